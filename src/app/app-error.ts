@@ -1,0 +1,21 @@
+/** A failure that is meant for the user: the message is shown as it stands. */
+export class AppError extends Error {
+  readonly code: string
+  readonly details: string | undefined
+
+  constructor(code: string, message: string, details?: string) {
+    super(message)
+    this.name = 'AppError'
+    this.code = code
+    this.details = details
+  }
+
+  override toString() {
+    return `${this.code}: ${this.message}${this.details ? ` [${this.details}]` : ''}`
+  }
+}
+
+export const notFound = (what: string) => new AppError('NOT_FOUND', `${what} tidak ditemukan`)
+
+export const errorText = (error: unknown) =>
+  error instanceof AppError ? error.message : `Terjadi kesalahan: ${String(error)}`

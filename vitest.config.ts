@@ -1,0 +1,9 @@
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  test: {
+    include: ['src/**/*.test.ts', 'test/**/*.test.ts'],
+    // Shops run on Indonesian phones; a fixed zone also keeps local dates the same on every machine.
+    env: { TZ: 'Asia/Jakarta' },
+  },
+})
