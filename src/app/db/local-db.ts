@@ -1,0 +1,260 @@
+import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
+import { appContract, type MobileContract } from './contract'
+import { checkOwner, ensureSchema } from './migration'
+import type { BindValue, SqlValue } from './table'
+
+const CACHED_STATEMENTS = 300
+
+type ChangeListener = (tables: ReadonlySet<string>) => void
+
+/** Opens a connection of its own kind: in a browser on the phone's storage, in tests in memory. */
+export interface SqliteConnection {
+  sqlite: Sqlite3Static
+  db: Database
+}
+
+/**
+ * The one connection to a database file. Every call is synchronous, and what a transaction changed
+ * is told to the listeners after its commit.
+ */
+export class LocalDb {
+  readonly contract: MobileContract = appContract()
+  readonly #sqlite: Sqlite3Static
+  readonly #db: Database
+  readonly #statements = new Map<string, { statement: PreparedStatement; columns: string[] }>()
+  readonly #listeners = new Set<ChangeListener>()
+  #changed = new Set<string>()
+  #depth = 0
+  /** Why the running transaction can't be committed any more. */
+  #lost: { cause: unknown } | undefined
+
+  constructor({ sqlite, db }: SqliteConnection) {
+    this.#sqlite = sqlite
+    this.#db = db
+  }
+
+  get inTransaction() {
+    return this.#depth > 0
+  }
+
+  /** Without parameters the text may hold several statements. */
+  execute(sql: string, parameters: readonly BindValue[] = []) {
+    this.#run(sql, () => {
+      if (parameters.length === 0) this.#db.exec(sql)
+      else {
+        const { statement } = this.#statementFor(sql)
+        bind(statement, parameters)
+        finish(statement, () => {
+          while (statement.step());
+        })
+      }
+    })
+    if (this.#depth === 0) this.#tellChanges()
+  }
+
+  select<R = Record<string, SqlValue>>(sql: string, parameters: readonly BindValue[] = []): R[] {
+    return this.#run(sql, () => {
+      if (parameters.length === 0) {
+        const statement = this.#db.prepare(sql)
+        try {
+          return readRows<R>(statement, columnsOf(statement))
+        } finally {
+          statement.finalize()
+        }
+      }
+      const { statement, columns } = this.#statementFor(sql)
+      bind(statement, parameters)
+      return finish(statement, () => readRows<R>(statement, columns))
+    })
+  }
+
+  selectOne<R = Record<string, SqlValue>>(
+    sql: string,
+    parameters: readonly BindValue[] = [],
+  ): R | undefined {
+    return this.select<R>(sql, parameters)[0]
+  }
+
+  /** Rows changed by the last insert, update or delete; ask right after it. */
+  changedRows() {
+    return this.#db.changes()
+  }
+
+  /**
+   * All or nothing. Inside another transaction only this part is undone when it fails, and the
+   * outer body may go on.
+   */
+  transaction<T>(body: () => T extends PromiseLike<unknown> ? never : T): T {
+    const depth = this.#depth
+    const savepoint = `sp${depth}`
+    this.execute(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`)
+    this.#depth = depth + 1
+    try {
+      const result = body()
+      if (this.#lost) throw this.#lost.cause
+      this.#db.exec(depth === 0 ? 'COMMIT' : `RELEASE ${savepoint}`)
+      this.#depth = depth
+      if (depth === 0) this.#tellChanges()
+      return result
+    } catch (error) {
+      this.#depth = depth
+      this.#undo(depth, savepoint, error)
+      throw error
+    }
+  }
+
+  #undo(depth: number, savepoint: string, cause: unknown) {
+    if (depth > 0) {
+      try {
+        if (!this.#lost) this.#db.exec(`ROLLBACK TO ${savepoint}; RELEASE ${savepoint}`)
+      } catch {
+        // What this level wrote may still be there, so the whole transaction has to go.
+        this.#lost = { cause }
+      }
+      return
+    }
+    this.#lost = undefined
+    this.#changed.clear()
+    // After a full disk SQLite has rolled back by itself.
+    if (!this.#isAutocommit()) this.#db.exec('ROLLBACK')
+  }
+
+  readMeta(key: string): string | undefined {
+    return this.selectOne<{ value: string }>('SELECT value FROM mobile_meta WHERE key = ?', [key])
+      ?.value
+  }
+
+  writeMeta(key: string, value: string) {
+    this.execute(
+      'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
+      [key, value],
+    )
+  }
+
+  /** Whether this edition has the table, whatever the file holds. */
+  hasTable(name: string) {
+    return this.contract.hasTable(name)
+  }
+
+  /** Returns how to stop listening. */
+  onChange(listener: ChangeListener) {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  watchChanges() {
+    this.#sqlite.capi.sqlite3_update_hook(
+      this.#db,
+      (_context, _operation, _database, table) => {
+        this.#changed.add(table)
+      },
+      0,
+    )
+  }
+
+  close() {
+    for (const { statement } of this.#statements.values()) statement.finalize()
+    this.#statements.clear()
+    this.#listeners.clear()
+    this.#db.close()
+  }
+
+  #tellChanges() {
+    if (this.#changed.size === 0) return
+    const changed = this.#changed
+    this.#changed = new Set()
+    for (const listener of this.#listeners) listener(changed)
+  }
+
+  #isAutocommit() {
+    return this.#sqlite.capi.sqlite3_get_autocommit(this.#db) !== 0
+  }
+
+  #run<T>(sql: string, work: () => T): T {
+    if (this.#lost) throw this.#lost.cause
+    try {
+      return work()
+    } catch (error) {
+      if (error instanceof Error && !error.message.includes(sql)) error.message += `\n${sql}`
+      if (this.#depth > 0 && this.#isAutocommit()) this.#lost = { cause: error }
+      throw error
+    }
+  }
+
+  #statementFor(sql: string) {
+    let cached = this.#statements.get(sql)
+    if (cached) this.#statements.delete(sql)
+    else {
+      if (this.#statements.size >= CACHED_STATEMENTS) {
+        const [oldest] = this.#statements
+        oldest?.[1].statement.finalize()
+        if (oldest) this.#statements.delete(oldest[0])
+      }
+      const statement = this.#db.prepare(sql)
+      cached = { statement, columns: columnsOf(statement) }
+    }
+    this.#statements.set(sql, cached)
+    return cached
+  }
+}
+
+export function openLocalDb(connection: SqliteConnection) {
+  const db = new LocalDb(connection)
+  try {
+    checkOwner(db)
+    db.execute('PRAGMA journal_mode = WAL')
+    db.execute('PRAGMA foreign_keys = ON')
+    db.execute('PRAGMA synchronous = NORMAL')
+    db.execute('PRAGMA busy_timeout = 5000')
+    ensureSchema(db)
+    db.watchChanges()
+    return db
+  } catch (error) {
+    db.close()
+    throw error
+  }
+}
+
+const SQLITE_CONSTRAINT_PRIMARYKEY = 1555
+const SQLITE_CONSTRAINT_UNIQUE = 2067
+
+/** Another row already has this key or unique value. */
+export const isDuplicateRow = (error: unknown) =>
+  error instanceof Error &&
+  'resultCode' in error &&
+  (error.resultCode === SQLITE_CONSTRAINT_UNIQUE ||
+    error.resultCode === SQLITE_CONSTRAINT_PRIMARYKEY)
+
+const columnsOf = (statement: PreparedStatement) =>
+  statement.columnCount > 0 ? statement.getColumnNames([]) : []
+
+function bind(statement: PreparedStatement, parameters: readonly BindValue[]) {
+  parameters.forEach((value, index) => {
+    if (value === undefined) throw new TypeError(`Parameter ${index + 1} is undefined`)
+    statement.bind(index + 1, typeof value === 'boolean' ? Number(value) : value)
+  })
+}
+
+function finish<T>(statement: PreparedStatement, work: () => T): T {
+  try {
+    return work()
+  } finally {
+    try {
+      statement.reset()
+    } catch {
+      // Resetting reports the error of the last step once more.
+    }
+  }
+}
+
+function readRows<R>(statement: PreparedStatement, columns: string[]): R[] {
+  const rows: R[] = []
+  while (statement.step()) {
+    const row: Record<string, SqlValue> = {}
+    for (let index = 0; index < columns.length; index++) {
+      row[columns[index] as string] = statement.get(index) as SqlValue
+    }
+    rows.push(row as R)
+  }
+  return rows
+}

@@ -1,0 +1,58 @@
+import { nowIso } from './clock'
+import type { LocalDb } from './local-db'
+import type { NewRow, Row, RowChanges, TableName } from './schema/tables'
+import type { BindValue } from './table'
+
+export function insertRow<T extends TableName>(db: LocalDb, table: T, row: NewRow<T>) {
+  const columns = definedEntries(row)
+  db.execute(
+    `INSERT INTO "${table}" (${columns.map(([name]) => `"${name}"`).join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+    columns.map(([, value]) => value),
+  )
+}
+
+export function updateRow<T extends TableName>(
+  db: LocalDb,
+  table: T,
+  changes: RowChanges<T>,
+  where: string,
+  parameters: readonly BindValue[],
+) {
+  const columns = definedEntries(changes)
+  db.execute(
+    `UPDATE "${table}" SET ${columns.map(([name]) => `"${name}" = ?`).join(', ')} WHERE ${where}`,
+    [...columns.map(([, value]) => value), ...parameters],
+  )
+}
+
+type StampedTable = {
+  [T in TableName]: Row<T> extends { id: string; updated_at: string; version: number } ? T : never
+}[TableName]
+
+/**
+ * Writes what differs from the row as it was read, as the row's next version, and says whether
+ * anything did: a needless update would travel to every phone.
+ */
+export function changeRow<T extends StampedTable>(
+  db: LocalDb,
+  table: T,
+  row: Row<T>,
+  changes: RowChanges<T>,
+) {
+  const before = row as Record<string, BindValue>
+  const different = definedEntries(changes).filter(
+    ([name, value]) => before[name] !== (typeof value === 'boolean' ? Number(value) : value),
+  )
+  if (different.length === 0) return false
+  const { id, version } = row as unknown as { id: string; version: number }
+  const next: object = {
+    ...Object.fromEntries(different),
+    updated_at: nowIso(),
+    version: version + 1,
+  }
+  updateRow(db, table, next as RowChanges<T>, 'id = ?', [id])
+  return true
+}
+
+const definedEntries = (row: object) =>
+  Object.entries(row).filter((entry): entry is [string, BindValue] => entry[1] !== undefined)

@@ -1,0 +1,74 @@
+import { autoKey, intOr, key, localTable, maybeText, text, textOr } from '../table'
+
+export const deviceTables = {
+  /** Switches that the sync triggers look at. */
+  sync_flags: localTable({
+    key: key, // enabled|applying|joining
+    value: text, // text 1 = on, 0 = off; a missing row counts as 0
+  }),
+
+  /** Changed rows that wait to be sent. */
+  sync_outbox: localTable(
+    {
+      id: autoKey, // queue order; INTEGER PRIMARY KEY AUTOINCREMENT
+      table_name: text, // synced table of the changed row
+      row_id: text, // key of the changed row: its sync key values joined by a vertical bar
+      op: text, // UPSERT|DELETE
+      at: text, // UTC ISO time of queueing
+    },
+    {
+      indexes: { sync_outbox_row_idx: ['table_name', 'row_id'] },
+    },
+  ),
+
+  /** Last document number handed out, by day and head. */
+  counters: localTable({
+    key: key, // counter key: document head and day, or kos: and a document head
+    value: intOr(0), // last number handed out
+  }),
+
+  /** WhatsApp messages that wait to be sent. */
+  outgoing_messages: localTable({
+    id: key, // message id, sent to the relay without characters other than letters, digits, _ and -
+    ref_type: maybeText, // kind of the document the message is about
+    ref_id: maybeText, // id of that document
+    channel: text, // way of sending: WHATSAPP_CLOUD
+    to: text, // recipient number (a reserved word in SQL: quote it)
+    body: text, // message text
+    status: textOr('PENDING'), // PENDING|SENT|FAILED
+    error: maybeText, // #, number of failed attempts, blank, reason; at most 500 characters; null after a send
+    attempts: intOr(0), // unused: failed attempts are counted in error
+    next_attempt_at: maybeText, // unused: the waiting time counts from updated_at
+    sent_at: maybeText, // UTC ISO time of the send
+    created_at: text, // UTC ISO time of queueing; order of sending
+    updated_at: text,
+  }),
+}
+
+/** This app's own tables: outside the contract, never sent. */
+export const ownTables = {
+  /** Plain text values of this phone, such as what the schema check last applied. */
+  mobile_meta: localTable({ key, value: text }),
+
+  /** Columns that another device sent and this version lacks: they travel back unchanged. */
+  sync_row_extras: localTable(
+    { table_name: text, row_id: text, data_json: text },
+    { primaryKey: ['table_name', 'row_id'] },
+  ),
+
+  /** Identity cards, encrypted; they never leave the phone as plain data. */
+  kos_identity_docs: localTable(
+    {
+      id: key,
+      customer_id: text,
+      nik_enc: maybeText,
+      nik_masked: maybeText,
+      photo_file_enc: maybeText, // name of the encrypted picture file
+      captured_at: text,
+      purge_at: maybeText, // UTC time from which the document is deleted
+      created_at: text,
+      updated_at: text,
+    },
+    { unique: { kos_identity_docs_customer: ['customer_id'] } },
+  ),
+}

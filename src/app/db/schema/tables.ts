@@ -1,0 +1,36 @@
+import type { NewRowOf, RowOf, Table } from '../table'
+import { billingTables } from './billing'
+import { customerTables } from './customers'
+import { deviceTables, type ownTables } from './device'
+import { goodsTables } from './goods'
+import { communityTables } from './kos-community'
+import { gateTables } from './kos-gate'
+import { leaseTables } from './kos-leases'
+import { operationTables } from './kos-operations'
+import { roomTables } from './kos-rooms'
+import { moneyTables } from './money'
+import { storeTables } from './store'
+
+/** The tables that the phones and the desktop application of a business agree on. */
+export const contractTables = {
+  ...storeTables,
+  ...goodsTables,
+  ...customerTables,
+  ...moneyTables,
+  ...billingTables,
+  ...roomTables,
+  ...leaseTables,
+  ...operationTables,
+  ...communityTables,
+  ...gateTables,
+  ...deviceTables,
+}
+
+type AllTables = typeof contractTables & typeof ownTables
+
+export type ContractTableName = keyof typeof contractTables
+export type TableName = keyof AllTables
+type ColumnsOf<T extends TableName> = AllTables[T] extends Table<infer C> ? C : never
+export type Row<T extends TableName> = RowOf<ColumnsOf<T>>
+export type NewRow<T extends TableName> = NewRowOf<ColumnsOf<T>>
+export type RowChanges<T extends TableName> = Partial<NewRow<T>>

@@ -1,0 +1,85 @@
+/** A value as SQLite stores it. Truth values are written as 1 and 0 and come back as numbers. */
+export type SqlValue = null | number | bigint | string | Uint8Array
+export type BindValue = SqlValue | boolean
+
+/** `Value` is what a read gives; `Needed` says whether an insert must name the column. */
+export interface Column<Value = unknown, Needed extends boolean = boolean> {
+  readonly type: 'TEXT' | 'INTEGER'
+  readonly notNull: boolean
+  readonly default: string | null
+  readonly key?: 'PRIMARY KEY' | 'PRIMARY KEY AUTOINCREMENT'
+  readonly value?: Value
+  readonly needed?: Needed
+}
+
+type Columns = Readonly<Record<string, Column>>
+
+const column = <Value, Needed extends boolean>(
+  type: Column['type'],
+  notNull: boolean,
+  def: string | number | null = null,
+): Column<Value, Needed> => ({
+  type,
+  notNull,
+  default: typeof def === 'string' ? `'${def}'` : def === null ? null : String(def),
+})
+
+export const text = column<string, true>('TEXT', true)
+export const int = column<number, true>('INTEGER', true)
+export const maybeText = column<string | null, false>('TEXT', false)
+export const maybeInt = column<number | null, false>('INTEGER', false)
+export const textOr = (def: string) => column<string, false>('TEXT', true, def)
+export const intOr = (def: number) => column<number, false>('INTEGER', true, def)
+export const maybeTextOr = (def: string) => column<string | null, false>('TEXT', false, def)
+export const maybeIntOr = (def: number) => column<number | null, false>('INTEGER', false, def)
+export const key: Column<string, true> = { ...text, key: 'PRIMARY KEY' }
+export const autoKey: Column<number, false> = {
+  ...intOr(0),
+  default: null,
+  key: 'PRIMARY KEY AUTOINCREMENT',
+}
+
+/** The four columns of nearly every row that travels between phones. */
+export const stamps = {
+  created_at: text,
+  updated_at: text,
+  deleted_at: maybeText,
+  version: intOr(1),
+}
+
+interface Options<ColumnName extends string = string> {
+  primaryKey?: readonly ColumnName[]
+  syncKey?: readonly ColumnName[]
+  /** Only rows whose column holds one of the values travel. */
+  syncFilter?: { column: ColumnName; values: readonly string[] }
+  /** A row that reached a terminal value never goes back, whatever another phone sends. */
+  merge?: { terminal: { column: ColumnName; values: readonly string[] } }
+  indexes?: Readonly<Record<string, readonly ColumnName[]>>
+  unique?: Readonly<Record<string, readonly ColumnName[]>>
+}
+
+export interface Table<C extends Columns = Columns> extends Options {
+  readonly columns: C
+  readonly synced: boolean
+}
+
+const tableOf =
+  (synced: boolean) =>
+  <C extends Columns>(columns: C, options: Options<keyof C & string> = {}): Table<C> => ({
+    columns,
+    synced,
+    ...options,
+  })
+
+export const syncedTable = tableOf(true)
+/** A table that stays on this phone. */
+export const localTable = tableOf(false)
+
+type ValueOf<C> = C extends Column<infer V, boolean> ? V : never
+type Writable<V> = number extends V ? V | boolean : V
+type NeededKeys<C> = { [K in keyof C]: C[K] extends Column<unknown, true> ? K : never }[keyof C]
+
+export type RowOf<C> = { -readonly [K in keyof C]: ValueOf<C[K]> }
+export type NewRowOf<C> = { [K in NeededKeys<C>]: Writable<ValueOf<C[K]>> } & {
+  [K in Exclude<keyof C, NeededKeys<C>>]?: Writable<ValueOf<C[K]>>
+}
