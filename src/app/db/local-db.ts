@@ -7,7 +7,7 @@ const CACHED_STATEMENTS = 300
 
 type ChangeListener = (tables: ReadonlySet<string>) => void
 
-/** Opens a connection of its own kind: in a browser on the phone's storage, in tests in memory. */
+/** In a browser it lies on the phone's storage, in tests in memory. */
 export interface SqliteConnection {
   sqlite: Sqlite3Static
   db: Database
@@ -53,7 +53,7 @@ export class LocalDb {
   }
 
   select<R = Record<string, SqlValue>>(sql: string, parameters: readonly BindValue[] = []): R[] {
-    return this.#run(sql, () => {
+    const rows = this.#run(sql, () => {
       if (parameters.length === 0) {
         const statement = this.#db.prepare(sql)
         try {
@@ -66,6 +66,8 @@ export class LocalDb {
       bind(statement, parameters)
       return finish(statement, () => readRows<R>(statement, columns))
     })
+    if (this.#depth === 0) this.#tellChanges()
+    return rows
   }
 
   selectOne<R = Record<string, SqlValue>>(

@@ -1,0 +1,68 @@
+import { AppError } from '../app/app-error'
+import { isSystemRole, moduleCatalog, type SystemRole } from '../app/catalog/module-catalog'
+import type { LocalDb } from '../app/db/local-db'
+import type { Row } from '../app/db/schema/tables'
+import { isText, readJson, readJsonList, readJsonObject } from '../app/json'
+import { currentLocationId } from './locations'
+
+/** Who is signed in, as of the sign-in: a changed role counts from the next one. */
+export interface UserSession {
+  userId: string
+  name: string
+  roleName: string
+  systemRole: SystemRole | null
+  permissions: ReadonlySet<string>
+}
+
+export function loadSession(db: LocalDb, userId: string): UserSession {
+  const user = db.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId])
+  if (!user) throw new AppError('NOT_FOUND', 'Pengguna tidak ditemukan')
+  const role = db.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [
+    roleIdForCurrentLocation(db, user),
+  ])
+  return {
+    userId: user.id,
+    name: user.name,
+    roleName: role?.name ?? '-',
+    systemRole: isSystemRole(role?.system_role) ? role.system_role : null,
+    permissions: new Set(role ? permissionsOf(role) : []),
+  }
+}
+
+/** The owner holds every right, also one that a later version adds. */
+export const permissionsOf = (role: Pick<Row<'roles'>, 'system_role' | 'permissions_json'>) =>
+  role.system_role === 'OWNER'
+    ? moduleCatalog.allPermissions
+    : readJsonList(role.permissions_json, 'roles.permissions_json').filter(isText)
+
+/** A person may have another role at some locations; an owner is owner everywhere. */
+export function roleIdForCurrentLocation(
+  db: LocalDb,
+  { role_id, location_roles_json }: Pick<Row<'users'>, 'role_id' | 'location_roles_json'>,
+): string {
+  const roles = readJsonObject(location_roles_json, 'users.location_roles_json')
+  const there = roles[currentLocationId(db) ?? '']
+  if (!isText(there)) return role_id
+  const found = db.select<{ id: string; system_role: string | null }>(
+    'SELECT id, system_role FROM roles WHERE id = ? OR (id = ? AND deleted_at IS NULL)',
+    [role_id, there],
+  )
+  const isOwner = found.some(({ id, system_role }) => id === role_id && system_role === 'OWNER')
+  return !isOwner && found.some(({ id }) => id === there) ? there : role_id
+}
+
+/** The locations a person may work at; nothing means all of them. */
+export function userLocationScope(db: LocalDb, userId: string): string[] | undefined {
+  const user = db.selectOne<{ json: string | null; sys: string | null }>(
+    `SELECT u.location_ids_json AS json, r.system_role AS sys
+     FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?`,
+    [userId],
+  )
+  return user && user.sys !== 'OWNER' ? readLocationIds(user.json) : undefined
+}
+
+export function readLocationIds(json: string | null): string[] | undefined {
+  const value = readJson(json, 'users.location_ids_json')
+  const ids = Array.isArray(value) ? value.filter(isText) : []
+  return ids.length > 0 ? ids : undefined
+}

@@ -1,0 +1,32 @@
+import access from './access.json'
+import billing from './billing.json'
+import directory from './directory.json'
+import invite from './invite.json'
+import kos from './kos.json'
+import gate from './kos-gate.json'
+import otherBusinesses from './other-businesses.json'
+import setup from './setup.json'
+
+/** The vocabulary that all editions share: rights, roles, presets and the word lists of each business. */
+export const moduleCatalog = {
+  ...access,
+  ...setup,
+  ...directory,
+  ...otherBusinesses,
+  billing,
+  invite,
+  kos: { ...kos, gate },
+}
+
+export type SystemRole = keyof typeof access.roles
+export type PermissionKey = keyof typeof access.permissions
+
+const roles: Record<SystemRole, { label: string; permissions: string[] }> = access.roles
+
+export const catalogRoles = Object.entries(roles).map(([code, role]) => ({
+  code: code as SystemRole,
+  ...role,
+}))
+
+export const isSystemRole = (code: unknown): code is SystemRole =>
+  typeof code === 'string' && Object.hasOwn(roles, code)

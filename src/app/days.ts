@@ -1,0 +1,55 @@
+/** A calendar day as rows store it: "2026-03-05". Days sort as texts. */
+export type Day = string
+
+export const monthNames = [
+  'Jan',
+  'Feb',
+  'Mar',
+  'Apr',
+  'Mei',
+  'Jun',
+  'Jul',
+  'Agu',
+  'Sep',
+  'Okt',
+  'Nov',
+  'Des',
+] as const
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** Midnight UTC, so that whole days never meet a time-zone shift. */
+export function parseYmd(day: Day) {
+  const date = new Date(`${day}T00:00:00.000Z`)
+  // "2026-02-30" would otherwise silently become a day of March.
+  if (Number.isNaN(date.getTime()) || ymdText(date) !== day) throw new RangeError(`No day: ${day}`)
+  return date
+}
+
+export const ymdText = (date: Date): Day => date.toISOString().slice(0, 10)
+
+/** The day that the phone's own calendar shows at that moment. */
+export const localDay = (moment: Date): Day =>
+  ymdText(new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000))
+
+export const addDays = (day: Day, days: number): Day =>
+  ymdText(new Date(parseYmd(day).getTime() + days * DAY_MS))
+
+/** Days from the first to the second day; negative when the second is earlier. */
+export const daysBetween = (from: Day, to: Day) =>
+  (parseYmd(to).getTime() - parseYmd(from).getTime()) / DAY_MS
+
+/** "5 Mar 2026", or "-" without a readable day. */
+export function shortDateText(day: Day | null | undefined) {
+  const [, year, month, date] = /^(\d{4})-(\d\d)-(\d\d)/.exec(day ?? '') ?? []
+  const name = monthNames[Number(month) - 1]
+  return name ? `${Number(date)} ${name} ${Number(year)}` : '-'
+}
+
+/** "5 Mar 08:07" in the phone's time. */
+export function dayTimeText(timestamp: string) {
+  const moment = new Date(timestamp)
+  if (Number.isNaN(moment.getTime())) return '-'
+  const time = [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0'))
+  return `${moment.getDate()} ${monthNames[moment.getMonth()]} ${time.join(':')}`
+}

@@ -1,0 +1,14 @@
+/** What makes this app the boarding-house edition. */
+export const appIdentity = {
+  application: 'kos',
+  businessType: 'KOS',
+  productName: 'Dravio Kos',
+  tagline: 'Kos, Kontrakan & Apartemen Andalan UMKM Indonesia',
+  packageId: 'com.dravio.kos',
+  brandColor: '#047857',
+  version: '0.3.0',
+  businessNameLabel: 'Nama kos',
+  preparedItemsHeading: 'Yang langsung disiapkan untuk kos ini',
+  recordNoun: 'kontrak',
+  expenseExample: 'mis. beli lampu atau gas',
+} as const

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { addDays, daysBetween, dayTimeText, localDay, parseYmd, shortDateText } from './days'
+import { amountOf, groupDigits, groupTypedDigits, rupiahText } from './money'
+
+test.each([
+  [0, 'Rp0'],
+  [999, 'Rp999'],
+  [1000, 'Rp1.000'],
+  [1250000, 'Rp1.250.000'],
+  [-5000, '-Rp5.000'],
+])('%i rupiah read %s', (amount, text) => expect(rupiahText(amount)).toBe(text))
+
+test.each([
+  ['9876543', '9.876.543'],
+  ['9.876.5434', '98.765.434'],
+  ['1234567890123', '123.456.789.012'], // a thirteenth digit changes nothing
+  ['Rp 12.500,-', '12.500'],
+  ['007', '7'],
+  ['0', '0'],
+  ['', ''],
+])('typing "%s" into a money field shows "%s"', (typed, shown) => {
+  expect(groupTypedDigits(typed)).toBe(shown)
+  expect(groupDigits(amountOf(shown))).toBe(shown || '0')
+})
+
+test('days are read, moved and shown without time-zone shifts', () => {
+  expect(shortDateText('2026-03-05')).toBe('5 Mar 2026')
+  expect([shortDateText(null), shortDateText('2026-3-5'), shortDateText('2026-13-05')]).toEqual([
+    '-',
+    '-',
+    '-',
+  ])
+  expect(addDays('2026-12-31', 1)).toBe('2027-01-01')
+  expect(daysBetween('2028-02-28', '2028-03-01')).toBe(2)
+  expect(() => parseYmd('2026-02-30')).toThrow()
+  expect(localDay(new Date('2026-03-14T18:00:00Z'))).toBe('2026-03-15')
+  expect(dayTimeText('2026-03-05T01:07:00.000Z')).toBe('5 Mar 08:07')
+})

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { redactDiagnosticText } from './redact'
+
+test.each([
+  ['https://x.id/a?token=abc&id=5', 'https://x.id/a?token=…&id=…'],
+  ['authorization: bearer abc.def', 'authorization: Bearer <token>'],
+  [`key ${'a1'.repeat(16)}`, 'key <token>'],
+  [`id ${'Z'.repeat(39)}1`, 'id <token>'],
+  [`word ${'Z'.repeat(40)}`, `word ${'Z'.repeat(40)}`],
+  ['/home/sari/data and /storage/emulated/0/ktp.jpg', '~/data and <berkas>'],
+  ['sari@kos.id wrote "Kamar 12"', '<email> wrote "…"'],
+  ['near Jl. Melati 5, Bandung', 'near <alamat>, Bandung'],
+  ['call 0812-3456-7890 about INV-H1-20260315-0001', 'call <angka> about INV-H1-20260315-0001'],
+  ['12345678 rooms', '12345678 rooms'],
+])('"%s" becomes "%s"', (text, redacted) => expect(redactDiagnosticText(text)).toBe(redacted))
