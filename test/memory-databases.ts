@@ -6,8 +6,7 @@ const sqlite = await sqlite3InitModule()
 sqlite.config.warn = () => {}
 
 /** Database files in memory: what was closed can be opened again. */
-export function memoryDatabases(): Databases {
-  const files = new Map<string, Uint8Array>()
+export function memoryDatabases(files = new Map<string, Uint8Array>()): Databases {
   return {
     open(path) {
       const db = new sqlite.oo1.DB(':memory:')

@@ -12,3 +12,8 @@ export const appIdentity = {
   recordNoun: 'kontrak',
   expenseExample: 'mis. beli lampu atau gas',
 } as const
+
+// The maker's pages; their host is a reserved name until the real one is known.
+const site = 'https://dravio.example'
+export const termsUrl = `${site}/syarat`
+export const privacyUrl = `${site}/privasi`

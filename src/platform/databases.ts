@@ -1,3 +1,4 @@
+import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import type { SqliteConnection } from '../app/db/local-db'
 
 /** Where database files live, by path: "/dravio.db". */
@@ -6,4 +7,47 @@ export interface Databases {
   exists(path: string): boolean
   /** The file must be closed. */
   remove(path: string): void
+}
+
+// A database needs its file and its log; a backup and the sample store come on top.
+const FILE_SLOTS = 12
+const PATIENCE_MS = 10_000
+
+/** Databases on the phone's own storage. Only one page at a time can hold them. */
+export async function browserDatabases(): Promise<Databases> {
+  const { default: sqlite3InitModule } = await import('@sqlite.org/sqlite-wasm')
+  const sqlite = await sqlite3InitModule()
+  const pool = await openPool(() =>
+    sqlite.installOpfsSAHPoolVfs({
+      initialCapacity: FILE_SLOTS,
+      // The default is to delete everything when the storage can't be opened.
+      preserveOnInitFailure: true,
+      forceReinitIfPreviouslyFailed: true,
+    } as Parameters<typeof sqlite.installOpfsSAHPoolVfs>[0]),
+  )
+  return {
+    open(path) {
+      const db = new pool.OpfsSAHPoolDb(path)
+      // Without shared memory a log needs a file that nobody else opens.
+      db.exec('PRAGMA locking_mode = EXCLUSIVE')
+      return { sqlite, db }
+    },
+    exists: (path) => pool.getFileNames().includes(path),
+    remove(path) {
+      for (const file of [path, `${path}-wal`, `${path}-journal`]) pool.unlink(file)
+    },
+  }
+}
+
+/** A page that just gave way may hold the storage for a moment longer. */
+async function openPool(open: () => Promise<SAHPoolUtil>): Promise<SAHPoolUtil> {
+  const giveUpAt = Date.now() + PATIENCE_MS
+  for (;;) {
+    try {
+      return await open()
+    } catch (error) {
+      if (Date.now() > giveUpAt) throw error
+      await new Promise((resolve) => setTimeout(resolve, 100))
+    }
+  }
 }

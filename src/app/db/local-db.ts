@@ -144,6 +144,12 @@ export class LocalDb {
     return () => this.#listeners.delete(listener)
   }
 
+  /** Tells the listeners of a change that is in no table, such as a sign-in. */
+  touch(name: string) {
+    this.#changed.add(name)
+    if (this.#depth === 0) this.#tellChanges()
+  }
+
   watchChanges() {
     this.#sqlite.capi.sqlite3_update_hook(
       this.#db,

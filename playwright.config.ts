@@ -1,0 +1,25 @@
+import { defineConfig, devices } from '@playwright/test'
+
+const port = 4273
+
+export default defineConfig({
+  testDir: 'test/journeys',
+  fullyParallel: true,
+  workers: 4,
+  reporter: 'list',
+  timeout: 60_000,
+  use: {
+    ...devices['Pixel 5'],
+    viewport: { width: 360, height: 740 },
+    baseURL: `http://localhost:${port}`,
+    locale: 'id-ID',
+    timezoneId: 'Asia/Jakarta',
+    launchOptions: { executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' },
+    screenshot: 'only-on-failure',
+  },
+  webServer: {
+    command: `node node_modules/vite/bin/vite.js preview --strictPort --port ${port}`,
+    port,
+    reuseExistingServer: false,
+  },
+})

@@ -1,0 +1,5 @@
+import { ensurePackages, runTool } from './setup.js'
+
+ensurePackages()
+runTool('vite', 'build', '--logLevel', 'warn')
+runTool('vite', 'preview', '--strictPort')

@@ -1,0 +1,3 @@
+import type { AppContext } from '../app/app-context'
+
+export const branchesApi = (_app: AppContext) => ({})

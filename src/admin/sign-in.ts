@@ -1,0 +1,59 @@
+import type { AppContext } from '../app/app-context'
+import { AppError } from '../app/app-error'
+import { nowIso } from '../app/db/clock'
+import type { LocalDb } from '../app/db/local-db'
+import { updateRow } from '../app/db/rows'
+import type { Row } from '../app/db/schema/tables'
+import { writeAudit } from './audit'
+import { currentLocationSummary } from './locations'
+import { checkPin } from './pin'
+import { loadSession, userLocationScope } from './session'
+
+export interface LoginUser {
+  id: string
+  name: string
+  username: string
+}
+
+/** Who may sign in where this phone works. */
+export const listLoginUsers = (db: LocalDb): LoginUser[] =>
+  db
+    .select<LoginUser>(
+      `SELECT id, name, username FROM users WHERE active = 1 AND deleted_at IS NULL
+       ORDER BY name COLLATE NOCASE, id`,
+    )
+    .filter(({ id }) => !locationBarFor(db, id))
+
+/** The refusal for a person who works at other locations only. */
+export function locationBarFor(db: LocalDb, userId: string): AppError | undefined {
+  const allowed = userLocationScope(db, userId)
+  const here = allowed && currentLocationSummary(db)
+  if (!here || allowed.includes(here.id)) return undefined
+  return new AppError(
+    'LOCATION_NOT_ALLOWED',
+    `Anda tidak ditugaskan di cabang "${here.name}". Hubungi pemilik untuk mengatur cabang penempatan.`,
+  )
+}
+
+export async function signIn(app: AppContext, userId: string, pin: string) {
+  const { db } = app
+  const read = () =>
+    db.selectOne<Row<'users'>>(
+      'SELECT * FROM users WHERE id = ? AND active = 1 AND deleted_at IS NULL',
+      [userId],
+    )
+  const user = read()
+  const matches = await checkPin(db, user?.username ?? userId, pin, user?.pin_hash)
+  const session = db.transaction(() => {
+    // Sync may have changed the person while the PIN was being checked.
+    if (!matches || read()?.pin_hash !== user?.pin_hash) {
+      throw new AppError('LOGIN_FAILED', 'Username atau PIN salah')
+    }
+    const bar = locationBarFor(db, userId)
+    if (bar) throw bar
+    updateRow(db, 'users', { last_login_at: nowIso() }, 'id = ?', [userId])
+    writeAudit({ db, session: { userId } }, 'LOGIN', 'users', userId)
+    return loadSession(db, userId)
+  })
+  app.setUser(session)
+}

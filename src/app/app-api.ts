@@ -1,0 +1,9 @@
+import type { AppContext } from './app-context'
+import { firstScreen } from './first-screen'
+
+export const appApi = (app: AppContext) => ({
+  firstScreen: () => firstScreen(app),
+  /** An error that the page caught; the log counts it like the core's own. */
+  reportError: (error: Error) => app.errorLog.record(error, 'page'),
+  setForeground: (inForeground: boolean) => app.work.setForeground(inForeground),
+})

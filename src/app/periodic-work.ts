@@ -1,0 +1,75 @@
+export const SECOND = 1000
+export const MINUTE = 60 * SECOND
+export const HOUR = 60 * MINUTE
+
+export interface Job {
+  run: () => unknown
+  /** From the start of the app to the first run. */
+  firstAfter: number
+  /** Without it the job runs once. */
+  every?: number
+  /** Runs at once when the user comes back to the app. */
+  onReturn?: boolean
+  /** Most jobs rest while the app is not in front. */
+  inBackground?: boolean
+}
+
+/** All that the app does by itself, in one place. Nothing runs while the app is closed. */
+export class PeriodicWork {
+  readonly #jobs: Job[] = []
+  readonly #running = new Map<Job, Promise<void>>()
+  readonly #onError: (error: unknown) => void
+  #timers: (() => void)[] | undefined
+  #inForeground = true
+
+  constructor(onError: (error: unknown) => void) {
+    this.#onError = onError
+  }
+
+  add(job: Job) {
+    this.#jobs.push(job)
+    if (this.#timers) this.#arm(job)
+  }
+
+  start() {
+    this.#timers = []
+    for (const job of this.#jobs) this.#arm(job)
+  }
+
+  /** Resolves when the jobs that were running have ended. */
+  async stop() {
+    for (const clear of this.#timers ?? []) clear()
+    this.#timers = undefined
+    await Promise.all(this.#running.values())
+  }
+
+  setForeground(inForeground: boolean) {
+    const isReturn = inForeground && !this.#inForeground
+    this.#inForeground = inForeground
+    if (isReturn && this.#timers) {
+      for (const job of this.#jobs) if (job.onReturn) this.run(job)
+    }
+  }
+
+  /** A job runs once at a time; who asks meanwhile waits for the running one. */
+  run(job: Job): Promise<void> {
+    const running = this.#running.get(job)
+    if (running) return running
+    const run = (async () => job.run())().then(() => {}, this.#onError)
+    this.#running.set(job, run)
+    return run.finally(() => this.#running.delete(job))
+  }
+
+  #arm(job: Job) {
+    const due = () => {
+      if (this.#inForeground || job.inBackground) this.run(job)
+    }
+    const first = setTimeout(() => {
+      due()
+      if (job.every === undefined) return
+      const repeat = setInterval(due, job.every)
+      this.#timers?.push(() => clearInterval(repeat))
+    }, job.firstAfter)
+    this.#timers?.push(() => clearTimeout(first))
+  }
+}

@@ -1,0 +1,33 @@
+import { Navigate, Outlet, ScrollRestoration, useMatches } from 'react-router'
+import { SignInScreen } from '../../admin/screens/SignInScreen'
+import { useCore } from '../../ui/core'
+import { Loaded } from '../../ui/Loaded'
+import type { FirstScreen } from '../first-screen'
+import { WelcomeScreen } from './WelcomeScreen'
+
+/** Pages need a signed-in user; a route with `handle: { at }` belongs to an earlier stage. */
+export interface PageHandle {
+  at?: FirstScreen
+}
+
+/** Creating a store, signing in and out all change what shows here, without any navigation. */
+export function FirstScreenGate() {
+  const first = useCore(['first-screen'], (core) => core.app.firstScreen())
+  const { at: stage = 'home' } = (useMatches().at(-1)?.handle ?? {}) as PageHandle
+  return (
+    <Loaded from={first}>
+      {(screen) => {
+        if (screen === stage) {
+          return (
+            <>
+              <ScrollRestoration />
+              <Outlet />
+            </>
+          )
+        }
+        if (stage !== 'home') return <Navigate to="/" replace />
+        return screen === 'sign-in' ? <SignInScreen /> : <WelcomeScreen />
+      }}
+    </Loaded>
+  )
+}

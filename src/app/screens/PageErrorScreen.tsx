@@ -1,0 +1,35 @@
+import ReportProblemOutlined from '@mui/icons-material/ReportProblemOutlined'
+import { Box, Button } from '@mui/material'
+import { useEffect } from 'react'
+import { isRouteErrorResponse, Link, useRouteError } from 'react-router'
+import { useCoreClient } from '../../ui/core'
+import { MessageScreen } from '../../ui/MessageScreen'
+import { errorText } from '../app-error'
+
+/** A page that failed to draw, or one that does not exist. */
+export function PageErrorScreen() {
+  const error = useRouteError()
+  const core = useCoreClient()
+  const isMissing = isRouteErrorResponse(error) && error.status === 404
+  useEffect(() => {
+    if (!isMissing && error instanceof Error) core.app.reportError(error)
+  }, [core, error, isMissing])
+  return (
+    <MessageScreen
+      icon={ReportProblemOutlined}
+      title={isMissing ? 'Halaman tidak ditemukan' : 'Halaman ini bermasalah'}
+      text={isMissing ? 'Alamat ini tidak ada di aplikasi.' : errorText(error)}
+    >
+      <Box sx={{ display: 'flex', gap: 1 }}>
+        <Button variant="contained" component={Link} to="/" reloadDocument>
+          Ke beranda
+        </Button>
+        {!isMissing && (
+          <Button variant="outlined" onClick={() => location.reload()}>
+            Muat ulang
+          </Button>
+        )}
+      </Box>
+    </MessageScreen>
+  )
+}

@@ -1,0 +1,45 @@
+import { CssBaseline } from '@mui/material'
+import { ThemeProvider } from '@mui/material/styles'
+import { StrictMode, useSyncExternalStore } from 'react'
+import { createRoot } from 'react-dom/client'
+import { RouterProvider } from 'react-router'
+import { Confirmations } from '../../ui/confirm'
+import { CoreProvider } from '../../ui/core'
+import type { CoreConnection } from '../../ui/core-connection'
+import { LoadingMessage } from '../../ui/Loaded'
+import { Snackbars } from '../../ui/snackbar'
+import { appTheme } from '../../ui/theme'
+import { OtherTabScreen } from './OtherTabScreen'
+import { router } from './routes'
+import { StartErrorScreen } from './StartErrorScreen'
+
+export function showApp(connection: CoreConnection) {
+  createRoot(document.getElementById('root') as HTMLElement).render(
+    <StrictMode>
+      <ThemeProvider theme={appTheme}>
+        <CssBaseline />
+        <Root connection={connection} />
+      </ThemeProvider>
+    </StrictMode>,
+  )
+}
+
+function Root({ connection }: { connection: CoreConnection }) {
+  const current = useSyncExternalStore(connection.subscribe, () => connection.current)
+  switch (current.state) {
+    case 'starting':
+      return <LoadingMessage label="Membuka data…" />
+    case 'elsewhere':
+      return <OtherTabScreen onTakeOver={connection.takeOver} />
+    case 'failed':
+      return <StartErrorScreen error={current.error} />
+    case 'ready':
+      return (
+        <CoreProvider core={current.core}>
+          <RouterProvider router={router} />
+          <Snackbars />
+          <Confirmations />
+        </CoreProvider>
+      )
+  }
+}

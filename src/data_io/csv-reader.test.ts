@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { decodeCsvBytes, detectCsvSeparator, parseCsvRows } from './csv-reader'
+
+const rowsOf = (text: string) =>
+  [...parseCsvRows(text)].map(({ number, cells }) => [number, ...cells])
+
+test.each([
+  ['a;b;c;d', ';'],
+  ['a,b;c;d', ';'],
+  ['a,b;c', ','],
+  ['a\tb', '\t'],
+  ['nama\na;b;c', ','], // only the first line counts
+])('the separator of %j is %j', (text, separator) =>
+  expect(detectCsvSeparator(text)).toBe(separator),
+)
+
+test.each([
+  ['a,"b,c",""\n', [[1, 'a', 'b,c', '']]],
+  ['"a ""x""","3""",5"\n', [[1, 'a "x"', '3"', '5"']]],
+  ['"ab"cd, "x"\n', [[1, 'abcd', ' "x"']]],
+  [
+    '\ufeffa,b,\r\n"1\r\n2",3\rc\n\nd',
+    [
+      [1, 'a', 'b', ''],
+      [2, '1\r\n2', '3'],
+      [4, 'c'],
+      [5, ''],
+      [6, 'd'],
+    ],
+  ],
+  ['a,"b\nc', [[1, 'a', 'b\nc']]], // a quote that is never closed
+  ['a,', [[1, 'a', '']]],
+  ['', []],
+])('%j', (text, rows) => expect(rowsOf(text)).toEqual(rows))
+
+test('UTF-8, with or without a byte-order mark, and Windows files read alike', () => {
+  const utf8 = new TextEncoder().encode('Café')
+  const windows = Uint8Array.of(0x43, 0x61, 0x66, 0xe9)
+  const mark = [0xef, 0xbb, 0xbf]
+  for (const bytes of [utf8, windows]) {
+    expect(decodeCsvBytes(bytes)).toBe('Café')
+    expect(decodeCsvBytes(Uint8Array.of(...mark, ...bytes))).toBe('Café')
+  }
+})

@@ -1,0 +1,61 @@
+import type { ImportRow } from './import-sheet'
+
+/** Reads UTF-8, or else what spreadsheet programs on Windows save. */
+export function decodeCsvBytes(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes).replace(/^ï»¿/, '')
+  }
+}
+
+export function detectCsvSeparator(text: string): string {
+  const [firstLine = ''] = /^[^\r\n]*/.exec(text) ?? []
+  const count = (separator: string) => firstLine.split(separator).length
+  return [',', ';', '\t'].reduce((best, other) => (count(other) > count(best) ? other : best))
+}
+
+const none: ReadonlySet<number> = new Set()
+
+/** The rows one by one, blank ones too. A row's number is the line on which it starts. */
+export function* parseCsvRows(text: string): Generator<ImportRow> {
+  const separator = detectCsvSeparator(text)
+  let at = text.startsWith('\ufeff') ? 1 : 0
+  let line = 1
+  let rowStart = 1
+  let cells: string[] = []
+  let cell = ''
+  while (at < text.length) {
+    if (cell === '' && text[at] === '"') {
+      const end = closingQuote(text, at + 1)
+      const quoted = text.slice(at + 1, end)
+      cell = quoted.replaceAll('""', '"')
+      line += quoted.split('\n').length - 1
+      at = end + 1
+      continue
+    }
+    const start = at
+    while (at < text.length && text[at] !== separator && text[at] !== '\r' && text[at] !== '\n')
+      at++
+    cell += text.slice(start, at)
+    const mark = text[at++]
+    if (mark === undefined) break
+    cells.push(cell)
+    cell = ''
+    if (mark === separator) continue
+    if (mark === '\r' && text[at] === '\n') at++
+    yield { number: rowStart, cells, numericCells: none, dateCells: none }
+    cells = []
+    rowStart = ++line
+  }
+  if (cell !== '' || cells.length > 0) {
+    yield { number: rowStart, cells: [...cells, cell], numericCells: none, dateCells: none }
+  }
+}
+
+/** Two quotes in a row stand for one quote of the cell; an unclosed cell takes the rest. */
+function closingQuote(text: string, from: number) {
+  let quote = text.indexOf('"', from)
+  while (quote >= 0 && text[quote + 1] === '"') quote = text.indexOf('"', quote + 2)
+  return quote < 0 ? text.length : quote
+}

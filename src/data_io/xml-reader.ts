@@ -1,0 +1,77 @@
+// A workbook's XML is read by patterns, element names with any prefix. Each pattern stops at the
+// next "<", so that a crafted file cannot make the search go over the same text again and again.
+
+/** Every element of a name in order, with the text of its tag and its content. */
+export function* xmlElements(xml: string, name: string): Generator<[tag: string, content: string]> {
+  const open = new RegExp(`<(?:\\w+:)?${name}(?=[\\s/>])([^<>]*)>`, 'g')
+  const close = new RegExp(`</(?:\\w+:)?${name}\\s*>`, 'g')
+  for (let start = open.exec(xml); start; start = open.exec(xml)) {
+    const tag = start[1]!
+    if (tag.endsWith('/')) {
+      yield [tag, '']
+      continue
+    }
+    close.lastIndex = open.lastIndex
+    const end = close.exec(xml)
+    if (!end) return
+    yield [tag, xml.slice(open.lastIndex, end.index)]
+    open.lastIndex = close.lastIndex
+  }
+}
+
+const attribute = /(?<![\w.:-])([A-Za-z_][\w.:-]*)\s*=\s*"([^"]*)"/g
+
+/** Attributes without their prefix, except the "r:" of relationship ids. */
+export function xmlAttributes(tag: string): Map<string, string> {
+  const attributes = new Map<string, string>()
+  attribute.lastIndex = 0
+  for (let found = attribute.exec(tag); found; found = attribute.exec(tag)) {
+    const [, name = '', value = ''] = found
+    const prefix = name.startsWith('r:') ? 0 : name.indexOf(':') + 1
+    attributes.set(name.slice(prefix), decodeXmlEntities(value))
+  }
+  return attributes
+}
+
+const run = /<(?:\w+:)?t(?:\s[^<>]*)?(?<!\/)>([^<]*)/g
+
+/** The plain text of a rich text: its runs joined, without phonetic readings. */
+export function xmlRichText(xml: string): string {
+  const written = xml.includes('rPh') ? withoutPhonetic(xml) : xml
+  let text = ''
+  run.lastIndex = 0
+  for (let found = run.exec(written); found; found = run.exec(written)) text += xmlText(found[1]!)
+  return text
+}
+
+function withoutPhonetic(xml: string) {
+  const [first, ...others] = xml.split(/<(?:\w+:)?rPh(?=[\s>])/)
+  const reading = /^[\s\S]*?<\/(?:\w+:)?rPh\s*>/
+  return [first, ...others.map((part) => part.replace(reading, ''))].join('')
+}
+
+/** Spreadsheet programs write a carriage return, for one, as "_x000D_". */
+export const xmlText = (text: string) =>
+  decodeXmlEntities(text).replace(/_x([0-9A-Fa-f]{4})_/g, (_, hex: string) =>
+    String.fromCharCode(Number.parseInt(hex, 16)),
+  )
+
+const namedEntities = new Map([
+  ['amp', '&'],
+  ['lt', '<'],
+  ['gt', '>'],
+  ['quot', '"'],
+  ['apos', "'"],
+])
+
+export function decodeXmlEntities(text: string): string {
+  if (!text.includes('&')) return text
+  return text.replace(
+    /&(?:#x([0-9a-fA-F]+)|#(\d+)|(amp|lt|gt|quot|apos));/g,
+    (_, hex, dec, name) => {
+      if (name) return namedEntities.get(name)!
+      const code = hex ? Number.parseInt(hex, 16) : Number(dec)
+      return code <= 0x10ffff ? String.fromCodePoint(code) : '\ufffd'
+    },
+  )
+}

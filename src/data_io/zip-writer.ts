@@ -1,0 +1,72 @@
+export interface ZipFile {
+  name: string
+  data: Uint8Array
+}
+
+const crc32Table = Uint32Array.from({ length: 256 }, (_, byte) => {
+  let value = byte
+  for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1
+  return value
+})
+
+export function crc32(data: Uint8Array): number {
+  let value = 0xffffffff
+  for (const byte of data) value = (value >>> 8) ^ crc32Table[(value ^ byte) & 0xff]!
+  return ~value >>> 0
+}
+
+/** An archive of the files in their order, stored as they are: packing would only cost time. */
+export function writeZip(files: readonly ZipFile[]): Uint8Array<ArrayBuffer> {
+  const contents: Uint8Array[] = []
+  const directory: Uint8Array[] = []
+  let offset = 0
+  for (const { name, data } of files) {
+    const nameBytes = new TextEncoder().encode(name)
+    const common = [
+      uint16(20, 0, 0, 0, 0x21), // version 2.0, no flags, stored, 1 January 1980
+      uint32(crc32(data), data.length, data.length),
+      uint16(nameBytes.length, 0),
+    ]
+    contents.push(uint32(0x04034b50), ...common, nameBytes, data)
+    directory.push(uint32(0x02014b50), uint16(20), ...common)
+    directory.push(uint16(0, 0, 0), uint32(0, offset), nameBytes)
+    offset += 30 + nameBytes.length + data.length
+  }
+  return joined([
+    ...contents,
+    ...directory,
+    uint32(0x06054b50),
+    uint16(0, 0, files.length, files.length),
+    uint32(totalLength(directory), offset),
+    uint16(0),
+  ])
+}
+
+function uint16(...values: number[]) {
+  const view = new DataView(new ArrayBuffer(2 * values.length))
+  values.forEach((value, index) => {
+    view.setUint16(2 * index, value, true)
+  })
+  return new Uint8Array(view.buffer)
+}
+
+function uint32(...values: number[]) {
+  const view = new DataView(new ArrayBuffer(4 * values.length))
+  values.forEach((value, index) => {
+    view.setUint32(4 * index, value, true)
+  })
+  return new Uint8Array(view.buffer)
+}
+
+const totalLength = (parts: readonly Uint8Array[]) =>
+  parts.reduce((sum, { length }) => sum + length, 0)
+
+function joined(parts: readonly Uint8Array[]) {
+  const whole = new Uint8Array(totalLength(parts))
+  let at = 0
+  for (const part of parts) {
+    whole.set(part, at)
+    at += part.length
+  }
+  return whole
+}

@@ -1,0 +1,12 @@
+import { browserDatabases } from './databases'
+import { browserFiles } from './files'
+import { browserKeystore } from './keystore'
+import type { CorePhone } from './phone'
+
+/** The half of the phone that lives in the core's worker. */
+export const browserCorePhone = async (): Promise<CorePhone> => ({
+  // First, because they wait until no other page writes.
+  databases: await browserDatabases(),
+  files: await browserFiles(),
+  keystore: browserKeystore(),
+})

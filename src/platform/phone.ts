@@ -1,0 +1,28 @@
+import type { Bluetooth } from './bluetooth'
+import type { Databases } from './databases'
+import type { Device } from './device'
+import type { Files } from './files'
+import type { Keystore } from './keystore'
+import type { Location } from './location'
+import type { Push } from './push'
+import type { AppUpdate } from './update'
+
+/**
+ * What the core asks of the phone. Storage and keys are at hand in the core's own worker; the rest
+ * lives in the page and answers from there.
+ */
+export interface CorePhone {
+  databases: Databases
+  files: Files
+  keystore: Keystore
+}
+
+export interface PagePhone {
+  device: Device
+  bluetooth: Bluetooth
+  location: Location
+  push: Push
+  update: AppUpdate
+}
+
+export type Phone = CorePhone & PagePhone

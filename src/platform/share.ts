@@ -1,0 +1,51 @@
+export interface SharedFile {
+  name: string
+  type: string
+  content: Uint8Array
+}
+
+/** The phone's share sheet with a text. It opens no later than a few seconds after a tap. */
+export const shareText = (text: string, subject?: string) =>
+  share({ text, title: subject }, new File([text], 'pesan.txt', { type: 'text/plain' }))
+
+/** The share sheet with a file, and a text where the receiving app takes one. */
+export function shareFile({ name, type, content }: SharedFile, subject?: string, text?: string) {
+  const file = new File([content.slice()], name, { type })
+  return share({ files: [file], title: subject, text }, file)
+}
+
+async function share(data: ShareData, file: File) {
+  try {
+    await navigator.share(data)
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'AbortError') return // closed by the user
+    // Some browsers have no share sheet, and others keep spreadsheets, archives and backups out of it.
+    download(file)
+  }
+}
+
+function download(file: File) {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(file)
+  link.download = file.name
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
+
+/** Opens a page or an app beside this one; false when the browser refuses. */
+export function openLink(link: string) {
+  const opened = window.open(link, '_blank')
+  if (opened) opened.opener = null
+  return opened !== null
+}
+
+/** An app's own link, such as "geo:…", or a web page where no app takes it. */
+export function launchFirstOf(appLink: string, webLink: string) {
+  return openLink(/Android/.test(navigator.userAgent) ? androidLink(appLink, webLink) : webLink)
+}
+
+/** Android looks for the app and falls back to the page by itself. */
+export function androidLink(appLink: string, webLink: string) {
+  const [, scheme, rest] = /^([\w.+-]+):(.*)$/.exec(appLink) ?? []
+  return `intent:${rest}#Intent;scheme=${scheme};S.browser_fallback_url=${encodeURIComponent(webLink)};end`
+}

@@ -1,0 +1,51 @@
+import { Box, Button, CircularProgress, Typography } from '@mui/material'
+import type { UseQueryResult } from '@tanstack/react-query'
+import { type ReactNode, useEffect, useState } from 'react'
+import { errorText } from '../app/app-error'
+
+/** Shows what was read, and before that, or when it failed, a page that says so. */
+export function Loaded<T>({
+  from,
+  children,
+}: {
+  from: UseQueryResult<T>
+  children: (value: T) => ReactNode
+}) {
+  if (from.data !== undefined) return children(from.data)
+  if (from.isError) return <ErrorMessage error={from.error} onRetry={() => from.refetch()} />
+  return <LoadingMessage />
+}
+
+/** Reads take milliseconds: a spinner at once would only flicker. */
+export function LoadingMessage({ label = 'Memuat…' }) {
+  const [late, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), 300)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <Box role="status" sx={{ display: 'grid', justifyItems: 'center', gap: 2, py: 8 }}>
+      {late && (
+        <>
+          <CircularProgress aria-hidden />
+          <Typography color="text.secondary">{label}</Typography>
+        </>
+      )}
+    </Box>
+  )
+}
+
+export const ErrorMessage = ({ error, onRetry }: { error: unknown; onRetry?: () => void }) => (
+  <Box role="alert" sx={{ display: 'grid', justifyItems: 'center', gap: 2, py: 8, px: 3 }}>
+    <Typography color="error" sx={{ textAlign: 'center', overflowWrap: 'anywhere' }}>
+      {errorText(error)}
+    </Typography>
+    {onRetry && <Button onClick={onRetry}>Coba lagi</Button>}
+  </Box>
+)
+
+export const EmptyMessage = ({ children }: { children: ReactNode }) => (
+  <Typography color="text.secondary" sx={{ m: 3, textAlign: 'center' }}>
+    {children}
+  </Typography>
+)

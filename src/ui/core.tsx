@@ -1,0 +1,76 @@
+import {
+  QueryClient,
+  QueryClientProvider,
+  type UseQueryResult,
+  useQuery,
+} from '@tanstack/react-query'
+import { createContext, type ReactNode, useContext, useState } from 'react'
+import type { CoreClient } from './core-connection'
+import { showErrorSnack, showSnack } from './snackbar'
+
+const CoreContext = createContext<CoreClient | undefined>(undefined)
+
+// The core answers without a network, and it says itself when something changed.
+export const queryClient = new QueryClient({
+  defaultOptions: {
+    queries: { networkMode: 'always', retry: false, refetchOnWindowFocus: false },
+  },
+})
+
+// Bookkeeping of the phone that no screen shows.
+const unseenTables = new Set(['mobile_meta', 'sync_outbox', 'sync_row_extras', 'counters'])
+
+/** Every open screen reads again after a commit; the others when they open. */
+export function refreshScreens(names: string[]) {
+  if (names.some((name) => !unseenTables.has(name))) queryClient.invalidateQueries()
+}
+
+export const CoreProvider = ({ core, children }: { core: CoreClient; children: ReactNode }) => (
+  <CoreContext value={core}>
+    <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+  </CoreContext>
+)
+
+export function useCoreClient() {
+  const core = useContext(CoreContext)
+  if (!core) throw new Error('No CoreProvider')
+  return core
+}
+
+/** What a screen shows. It is read again by itself whenever something was changed. */
+export function useCore<T>(
+  key: readonly unknown[],
+  read: (core: CoreClient) => Promise<T>,
+): UseQueryResult<T> {
+  const core = useCoreClient()
+  return useQuery({ queryKey: key, queryFn: () => read(core) })
+}
+
+export interface Action<Args extends unknown[], Result> {
+  /** Gives nothing when it failed; the user has been told. */
+  run: (...args: Args) => Promise<{ value: Result } | undefined>
+  busy: boolean
+}
+
+/** What a screen asks to be done, with the text that says so afterwards. */
+export function useAction<Args extends unknown[], Result>(
+  pick: (core: CoreClient) => (...args: Args) => Promise<Result>,
+  doneText?: string | ((result: Result) => string),
+): Action<Args, Result> {
+  const core = useCoreClient()
+  const [busy, setBusy] = useState(false)
+  const run = async (...args: Args) => {
+    setBusy(true)
+    try {
+      const value = await pick(core)(...args)
+      const text = typeof doneText === 'function' ? doneText(value) : doneText
+      if (text) showSnack(text)
+      return { value }
+    } catch (error) {
+      showErrorSnack(error)
+    } finally {
+      setBusy(false)
+    }
+  }
+  return { run, busy }
+}

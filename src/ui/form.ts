@@ -1,0 +1,48 @@
+import { type ChangeEvent, type FormEvent, useState } from 'react'
+
+type TextNames<Values> = {
+  [Name in keyof Values]: Values[Name] extends string ? Name : never
+}[keyof Values]
+
+interface TextRules {
+  /** What is wrong with the text, if anything. It shows once the form was sent. */
+  check?: (text: string) => string | false | undefined
+  help?: string
+}
+
+/** The state of a form: `<TextField label="Nama" {...form.text('name', { check: required })} />` */
+export function useForm<Values extends object>(initial: Values) {
+  const [values, setValues] = useState(initial)
+  const [wasSent, setWasSent] = useState(false)
+  const problems = new Set<string>()
+  const set = (changes: Partial<Values>) => setValues((old) => ({ ...old, ...changes }))
+
+  return {
+    values,
+    set,
+    text(name: TextNames<Values> & string, { check, help }: TextRules = {}) {
+      const value = values[name] as string
+      const problem = check?.(value)
+      if (problem) problems.add(name)
+      const shown = wasSent && problem
+      return {
+        name,
+        value,
+        onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+          set({ [name]: target.value } as Partial<Values>),
+        error: Boolean(shown),
+        helperText: shown || help,
+      }
+    },
+    /** For the `onSubmit` of the form: acts only when every field passes its check. */
+    submit: (act: (values: Values) => void) => (event: FormEvent<HTMLFormElement>) => {
+      event.preventDefault()
+      setWasSent(true)
+      const [first] = problems
+      if (first === undefined) act(values)
+      else (event.currentTarget.elements.namedItem(first) as HTMLElement | null)?.focus()
+    },
+  }
+}
+
+export const required = (text: string) => !text.trim() && 'Wajib diisi'

@@ -1,0 +1,152 @@
+import EditCalendar from '@mui/icons-material/EditCalendar'
+import {
+  Box,
+  Card,
+  InputAdornment,
+  ListItemButton,
+  ListItemIcon,
+  ListItemText,
+  type SvgIcon,
+  TextField,
+  type TextFieldProps,
+  Typography,
+} from '@mui/material'
+import { useRef, useState } from 'react'
+import { addDays, type Day, localDay, shortDateText } from '../app/days'
+import { amountOf, groupDigits, groupTypedDigits, rupiahText } from '../app/money'
+
+interface MoneyFieldProps extends Omit<TextFieldProps, 'value' | 'onChange'> {
+  /** 0 shows as an empty field. */
+  value: number
+  onChange: (amount: number) => void
+  testId?: string
+}
+
+/** Whole rupiah, grouped while they are typed. */
+export function MoneyField({ value, onChange, testId, ...field }: MoneyFieldProps) {
+  const [typed, setTyped] = useState('')
+  const text = amountOf(typed) === value ? typed : groupDigits(value)
+  return (
+    <TextField
+      {...field}
+      value={text}
+      onChange={({ target }) => {
+        const grouped = groupTypedDigits(target.value)
+        setTyped(grouped)
+        onChange(amountOf(grouped))
+      }}
+      slotProps={{
+        input: { startAdornment: <InputAdornment position="start">Rp</InputAdornment> },
+        htmlInput: { inputMode: 'numeric', 'data-testid': testId },
+      }}
+    />
+  )
+}
+
+export const MoneyFigureCard = ({ label, amount }: { label: string; amount: number }) => (
+  <Card sx={{ px: 1.5, py: 1 }}>
+    <Typography variant="caption" color="text.secondary">
+      {label}
+    </Typography>
+    <Typography variant="h6" component="p" sx={{ fontVariantNumeric: 'tabular-nums' }}>
+      {rupiahText(amount)}
+    </Typography>
+  </Card>
+)
+
+interface DayRange {
+  daysBack?: number
+  daysAhead?: number
+}
+
+function rangeAround(day: Day | null, { daysBack = 365, daysAhead = 730 }: DayRange) {
+  const today = localDay(new Date())
+  const first = addDays(today, -daysBack)
+  return { min: day && day < first ? day : first, max: addDays(today, daysAhead) }
+}
+
+interface DateFieldTileProps extends DayRange {
+  icon: typeof SvgIcon
+  label: string
+  day: Day | null
+  onChange: (day: Day) => void
+  testId?: string
+}
+
+/** A stored day as a row; a tap opens the phone's own calendar. */
+export function DateFieldTile({
+  icon: Icon,
+  label,
+  day,
+  onChange,
+  testId,
+  ...range
+}: DateFieldTileProps) {
+  const input = useRef<HTMLInputElement>(null)
+  return (
+    <Box sx={{ position: 'relative' }}>
+      <ListItemButton onClick={() => input.current?.showPicker()}>
+        <ListItemIcon>
+          <Icon />
+        </ListItemIcon>
+        <ListItemText primary={label} secondary={shortDateText(day)} />
+        <EditCalendar color="action" />
+      </ListItemButton>
+      <Box
+        component="input"
+        type="date"
+        ref={input}
+        aria-label={label}
+        tabIndex={-1}
+        data-testid={testId}
+        value={day ?? ''}
+        {...rangeAround(day, range)}
+        onChange={({ target }: { target: HTMLInputElement }) =>
+          target.value && onChange(target.value)
+        }
+        sx={{ position: 'absolute', bottom: 0, left: 16, opacity: 0, pointerEvents: 'none' }}
+      />
+    </Box>
+  )
+}
+
+const twoDigits = (count: number) =>
+  Array.from({ length: count }, (_, value) => String(value).padStart(2, '0'))
+const timeParts = [
+  { name: 'jam', choices: twoDigits(24) },
+  { name: 'menit', choices: twoDigits(60) },
+]
+
+interface TimeFieldProps {
+  label: string
+  /** "08:30" */
+  value: string
+  onChange: (time: string) => void
+  testId?: string
+}
+
+/** Hours and minutes from lists: always 24 hours, whatever clock the phone shows. */
+export function TimeField({ label, value, onChange, testId }: TimeFieldProps) {
+  const parts = (value || '00:00').split(':')
+  return (
+    <Box role="group" aria-label={label} sx={{ display: 'flex', gap: 1 }}>
+      {timeParts.map(({ name, choices }, index) => (
+        <TextField
+          key={name}
+          select
+          label={index === 0 && label}
+          value={parts[index] ?? '00'}
+          onChange={({ target }) => onChange(parts.with(index, target.value).join(':'))}
+          slotProps={{
+            select: { native: true },
+            htmlInput: { 'aria-label': `${label}, ${name}`, 'data-testid': `${testId}-${name}` },
+          }}
+        >
+          {choices.map((choice) => (
+            <option key={choice}>{choice}</option>
+          ))}
+        </TextField>
+      ))}
+    </Box>
+  )
+}

@@ -1,0 +1,78 @@
+import Close from '@mui/icons-material/Close'
+import { Box, IconButton, Typography } from '@mui/material'
+import type { ReactNode } from 'react'
+
+export const ListSectionHeading = ({ children }: { children: ReactNode }) => (
+  <Typography variant="subtitle1" component="h2" sx={{ fontWeight: 700, pl: 2, pt: 2 }}>
+    {children}
+  </Typography>
+)
+
+/** Opens a section of a form. */
+export const PaddedSectionTitle = ({
+  children,
+  trailing,
+}: {
+  children: ReactNode
+  trailing?: ReactNode
+}) => (
+  <Box sx={{ display: 'flex', alignItems: 'center', pt: 3, pb: 1 }}>
+    <Typography
+      variant="subtitle1"
+      component="h2"
+      color="primary"
+      sx={{ flex: 1, fontWeight: 600 }}
+    >
+      {children}
+    </Typography>
+    {trailing}
+  </Box>
+)
+
+interface KeyValueRowProps {
+  label: string
+  value: ReactNode
+  /** For totals. */
+  strong?: boolean
+  color?: string
+}
+
+export const KeyValueRow = ({ label, value, strong, color }: KeyValueRowProps) => (
+  <Box sx={{ display: 'flex', alignItems: 'baseline', gap: 2, py: 0.75 }}>
+    <Typography
+      variant={strong ? 'subtitle1' : 'body2'}
+      sx={{ flex: 1, fontWeight: strong ? 700 : 400 }}
+    >
+      {label}
+    </Typography>
+    <Typography
+      variant={strong ? 'subtitle1' : 'body2'}
+      color={color}
+      sx={{
+        maxWidth: '60%',
+        textAlign: 'right',
+        overflowWrap: 'anywhere',
+        fontWeight: strong ? 700 : 600,
+        fontVariantNumeric: 'tabular-nums',
+      }}
+    >
+      {value}
+    </Typography>
+  </Box>
+)
+
+export const RemovableKeyValueRow = ({
+  onRemove,
+  ...row
+}: KeyValueRowProps & { onRemove?: () => void }) => (
+  <Box sx={{ display: 'flex', alignItems: 'center' }}>
+    <Box sx={{ flex: 1 }}>
+      <KeyValueRow {...row} />
+    </Box>
+    {onRemove && (
+      <IconButton aria-label="Hapus baris" onClick={onRemove} edge="end">
+        <Close />
+      </IconButton>
+    )}
+  </Box>
+)

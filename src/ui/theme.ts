@@ -1,0 +1,60 @@
+import { createTheme, type PaletteColor, type PaletteColorOptions } from '@mui/material/styles'
+import type { brandPalette } from './brand-palette'
+
+declare const BRAND_PALETTE: Record<'light' | 'dark', ReturnType<typeof brandPalette>>
+
+declare module '@mui/material/styles' {
+  interface Palette extends Containers<PaletteColor> {}
+  interface PaletteOptions extends Partial<Containers<PaletteColorOptions>> {}
+}
+
+declare module '@mui/material/Chip' {
+  interface ChipPropsColorOverrides extends Containers<true> {}
+}
+
+/** Quiet fills with the colour that is drawn on them. */
+interface Containers<Color> {
+  primaryContainer: Color
+  secondaryContainer: Color
+  tertiaryContainer: Color
+  errorContainer: Color
+}
+
+export const appTheme = createTheme({
+  cssVariables: { colorSchemeSelector: 'data' },
+  colorSchemes: {
+    light: { palette: BRAND_PALETTE.light },
+    dark: { palette: BRAND_PALETTE.dark },
+  },
+  shape: { borderRadius: 12 },
+  typography: {
+    fontFamily: 'Roboto, system-ui, sans-serif',
+    button: { textTransform: 'none', fontWeight: 600 },
+  },
+  components: {
+    MuiButton: {
+      defaultProps: { disableElevation: true },
+      styleOverrides: {
+        root: { borderRadius: 26 },
+        contained: { minWidth: 64, minHeight: 52, fontSize: 16 },
+        outlined: { minWidth: 64, minHeight: 52, fontSize: 16 },
+        text: { minHeight: 48 },
+      },
+    },
+    MuiIconButton: { styleOverrides: { root: { minWidth: 48, minHeight: 48 } } },
+    MuiCard: {
+      defaultProps: { variant: 'outlined' },
+      styleOverrides: { root: { borderRadius: 16 } },
+    },
+    MuiDialog: {
+      styleOverrides: {
+        paper: ({ theme }) => ({
+          borderRadius: 16,
+          border: `1px solid ${(theme.vars ?? theme).palette.divider}`,
+        }),
+      },
+    },
+    MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },
+    MuiTextField: { defaultProps: { fullWidth: true } },
+  },
+})

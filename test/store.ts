@@ -1,0 +1,98 @@
+import { loadSession } from '../src/admin/session'
+import type { NewStore } from '../src/admin/store-setup'
+import { type CoreApi, coreApi } from '../src/app/api'
+import type { AppContext } from '../src/app/app-context'
+import type { SystemRole } from '../src/app/catalog/module-catalog'
+import { startApp } from '../src/app/core'
+import { newRow } from '../src/app/db/ids'
+import { insertRow } from '../src/app/db/rows'
+import type { NewRow } from '../src/app/db/schema/tables'
+import type { Phone } from '../src/platform/phone'
+import { memoryDatabases } from './memory-databases'
+import { testPhone } from './phone'
+
+export const ownerPin = '1234'
+
+export const newStore: NewStore = {
+  name: 'Kos Melati',
+  address: '',
+  phone: '',
+  ownerName: 'Sari Dewi',
+  username: 'sari',
+  pin: ownerPin,
+  ownerPhone: '',
+}
+
+export interface TestApp {
+  app: AppContext
+  /** The functions that screens call. */
+  core: CoreApi
+  db: AppContext['db']
+}
+
+/** The app as it starts on a new phone. */
+export const emptyApp = (phone?: Partial<Phone>) => start(testPhone(phone))
+
+async function start(phone: Phone): Promise<TestApp> {
+  const app = await startApp(phone)
+  return { app, core: coreApi(app), db: app.db }
+}
+
+/** Closes the app and opens it again on the same phone. */
+export function restart({ app }: TestApp) {
+  app.db.close()
+  return start(app.phone)
+}
+
+let storeFile: Promise<Uint8Array> | undefined
+
+/** A store as the set-up form makes it, with its owner signed in. */
+export async function testStore(phone?: Partial<Phone>): Promise<TestApp & { ownerId: string }> {
+  storeFile ??= createStoreFile()
+  const files = new Map([['/dravio.db', await storeFile]])
+  const started = await emptyApp({ databases: memoryDatabases(files), ...phone })
+  const { id: ownerId } = started.db.selectOne<{ id: string }>('SELECT id FROM users')!
+  started.app.setUser(loadSession(started.db, ownerId))
+  return { ...started, ownerId }
+}
+
+async function createStoreFile() {
+  const files = new Map<string, Uint8Array>()
+  const { core, db } = await emptyApp({ databases: memoryDatabases(files) })
+  await core.signIn.createStore(newStore, 'LENGKAP')
+  db.close()
+  return files.get('/dravio.db') as Uint8Array
+}
+
+/** Adds a person with a built-in role; give a PIN hash where the PIN matters. */
+export function addStaff(
+  { db }: TestApp,
+  role: SystemRole,
+  staff: Partial<NewRow<'users'>> = {},
+): string {
+  const { id: role_id } = db.selectOne<{ id: string }>(
+    'SELECT id FROM roles WHERE system_role = ?',
+    [role],
+  )!
+  const row = newRow()
+  const name = staff.name ?? role
+  insertRow(db, 'users', {
+    ...row,
+    name,
+    username: `${name.toLowerCase().replace(/\W/g, '')}-${row.id.slice(-6)}`,
+    pin_hash: '-',
+    role_id,
+    ...staff,
+  })
+  return staff.id ?? row.id
+}
+
+/** From here on the calls of the core are made by that person. */
+export const signInAs = ({ app, db }: TestApp, userId: string) =>
+  app.setUser(loadSession(db, userId))
+
+export function addLocation({ db }: TestApp, location: Partial<NewRow<'locations'>> = {}): string {
+  const row = newRow()
+  insertRow(db, 'locations', { ...row, name: 'Cabang', ...location })
+  return location.id ?? row.id
+}

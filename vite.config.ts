@@ -1,0 +1,55 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig, runnerImport } from 'vite'
+import { VitePWA } from 'vite-plugin-pwa'
+
+// Node can't load the colour library as it is published; Vite's own loader can.
+const load = async <Module>(file: string) =>
+  (
+    await runnerImport<Module>(file, {
+      environments: { inline: { resolve: { noExternal: true } } },
+      logLevel: 'error',
+    })
+  ).module
+const { appIdentity } = await load<typeof import('./src/app/identity')>('./src/app/identity.ts')
+const { brandPalette } = await load<typeof import('./src/ui/brand-palette')>(
+  './src/ui/brand-palette.ts',
+)
+const palette = { light: brandPalette(false), dark: brandPalette(true) }
+
+export default defineConfig({
+  define: { BRAND_PALETTE: JSON.stringify(palette) },
+  worker: { format: 'es' },
+  optimizeDeps: {
+    // All pages and the worker: what is found late makes the development server reload.
+    entries: ['src/**/*.tsx', 'src/core.worker.ts'],
+    exclude: ['@sqlite.org/sqlite-wasm'],
+  },
+  build: { target: 'es2023' },
+  server: { port: 4173 },
+  preview: { port: 4173 },
+  plugins: [
+    react(),
+    VitePWA({
+      // A new version waits until the app is closed, so that nobody loses what they are typing.
+      registerType: 'prompt',
+      workbox: { globPatterns: ['**/*.{js,css,html,svg,png,wasm,webmanifest}'] },
+      manifest: {
+        id: '/',
+        name: appIdentity.productName,
+        short_name: appIdentity.productName,
+        description: appIdentity.tagline,
+        lang: 'id',
+        display: 'standalone',
+        orientation: 'any',
+        theme_color: palette.light.background.default,
+        background_color: palette.light.background.default,
+        icons: [
+          { src: 'icon.svg', sizes: 'any', type: 'image/svg+xml', purpose: 'any' },
+          { src: 'icon-512.png', sizes: '512x512', type: 'image/png', purpose: 'any' },
+          { src: 'icon-512.png', sizes: '512x512', type: 'image/png', purpose: 'maskable' },
+          { src: 'icon-192.png', sizes: '192x192', type: 'image/png', purpose: 'any' },
+        ],
+      },
+    }),
+  ],
+})
