@@ -32,7 +32,10 @@ export default defineConfig({
     VitePWA({
       // A new version waits until the app is closed, so that nobody loses what they are typing.
       registerType: 'prompt',
-      workbox: { globPatterns: ['**/*.{js,css,html,svg,png,wasm,webmanifest}'] },
+      workbox: {
+        globPatterns: ['**/*.{js,css,html,svg,png,wasm,webmanifest}'],
+        importScripts: ['push-worker.js'],
+      },
       manifest: {
         id: '/',
         name: appIdentity.productName,

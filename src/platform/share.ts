@@ -45,7 +45,7 @@ export function launchFirstOf(appLink: string, webLink: string) {
 }
 
 /** Android looks for the app and falls back to the page by itself. */
-export function androidLink(appLink: string, webLink: string) {
+function androidLink(appLink: string, webLink: string) {
   const [, scheme, rest] = /^([\w.+-]+):(.*)$/.exec(appLink) ?? []
   return `intent:${rest}#Intent;scheme=${scheme};S.browser_fallback_url=${encodeURIComponent(webLink)};end`
 }

@@ -3,6 +3,7 @@ import type { CoreApi } from '../app/api'
 import { keepErrorsWhole } from '../app/error-transfer'
 import type { CoreWorker } from '../core.worker'
 import { browserPagePhone } from '../platform/page-phone'
+import { reportPageEvents } from './page-events'
 
 /** The core's functions as the page sees them: the same names, answered later. */
 export type CoreClient = {
@@ -65,22 +66,24 @@ export class CoreConnection {
 
   async #hold(options: LockOptions) {
     let worker: Worker | undefined
+    const closed = new AbortController()
     try {
       await navigator.locks.request(LOCK, options, () => {
         this.#waiting = undefined
         worker = new Worker(new URL('../core.worker.ts', import.meta.url), { type: 'module' })
-        this.#start(worker)
+        this.#start(worker, closed.signal)
         return new Promise(() => {})
       })
     } catch (error) {
       if (options.signal?.aborted) return
       worker?.terminate()
+      closed.abort()
       if (error instanceof DOMException && error.name === 'AbortError') this.#waitForTurn()
       else this.#show({ state: 'failed', error })
     }
   }
 
-  async #start(worker: Worker) {
+  async #start(worker: Worker, closed: AbortSignal) {
     this.#show({ state: 'starting' })
     const core = wrap<CoreWorker>(worker)
     const broken = new Promise<never>((_, reject) => {
@@ -88,7 +91,9 @@ export class CoreConnection {
     })
     try {
       await Promise.race([broken, core.start(proxy(browserPagePhone()), proxy(this.#onChange))])
-      this.#show({ state: 'ready', core: clientOf((...call) => core.call(...call)) })
+      const client = clientOf((...call) => core.call(...call))
+      reportPageEvents(client, closed)
+      this.#show({ state: 'ready', core: client })
     } catch (error) {
       this.#show({ state: 'failed', error })
     }

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import { addStaff, signInAs, type TestApp, testStore } from '../../test/store'
+
+const profile = ({ db }: TestApp) => db.selectOne('SELECT * FROM business_profile')!
+const lastAudit = ({ db }: TestApp) =>
+  db.selectOne('SELECT * FROM audit_logs ORDER BY at DESC, id DESC LIMIT 1')!
+
+const attempt = (act: () => unknown) => {
+  try {
+    act()
+    return 'saved'
+  } catch (error) {
+    return String(error)
+  }
+}
+
+test('the form shows the profile and saves what it shows, no more', async () => {
+  const store = await testStore()
+  const before = profile(store)
+  const { form } = store.core.profile.view()
+  expect(form).toMatchObject({ name: 'Kos Melati', taxPercent: '', discountPercent: '10' })
+
+  store.core.profile.save({
+    ...form,
+    name: ' Kos Mawar ',
+    address: ' ',
+    receiptFooter: '',
+    taxPercent: '11,25',
+    taxInclusive: false,
+    roundingUnit: 500,
+  })
+  const written = {
+    name: 'Kos Mawar',
+    address: null,
+    phone: null,
+    tax_rate_bps: 1125,
+    tax_inclusive: 0,
+    rounding_unit: 500,
+    receipt_footer: '',
+    allow_negative_stock: 1,
+    max_cashier_discount_bps: 1000,
+  }
+  expect(profile(store)).toEqual({ ...before, ...written, updated_at: expect.any(String) })
+  expect(store.core.profile.view().form.taxPercent).toBe('11,25')
+  const { action, entity_id, before_json, after_json } = lastAudit(store)
+  expect([action, entity_id]).toEqual(['UPDATE', before.id])
+  expect(JSON.parse(before_json as string)).toEqual(before)
+  expect(JSON.parse(after_json as string)).toEqual({
+    ...written,
+    tax_inclusive: false,
+    allow_negative_stock: true,
+  })
+})
+
+test.each([
+  [{ taxPercent: '11.5' }, 'saved'],
+  [{ taxPercent: '100', discountPercent: '' }, 'saved'],
+  [{ taxPercent: '100,01' }, 'INVALID: Tarif pajak tidak valid'],
+  [{ taxPercent: 'sebelas' }, 'INVALID: Tarif pajak tidak valid'],
+  [{ discountPercent: '-1' }, 'INVALID: Batas diskon kasir tidak valid'],
+  [{ roundingUnit: 1001 }, 'INVALID: Pembulatan tidak valid'],
+  [{ name: ' ' }, 'VALIDATION: Nama usaha wajib diisi'], // as at set-up
+])('a profile with %o: %s', async (typed, outcome) => {
+  const store = await testStore()
+  const before = profile(store)
+  const { form } = store.core.profile.view()
+  expect(attempt(() => store.core.profile.save({ ...form, ...typed }))).toBe(outcome)
+  if (outcome !== 'saved') expect(profile(store)).toEqual(before)
+})
+
+test('the discount limit is saved alone, from 0 to 100 percent', async () => {
+  const store = await testStore()
+  const before = profile(store)
+  const limit = (percent: string) =>
+    attempt(() => store.core.profile.saveDiscountLimit(percent)) === 'saved'
+      ? profile(store).max_cashier_discount_bps
+      : 'refused'
+  expect(['100', '0', '101', '-1', '', 'x', '12,5'].map(limit)).toEqual([
+    10_000,
+    0,
+    'refused',
+    'refused',
+    'refused',
+    'refused',
+    1250,
+  ])
+  expect((await store.core.profile.payments()).discountPercent).toBe('12,5')
+  const { updated_at } = profile(store)
+  expect(profile(store)).toEqual({ ...before, max_cashier_discount_bps: 1250, updated_at })
+})
+
+test('staff without the right change neither profile nor payment settings', async () => {
+  const store = await testStore()
+  const { profile: core } = store.core
+  const { form } = core.view()
+  signInAs(store, addStaff(store, 'CASHIER'))
+  const refused = 'FORBIDDEN: Anda tidak memiliki akses untuk tindakan ini'
+  expect((await core.payments()).mayChange).toBe(false)
+  expect(attempt(() => core.save(form))).toBe(refused)
+  expect(attempt(() => core.saveDiscountLimit('50'))).toBe(refused)
+  expect(attempt(() => core.offerMethod('CARD', true))).toBe(refused)
+  await expect(core.saveQrisPicture(new Uint8Array(1))).rejects.toThrow('tidak memiliki akses')
+})
