@@ -1,4 +1,4 @@
-import { AppError } from '../app/app-error'
+import { AppError, notFound } from '../app/app-error'
 import type { LocalDb } from '../app/db/local-db'
 import type { Row } from '../app/db/schema/tables'
 import { isText } from '../app/json'
@@ -17,6 +17,9 @@ export interface LocationSummary {
   title: string
 }
 
+export const locationTitle = ({ name, code }: Pick<Row<'locations'>, 'name' | 'code'>) =>
+  code ? `${name} (${code})` : name
+
 const summary = (row: Row<'locations'>): LocationSummary => ({
   id: row.id,
   name: row.name,
@@ -24,7 +27,7 @@ const summary = (row: Row<'locations'>): LocationSummary => ({
   address: row.address,
   active: row.active === 1,
   isDefault: row.is_default === 1,
-  title: row.code ? `${row.name} (${row.code})` : row.name,
+  title: locationTitle(row),
 })
 
 /** The main location first, then the active ones, by name. */
@@ -50,6 +53,16 @@ export function listLocations(
 export function locationSummaryById(db: LocalDb, id: string) {
   const row = db.selectOne<Row<'locations'>>('SELECT * FROM locations WHERE id = ?', [id])
   return row && summary(row)
+}
+
+/** For a change of the location: a deleted one is not found. */
+export function requireLocation(db: LocalDb, id: string) {
+  const row = db.selectOne<Row<'locations'>>(
+    'SELECT * FROM locations WHERE id = ? AND deleted_at IS NULL',
+    [id],
+  )
+  if (!row) throw notFound('Lokasi')
+  return row
 }
 
 export const countActiveStores = (db: LocalDb) =>

@@ -9,7 +9,9 @@ test('a setting keeps the fields that a change does not name', async () => {
   expect(readSetting(db, 'kos')).toBeUndefined()
   writeSetting(db, 'kos', { zone: 'WIT', later: 1 }, '2026')
   writeSetting(db, 'kos', { zone: 'WIT', later: 1 }, '2027')
-  expect(db.selectOne("SELECT updated_at FROM settings WHERE key = 'kos'")).toEqual({ updated_at: '2026' })
+  expect(db.selectOne("SELECT updated_at FROM settings WHERE key = 'kos'")).toEqual({
+    updated_at: '2026',
+  })
   expect(changeSetting(db, 'kos', { zone: 'WITA' })).toEqual({ zone: 'WITA', later: 1 })
 })
 

@@ -1,8 +1,12 @@
 import type { AppContext } from './app-context'
+import { DemoContext, leaveDemo, openDemo } from './demo'
 import { firstScreen } from './first-screen'
 
 export const appApi = (app: AppContext) => ({
   firstScreen: () => firstScreen(app),
+  isDemo: () => app instanceof DemoContext,
+  enterDemo: (): Promise<unknown> => openDemo(app),
+  leaveDemo: (): Promise<unknown> => leaveDemo(app),
   /** An error that the page caught; the log counts it like the core's own. */
   reportError: (error: Error) => app.errorLog.record(error, 'page'),
   setForeground: (inForeground: boolean) => app.work.setForeground(inForeground),

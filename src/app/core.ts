@@ -4,6 +4,7 @@ import { type CoreApi, coreApi } from './api'
 import { AppContext } from './app-context'
 import { AppError } from './app-error'
 import { openLocalDb } from './db/local-db'
+import { resumeDemo } from './demo'
 import { readDeviceInfo } from './device-info'
 import { loadHash } from './hash'
 import { onDamagedJson } from './json'
@@ -14,33 +15,43 @@ type Method = (...args: unknown[]) => unknown
 
 /** The half of the app that knows no screen: the page calls it, and it tells what changed. */
 export class Core {
-  #app: AppContext
-  #api: CoreApi
+  #running: { app: AppContext; api: CoreApi; stop: () => void }
   readonly #onChange: (names: string[]) => void
 
   constructor(app: AppContext, onChange: (names: string[]) => void) {
     this.#onChange = onChange
-    this.#app = app
-    this.#api = this.#use(app)
+    this.#running = this.#run(app)
   }
 
-  #use(app: AppContext) {
+  #run(app: AppContext) {
     onDamagedJson((error) => app.errorLog.record(error, 'data'))
-    app.db.onChange((names) => this.#onChange([...names]))
+    const stopListening = app.db.onChange((names) => this.#onChange([...names]))
     app.work.start()
-    return coreApi(app)
+    const stop = () => {
+      stopListening()
+      app.work.stop()
+    }
+    return { app, api: coreApi(app), stop }
   }
 
-  /** `core.leases.detail(id)` on a screen arrives here as `call('leases', 'detail', [id])`. */
+  /**
+   * `core.leases.detail(id)` on a screen arrives here as `call('leases', 'detail', [id])`. A call
+   * that answers with another context puts it in the place of the running one.
+   */
   async call(area: string, method: string, args: unknown[]): Promise<unknown> {
-    const methods = (this.#api as unknown as Record<string, Record<string, Method>>)[area]
+    const { app, api } = this.#running
+    const methods = (api as unknown as Record<string, Record<string, Method>>)[area]
     const run = methods && Object.hasOwn(methods, method) ? methods[method] : undefined
     if (!run) throw new TypeError(`No such call: ${area}.${method}`)
     try {
-      return await run(...args)
+      const answer = await run(...args)
+      if (!(answer instanceof AppContext)) return answer
+      this.#running.stop()
+      this.#running = this.#run(answer)
+      this.#onChange(['store'])
     } catch (error) {
       const source = errorLogSourceOf(error)
-      if (source) this.#app.errorLog.record(error, source)
+      if (source) app.errorLog.record(error, source)
       throw error
     }
   }
@@ -59,5 +70,5 @@ export async function startApp(phone: Phone): Promise<AppContext> {
   const db = openLocalDb(phone.databases.open(DATABASE))
   const app = new AppContext({ db, phone, device: await readDeviceInfo(db, phone.device) })
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
-  return app
+  return resumeDemo(app)
 }

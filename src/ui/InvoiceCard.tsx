@@ -47,7 +47,7 @@ export function InvoiceCard(invoice: InvoiceCardProps) {
       >
         <Box sx={{ flex: 3, minWidth: 0 }}>
           <Typography sx={{ fontWeight: 600 }}>{invoice.title}</Typography>
-          <Typography variant="body2" color="text.secondary">
+          <Typography variant="body2" color="textSecondary">
             {invoice.subtitle}
           </Typography>
           <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, rowGap: 0.5, mt: 0.5 }}>

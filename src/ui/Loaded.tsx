@@ -11,8 +11,9 @@ export function Loaded<T>({
   from: UseQueryResult<T>
   children: (value: T) => ReactNode
 }) {
-  if (from.data !== undefined) return children(from.data)
+  // First, because what was read before may be what this person must not see any more.
   if (from.isError) return <ErrorMessage error={from.error} onRetry={() => from.refetch()} />
+  if (from.data !== undefined) return children(from.data)
   return <LoadingMessage />
 }
 
@@ -28,7 +29,7 @@ export function LoadingMessage({ label = 'Memuat…' }) {
       {late && (
         <>
           <CircularProgress aria-hidden />
-          <Typography color="text.secondary">{label}</Typography>
+          <Typography color="textSecondary">{label}</Typography>
         </>
       )}
     </Box>
@@ -45,7 +46,7 @@ export const ErrorMessage = ({ error, onRetry }: { error: unknown; onRetry?: () 
 )
 
 export const EmptyMessage = ({ children }: { children: ReactNode }) => (
-  <Typography color="text.secondary" sx={{ m: 3, textAlign: 'center' }}>
+  <Typography color="textSecondary" sx={{ m: 3, textAlign: 'center' }}>
     {children}
   </Typography>
 )

@@ -29,7 +29,7 @@ export const MessageScreen = ({
     <Typography variant="h5" component="h1">
       {title}
     </Typography>
-    <Typography color="text.secondary" sx={{ maxWidth: 480 }}>
+    <Typography color="textSecondary" sx={{ maxWidth: 480 }}>
       {text}
     </Typography>
     {children}

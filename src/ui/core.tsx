@@ -22,6 +22,10 @@ const unseenTables = new Set(['mobile_meta', 'sync_outbox', 'sync_row_extras', '
 
 /** Every open screen reads again after a commit; the others when they open. */
 export function refreshScreens(names: string[]) {
+  // Another store took the place of this one, of which no screen may show anything any more.
+  if (names.includes('store')) queryClient.resetQueries()
+  // Staff share a phone: the next person must not see what the last one was shown.
+  if (names.includes('session')) queryClient.removeQueries({ type: 'inactive' })
   if (names.some((name) => !unseenTables.has(name))) queryClient.invalidateQueries()
 }
 
@@ -44,6 +48,18 @@ export function useCore<T>(
 ): UseQueryResult<T> {
   const core = useCoreClient()
   return useQuery({ queryKey: key, queryFn: () => read(core) })
+}
+
+/**
+ * What a form starts from. A form keeps what it was opened with, so it must not begin with what an
+ * earlier visit read, as other screens may for a moment.
+ */
+export function useFreshCore<T>(
+  key: readonly unknown[],
+  read: (core: CoreClient) => Promise<T>,
+): UseQueryResult<T> {
+  const core = useCoreClient()
+  return useQuery({ queryKey: key, queryFn: () => read(core), gcTime: 0 })
 }
 
 export interface Action<Args extends unknown[], Result> {

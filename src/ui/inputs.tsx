@@ -45,7 +45,7 @@ export function MoneyField({ value, onChange, testId, ...field }: MoneyFieldProp
 
 export const MoneyFigureCard = ({ label, amount }: { label: string; amount: number }) => (
   <Card sx={{ px: 1.5, py: 1 }}>
-    <Typography variant="caption" color="text.secondary">
+    <Typography variant="caption" color="textSecondary">
       {label}
     </Typography>
     <Typography variant="h6" component="p" sx={{ fontVariantNumeric: 'tabular-nums' }}>
@@ -134,7 +134,7 @@ export function TimeField({ label, value, onChange, testId }: TimeFieldProps) {
         <TextField
           key={name}
           select
-          label={index === 0 && label}
+          label={index === 0 ? label : undefined}
           value={parts[index] ?? '00'}
           onChange={({ target }) => onChange(parts.with(index, target.value).join(':'))}
           slotProps={{

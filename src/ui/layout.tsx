@@ -36,7 +36,7 @@ export const MasterDetailLayout = ({
     <Divider orientation="vertical" flexItem />
     <Box sx={{ flex: 1, minWidth: 0, display: 'grid' }}>
       {detail ?? (
-        <Typography color="text.secondary" sx={{ m: 'auto', p: 3, textAlign: 'center' }}>
+        <Typography color="textSecondary" sx={{ m: 'auto', p: 3, textAlign: 'center' }}>
           {placeholder}
         </Typography>
       )}

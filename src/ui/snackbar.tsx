@@ -38,8 +38,9 @@ export function Snackbars() {
         key={snack?.text}
         open={open}
         message={snack?.text}
-        // At the bottom it would cover the buttons that are pressed next.
+        // Below the title bar it covers neither the way back nor the buttons that are pressed next.
         anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
+        sx={{ top: { xs: 64 }, pointerEvents: snack?.details ? 'auto' : 'none' }}
         autoHideDuration={snack?.details ? 12_000 : 4_000}
         onClose={(_, reason) => reason !== 'clickaway' && setOpen(false)}
         action={
@@ -73,7 +74,7 @@ function TechnicalDetails({ snack, onClose }: { snack: Snack | undefined; onClos
       <DialogContent>
         <Typography gutterBottom>{snack?.text}</Typography>
         <TechnicalText>{snack?.details}</TechnicalText>
-        <Typography color="text.secondary">
+        <Typography color="textSecondary">
           Foto layar ini atau tekan Salin, lalu kirim ke tim Dravio.
         </Typography>
       </DialogContent>

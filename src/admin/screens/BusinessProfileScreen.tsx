@@ -1,7 +1,7 @@
 import { Box, Button, InputAdornment, Stack, TextField, Typography } from '@mui/material'
 import { appIdentity } from '../../app/identity'
 import { rupiahText } from '../../app/money'
-import { useAction, useCore } from '../../ui/core'
+import { useAction, useFreshCore } from '../../ui/core'
 import { required, useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
 import { OptionChips } from '../../ui/OptionChips'
@@ -17,7 +17,7 @@ const roundingChoices = [0, 100, 500, 1000].map((value) => ({
 }))
 
 export function Component() {
-  const profile = useCore(['business-profile'], (core) => core.profile.view())
+  const profile = useFreshCore(['business-profile'], (core) => core.profile.view())
   return (
     <Page title="Profil toko & pajak" width={760}>
       <Loaded from={profile}>{(view) => <ProfileEditor {...view} />}</Loaded>

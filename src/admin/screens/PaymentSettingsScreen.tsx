@@ -10,7 +10,7 @@ import {
   Typography,
 } from '@mui/material'
 import { useState } from 'react'
-import { useAction, useCore } from '../../ui/core'
+import { useAction, useFreshCore } from '../../ui/core'
 import { useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
 import { Page } from '../../ui/Page'
@@ -32,7 +32,7 @@ const methods: { code: OfferedMethod; label: string; hint?: string }[] = [
 ]
 
 export function Component() {
-  const settings = useCore(['payment-settings'], (core) => core.profile.payments())
+  const settings = useFreshCore(['payment-settings'], (core) => core.profile.payments())
   return (
     <Page title="Pembayaran" width={720}>
       <Loaded from={settings}>

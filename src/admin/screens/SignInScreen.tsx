@@ -10,6 +10,7 @@ import {
 } from '@mui/material'
 import { useState } from 'react'
 import { appIdentity } from '../../app/identity'
+import { DemoBanner } from '../../app/screens/DemoBanner'
 import { useAction, useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
 import { Page } from '../../ui/Page'
@@ -21,6 +22,7 @@ export function SignInScreen() {
   const [chosenId, setChosenId] = useState<string>()
   return (
     <Page title={appIdentity.productName} first width={760}>
+      <DemoBanner />
       <Loaded from={users}>
         {(list) => {
           const chosen = list.find(({ id }) => id === chosenId)
@@ -91,7 +93,7 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
           <Typography variant="subtitle1" component="h2">
             {user.name}
           </Typography>
-          <Typography color="text.secondary">Masukkan PIN</Typography>
+          <Typography color="textSecondary">Masukkan PIN</Typography>
         </Box>
         <Button onClick={onLeave} disabled={signIn.busy}>
           Ganti

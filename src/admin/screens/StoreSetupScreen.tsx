@@ -79,7 +79,7 @@ export function Component() {
                   label={
                     <>
                       <Typography sx={{ pt: 1 }}>{label}</Typography>
-                      <Typography variant="body2" color="text.secondary">
+                      <Typography variant="body2" color="textSecondary">
                         {subtitle}
                       </Typography>
                     </>

@@ -1,3 +1,7 @@
 import type { RouteObject } from 'react-router'
 
-export const branchRoutes: RouteObject[] = []
+export const branchRoutes: RouteObject[] = [
+  { path: 'cabang', lazy: () => import('./LocationListScreen') },
+  { path: 'cabang/baru', lazy: () => import('./LocationFormScreen') },
+  { path: 'cabang/:id', lazy: () => import('./LocationFormScreen') },
+]

@@ -1,18 +1,14 @@
 import access from './access.json'
 import billing from './billing.json'
-import directory from './directory.json'
 import invite from './invite.json'
 import kos from './kos.json'
 import gate from './kos-gate.json'
-import otherBusinesses from './other-businesses.json'
 import setup from './setup.json'
 
 /** The vocabulary that all editions share: rights, roles, presets and the word lists of each business. */
 export const moduleCatalog = {
   ...access,
   ...setup,
-  ...directory,
-  ...otherBusinesses,
   billing,
   invite,
   kos: { ...kos, gate },

@@ -1,4 +1,5 @@
 import { Navigate, Outlet, ScrollRestoration, useMatches } from 'react-router'
+import { BranchPickerScreen } from '../../admin/screens/BranchPickerScreen'
 import { SignInScreen } from '../../admin/screens/SignInScreen'
 import { useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
@@ -26,6 +27,7 @@ export function FirstScreenGate() {
           )
         }
         if (stage !== 'home') return <Navigate to="/" replace />
+        if (screen === 'branch') return <BranchPickerScreen />
         return screen === 'sign-in' ? <SignInScreen /> : <WelcomeScreen />
       }}
     </Loaded>

@@ -7,6 +7,7 @@ import { Confirmations } from '../../ui/confirm'
 import { CoreProvider } from '../../ui/core'
 import type { CoreConnection } from '../../ui/core-connection'
 import { LoadingMessage } from '../../ui/Loaded'
+import { SignatureRequests } from '../../ui/signature/ask-signature'
 import { Snackbars } from '../../ui/snackbar'
 import { appTheme } from '../../ui/theme'
 import { OtherTabScreen } from './OtherTabScreen'
@@ -39,6 +40,7 @@ function Root({ connection }: { connection: CoreConnection }) {
           <RouterProvider router={router} />
           <Snackbars />
           <Confirmations />
+          <SignatureRequests />
         </CoreProvider>
       )
   }

@@ -1,12 +1,15 @@
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
+import PlayArrow from '@mui/icons-material/PlayArrow'
 import Storefront from '@mui/icons-material/Storefront'
 import { Box, Button, Typography } from '@mui/material'
-import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { useAction } from '../../ui/core'
 import { appIdentity } from '../identity'
 
+const lyingPhone = '@media (max-height: 519px) and (orientation: landscape)'
+
 /** The first screen of a phone without a store; the two halves stand side by side when it lies. */
-export const WelcomeScreen = ({ children }: { children?: ReactNode }) => (
+export const WelcomeScreen = () => (
   <Box
     component="main"
     sx={{
@@ -17,7 +20,7 @@ export const WelcomeScreen = ({ children }: { children?: ReactNode }) => (
       p: 3,
       mx: 'auto',
       maxWidth: 520,
-      '@media (max-height: 519px) and (orientation: landscape)': {
+      [lyingPhone]: {
         flexDirection: 'row',
         alignItems: 'center',
         maxWidth: 960,
@@ -29,11 +32,11 @@ export const WelcomeScreen = ({ children }: { children?: ReactNode }) => (
       <Typography variant="h4" component="h1">
         {appIdentity.productName}
       </Typography>
-      <Typography color="text.secondary" sx={{ textAlign: 'center' }}>
+      <Typography color="textSecondary" sx={{ textAlign: 'center' }}>
         {appIdentity.tagline}
       </Typography>
     </Box>
-    <Box sx={{ flex: { xs: 'none' }, display: 'grid', gap: 1.5 }}>
+    <Box sx={{ display: 'grid', gap: 1.5, [lyingPhone]: { flex: 1 } }}>
       <Button
         variant="contained"
         size="large"
@@ -43,7 +46,27 @@ export const WelcomeScreen = ({ children }: { children?: ReactNode }) => (
       >
         Buat toko baru
       </Button>
-      {children}
+      <DemoTryCard />
     </Box>
   </Box>
 )
+
+function DemoTryCard() {
+  const enter = useAction((core) => core.app.enterDemo)
+  return (
+    <>
+      <Button
+        size="large"
+        startIcon={<PlayArrow />}
+        disabled={enter.busy}
+        onClick={() => enter.run()}
+        data-testid="kos-sample-open"
+      >
+        {enter.busy ? 'Menyiapkan Kos Contoh…' : 'Coba dulu dengan Kos Contoh'}
+      </Button>
+      <Typography variant="body2" color="textSecondary" sx={{ textAlign: 'center' }}>
+        14 kamar berisi data contoh, tanpa internet. Bisa dihapus satu ketuk.
+      </Typography>
+    </>
+  )
+}

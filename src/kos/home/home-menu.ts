@@ -23,7 +23,6 @@ const menu: Rule[] = [
     path: '/kamar/tambah',
     needs: 'settings.manage',
   },
-  { key: 'settings-rent', label: 'Aturan listrik & air', path: '/aturan-listrik-air' },
   { key: 'settings-buildings', label: 'Cabang', path: '/cabang' },
   {
     key: 'settings-profile',

@@ -17,7 +17,9 @@ import { OptionChips } from '../OptionChips'
 import { Page } from '../Page'
 import { KeyValueRow, ListSectionHeading, PaddedSectionTitle, RemovableKeyValueRow } from '../rows'
 import { StatusChip, serviceOrderStatusColor } from '../StatusChip'
+import { askSignature } from '../signature/ask-signature'
 import { showErrorSnack, showSnack } from '../snackbar'
+import { GalleryTimeline } from './GalleryTimeline'
 
 const nothing = () => {}
 
@@ -113,6 +115,9 @@ export function Component() {
           onChange={setChoice}
         />
       </Section>
+      <Section title="Lini waktu">
+        <GalleryTimeline />
+      </Section>
       <Section title="Jawaban">
         <Button variant="outlined" onClick={() => showSnack('Kamar 101 disimpan')}>
           Berhasil
@@ -137,6 +142,7 @@ export function Component() {
         >
           Pertanyaan
         </Button>
+        <SignatureSample />
       </Section>
       <Section title="Keadaan">
         <Card>
@@ -150,6 +156,28 @@ export function Component() {
         </Card>
       </Section>
     </Page>
+  )
+}
+
+function SignatureSample() {
+  const [picture, setPicture] = useState('')
+  const ask = async () => {
+    const signed = await askSignature({
+      title: 'Tanda tangan pengambil',
+      statement: 'Paket PKT-0012 diambil oleh Sari Dewi.',
+      name: 'Sari Dewi',
+    })
+    if (!signed) return
+    showSnack(signed.name)
+    setPicture(URL.createObjectURL(new Blob([signed.png as Uint8Array<ArrayBuffer>])))
+  }
+  return (
+    <>
+      <Button variant="outlined" onClick={ask}>
+        Tanda tangan
+      </Button>
+      {picture && <img src={picture} alt="Tanda tangan" width="100%" />}
+    </>
   )
 }
 

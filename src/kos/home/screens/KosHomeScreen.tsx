@@ -1,20 +1,29 @@
 import ChevronRight from '@mui/icons-material/ChevronRight'
 import LockOutlined from '@mui/icons-material/LockOutlined'
+import Password from '@mui/icons-material/Password'
 import { Card, List, ListItemButton, ListItemIcon, ListItemText, Typography } from '@mui/material'
+import { lazy, Suspense, useState } from 'react'
 import { Link } from 'react-router'
+import { DemoBanner } from '../../../app/screens/DemoBanner'
 import { useAction, useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
+const ChangeMyPinDialog = lazy(async () => ({
+  default: (await import('../../../admin/screens/ChangeMyPinDialog')).ChangeMyPinDialog,
+}))
+
 export function Component() {
   const home = useCore(['kos-home'], (core) => core.kosHome.view())
   const signOut = useAction((core) => core.signIn.signOut)
+  const [changingPin, setChangingPin] = useState(false)
   return (
     <Page title={home.data?.businessName ?? ''} first>
+      <DemoBanner />
       <Loaded from={home}>
         {({ userName, roleName, menu }) => (
           <>
-            <Typography color="text.secondary" sx={{ px: 2, pb: 1 }}>
+            <Typography color="textSecondary" sx={{ px: 2, pb: 1 }}>
               Halo, {userName} · {roleName}
             </Typography>
             <Card>
@@ -25,6 +34,12 @@ export function Component() {
                     <ChevronRight color="action" />
                   </ListItemButton>
                 ))}
+                <ListItemButton onClick={() => setChangingPin(true)} data-testid="home-pin">
+                  <ListItemIcon>
+                    <Password />
+                  </ListItemIcon>
+                  <ListItemText primary="Ganti PIN saya" />
+                </ListItemButton>
                 <ListItemButton onClick={() => signOut.run()} data-testid="home-lock">
                   <ListItemIcon>
                     <LockOutlined />
@@ -33,6 +48,11 @@ export function Component() {
                 </ListItemButton>
               </List>
             </Card>
+            {changingPin && (
+              <Suspense>
+                <ChangeMyPinDialog open onClose={() => setChangingPin(false)} />
+              </Suspense>
+            )}
           </>
         )}
       </Loaded>

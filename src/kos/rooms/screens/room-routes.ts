@@ -1,3 +1,8 @@
 import type { RouteObject } from 'react-router'
 
-export const roomRoutes: RouteObject[] = []
+export const roomRoutes: RouteObject[] = [
+  { path: 'kamar', lazy: () => import('./RoomBoardScreen') },
+  { path: 'kamar/tambah', lazy: () => import('./AddRoomsScreen') },
+  { path: 'kamar/:id', lazy: () => import('./RoomDetailScreen') },
+  { path: 'kamar/:id/ubah', lazy: () => import('./RoomFormScreen') },
+]

@@ -1,3 +1,7 @@
 import type { RouteObject } from 'react-router'
 
-export const typeRoutes: RouteObject[] = []
+export const typeRoutes: RouteObject[] = [
+  { path: 'jenis-kamar', lazy: () => import('./UnitTypesScreen') },
+  { path: 'jenis-kamar/baru', lazy: () => import('./UnitTypeFormScreen') },
+  { path: 'jenis-kamar/:id', lazy: () => import('./UnitTypeFormScreen') },
+]

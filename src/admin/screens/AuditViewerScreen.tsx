@@ -1,0 +1,132 @@
+import History from '@mui/icons-material/History'
+import WarningAmber from '@mui/icons-material/WarningAmber'
+import { Box, List, ListItem, ListItemIcon, ListItemText, TextField } from '@mui/material'
+import { useState } from 'react'
+import { useCore } from '../../ui/core'
+import { EmptyMessage, Loaded } from '../../ui/Loaded'
+import { OptionChips } from '../../ui/OptionChips'
+import { Page } from '../../ui/Page'
+import { PaddedSectionTitle } from '../../ui/rows'
+import type { AuditFilter } from '../audit-entries'
+import { twoLines } from './two-lines'
+
+const periods = [
+  { value: 1, label: 'Hari ini' },
+  { value: 7, label: '7 hari' },
+  { value: 30, label: '30 hari' },
+]
+
+export function Component() {
+  const [filter, setFilter] = useState<AuditFilter>({
+    days: 1,
+    userId: '',
+    locationId: '',
+    loginsOnly: false,
+  })
+  const set = (changes: Partial<AuditFilter>) => setFilter((old) => ({ ...old, ...changes }))
+  const choices = useCore(['activity-choices'], (core) => core.staff.activityChoices())
+  const entries = useCore(['activity', filter], (core) => core.staff.activity(filter))
+  return (
+    <Page title="Aktivitas" width={840}>
+      <Loaded from={choices}>
+        {({ staff, outlets }) => (
+          <>
+            <Box sx={{ display: 'flex', gap: 2, overflowX: 'auto', '& > *': { flexShrink: 0 } }}>
+              <OptionChips
+                options={periods}
+                value={filter.days}
+                onChange={(days) => set({ days })}
+              />
+              <OptionChips
+                options={[{ value: 'logins', label: 'Hanya login' }]}
+                value={filter.loginsOnly ? 'logins' : undefined}
+                onChange={() => set({ loginsOnly: !filter.loginsOnly })}
+                testId="activity"
+              />
+            </Box>
+            <Box sx={{ display: 'flex', gap: 1.5, pt: 2.5 }}>
+              <Choice
+                label="Staf"
+                all="Semua staf"
+                options={staff}
+                value={filter.userId}
+                onChange={(userId) => set({ userId })}
+              />
+              {outlets.length > 0 && (
+                <Choice
+                  label="Outlet"
+                  all="Semua outlet"
+                  options={outlets}
+                  value={filter.locationId}
+                  onChange={(locationId) => set({ locationId })}
+                />
+              )}
+            </Box>
+            <Loaded from={entries}>{(list) => <Entries entries={list} />}</Loaded>
+          </>
+        )}
+      </Loaded>
+    </Page>
+  )
+}
+
+interface ChoiceProps {
+  label: string
+  all: string
+  options: { id: string; name: string }[]
+  value: string
+  onChange: (id: string) => void
+}
+
+const Choice = ({ label, all, options, value, onChange }: ChoiceProps) => (
+  <TextField
+    select
+    label={label}
+    value={value}
+    onChange={({ target }) => onChange(target.value)}
+    slotProps={{ select: { native: true }, inputLabel: { shrink: true } }}
+  >
+    <option value="">{all}</option>
+    {options.map(({ id, name }) => (
+      <option key={id} value={id}>
+        {name}
+      </option>
+    ))}
+  </TextField>
+)
+
+interface Entry {
+  id: string
+  title: string
+  details: string
+  isSensitive: boolean
+}
+
+const Entries = ({ entries }: { entries: Entry[] }) => (
+  <>
+    <PaddedSectionTitle>Riwayat ({entries.length})</PaddedSectionTitle>
+    {entries.length === 0 && <EmptyMessage>Belum ada aktivitas</EmptyMessage>}
+    <List disablePadding>
+      {entries.map(({ id, title, details, isSensitive }) => (
+        <ListItem
+          key={id}
+          disableGutters
+          // Hundreds of entries scroll smoothly when only those in sight are laid out.
+          sx={{ contentVisibility: 'auto', containIntrinsicHeight: 'auto 64px' }}
+        >
+          <ListItemIcon sx={{ minWidth: 40 }}>
+            {isSensitive ? <WarningAmber color="error" /> : <History color="secondary" />}
+          </ListItemIcon>
+          <ListItemText
+            primary={title}
+            secondary={details}
+            slotProps={{
+              primary: { sx: { fontWeight: isSensitive ? 600 : 400, overflowWrap: 'anywhere' } },
+              secondary: { sx: twoLines },
+            }}
+          />
+        </ListItem>
+      ))}
+    </List>
+  </>
+)

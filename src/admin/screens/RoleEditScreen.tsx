@@ -1,0 +1,126 @@
+import {
+  Button,
+  Card,
+  Checkbox,
+  List,
+  ListItemButton,
+  ListItemIcon,
+  ListItemText,
+  TextField,
+  Typography,
+} from '@mui/material'
+import { useParams } from 'react-router'
+import { useAction, useFreshCore } from '../../ui/core'
+import { useForm } from '../../ui/form'
+import { Loaded } from '../../ui/Loaded'
+import { Page, useGoBack } from '../../ui/Page'
+import type { RoleForm } from '../role-views'
+
+const formId = 'role'
+
+export function Component() {
+  const { id } = useParams()
+  const role = useFreshCore(['role-form', id], (core) => core.staff.roleForm(id))
+  const save = useAction((core) => core.staff.saveRole, 'Peran disimpan')
+  const goBack = useGoBack()
+  return (
+    <Page
+      title={role.data?.title ?? 'Peran'}
+      width={760}
+      actions={
+        <Button type="submit" form={formId} disabled={save.busy} data-testid="role-save">
+          Simpan
+        </Button>
+      }
+    >
+      <Loaded from={role}>
+        {(view) => (
+          <RoleFields
+            view={view}
+            onSave={async (values) => {
+              if (await save.run({ id, ...values })) goBack()
+            }}
+          />
+        )}
+      </Loaded>
+    </Page>
+  )
+}
+
+interface RoleFieldsProps {
+  view: RoleForm
+  onSave: (values: { position: string; permissions: string[] }) => void
+}
+
+function RoleFields({ view, onSave }: RoleFieldsProps) {
+  const form = useForm({ position: view.position, permissions: view.permissions })
+  const { permissions } = form.values
+  const toggle = (key: string) =>
+    form.set({
+      permissions: permissions.includes(key)
+        ? permissions.filter((held) => held !== key)
+        : [...permissions, key],
+    })
+  return (
+    <form id={formId} noValidate onSubmit={form.submit(onSave)}>
+      <TextField
+        select
+        label="Jabatan"
+        disabled={view.hasFixedPosition}
+        {...form.text('position', {
+          check: (code) => !code && 'Pilih jabatan dulu',
+          help: view.hasFixedPosition
+            ? 'Jabatan peran bawaan tetap. Hak aksesnya bisa disesuaikan.'
+            : 'Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)). Jabatan ini yang tampil di Akun Dravio.',
+        })}
+        slotProps={{
+          select: { native: true },
+          inputLabel: { shrink: true },
+          htmlInput: { 'data-testid': 'role-position' },
+          formHelperText: { disabled: false },
+        }}
+      >
+        <option value="" disabled>
+          Pilih jabatan
+        </option>
+        {view.positions.map(({ code, label }) => (
+          <option key={code} value={code}>
+            {label}
+          </option>
+        ))}
+      </TextField>
+      {view.note && (
+        <Typography color="textSecondary" sx={{ pt: 2 }}>
+          {view.note}
+        </Typography>
+      )}
+      <Card sx={{ mt: 2 }}>
+        <List disablePadding>
+          {view.choices.map(({ key, label, mayGive }) => {
+            const isHeld = permissions.includes(key)
+            return (
+              <ListItemButton
+                key={key}
+                role="checkbox"
+                aria-checked={isHeld}
+                // A right can always be taken away.
+                disabled={!mayGive && !isHeld}
+                onClick={() => toggle(key)}
+                data-testid={`perm-${key}`}
+              >
+                <ListItemIcon>
+                  <Checkbox checked={isHeld} tabIndex={-1} disableRipple inert edge="start" />
+                </ListItemIcon>
+                <ListItemText
+                  primary={label}
+                  secondary={key}
+                  slotProps={{ secondary: { variant: 'caption' } }}
+                />
+              </ListItemButton>
+            )
+          })}
+        </List>
+      </Card>
+    </form>
+  )
+}

@@ -1,0 +1,122 @@
+import { writeAudit } from '../../admin/audit'
+import { currentLocationSummary, resolveCurrentLocationId } from '../../admin/locations'
+import type { StoreService } from '../../admin/store-service'
+import { AppError } from '../../app/app-error'
+import { moduleCatalog } from '../../app/catalog/module-catalog'
+import { newRow } from '../../app/db/ids'
+import type { LocalDb } from '../../app/db/local-db'
+import { insertRow } from '../../app/db/rows'
+import { enabledRentKinds, listActiveLocations } from '../home/kos-settings'
+import {
+  type CodePattern,
+  type FloorRoomsPlan,
+  generateRoomCodes,
+  type PlannedRoom,
+} from './room-codes'
+import { checkRoomCode, listUnitTypes, otherUnitCodes } from './room-records'
+import { loadKosUnitType } from './room-types'
+
+const { rentKinds, unitCodePatterns } = moduleCatalog.kos
+
+export type AddRoomsChoices = ReturnType<typeof addRoomsChoices>
+
+/** What the screen offers, and the codes that the building already has. */
+export function addRoomsChoices(store: StoreService) {
+  const { db } = store
+  store.requirePermission('settings.manage')
+  const building = currentLocationSummary(db)
+  return {
+    patterns: unitCodePatterns,
+    types: listUnitTypes(db, { activeOnly: true }).map(({ id, name }) => ({
+      value: id,
+      label: name,
+    })),
+    usedCodes: building ? otherUnitCodes(db, building.id) : new Set<string>(),
+    /** Only where there is more than one. */
+    buildingName: listActiveLocations(db).length > 1 ? building?.name : undefined,
+  }
+}
+
+export interface NewRooms {
+  pattern: CodePattern | 'BEBAS'
+  typeId: string
+  floors?: readonly FloorRoomsPlan[]
+  /** Typed codes: "A1", or "A1|2" for the second floor. */
+  lines?: readonly string[]
+  locationId?: string
+}
+
+/** All rooms of the batch or none; gives their ids. */
+export function addRooms(store: StoreService, rooms: NewRooms): string[] {
+  const { db } = store
+  store.requirePermission('settings.manage')
+  return db.transaction(() => {
+    const location_id = rooms.locationId ?? resolveCurrentLocationId(db)
+    const type = loadKosUnitType(db, rooms.typeId)
+    const planned = plannedRooms(rooms)
+    checkCodes(
+      planned.map(({ code }) => code),
+      otherUnitCodes(db, location_id),
+    )
+    const rent_kind = defaultRoomRentKind(db)
+    const last = db.selectOne<{ sort: number | null }>('SELECT MAX(sort) AS sort FROM kos_units')
+    const ids = planned.map(({ code, floor }, index) => {
+      const row = newRow()
+      insertRow(db, 'kos_units', {
+        ...row,
+        location_id,
+        type_id: type.id,
+        code,
+        floor,
+        rent_kind,
+        sort: (last?.sort ?? 0) + index + 1,
+      })
+      return row.id
+    })
+    writeAudit(store, 'KOS_UNITS_ADD', 'kos_units', null, {
+      codes: planned.map(({ code }) => code),
+      typeId: type.id,
+    })
+    return ids
+  })
+}
+
+function plannedRooms({ pattern, floors = [], lines = [] }: NewRooms): PlannedRoom[] {
+  switch (pattern) {
+    case 'BEBAS':
+      return lines.filter((line) => line.trim()).map(typedRoom)
+    case 'PER_LANTAI':
+    case 'PER_LANTAI_NOMOR':
+    case 'HURUF':
+    case 'URUT':
+      return generateRoomCodes(pattern, floors)
+    default:
+      throw new AppError('INVALID', 'Pola kode kamar tidak dikenal')
+  }
+}
+
+function typedRoom(line: string): PlannedRoom {
+  const parts = line.split('|').map((part) => part.trim())
+  const floor = parts.length > 1 ? (parts.at(-1) ?? '') : ''
+  // A cellar counts as 0, as it does when the room is edited.
+  const number = /^-?\d{1,3}$/.test(floor) ? Math.max(Number(floor), 0) : 1
+  return { code: parts[0] ?? '', floor: number }
+}
+
+function checkCodes(codes: string[], used: ReadonlySet<string>) {
+  if (codes.length === 0) throw new AppError('INVALID', 'Belum ada kamar yang ditambahkan')
+  for (const code of codes) checkRoomCode(code)
+  const upper = codes.map((code) => code.toUpperCase())
+  const repeated = codes.find((_, index) => upper.indexOf(upper[index] ?? '') < index)
+  if (repeated !== undefined) throw new AppError('INVALID', `Kode ${repeated} dobel`)
+  const taken = codes.filter((code) => used.has(code.toUpperCase()))
+  if (taken.length > 0) {
+    throw new AppError('INVALID', `Kode sudah ada di gedung ini: ${taken.join(', ')}`)
+  }
+}
+
+/** Follows the first kind of business that is switched on. */
+function defaultRoomRentKind(db: LocalDb) {
+  const [first] = enabledRentKinds(db)
+  return rentKinds.find(({ code }) => code === first)?.rentKind ?? 'KOS'
+}

@@ -1,0 +1,49 @@
+import { writeAudit } from '../../admin/audit'
+import type { StoreService } from '../../admin/store-service'
+import { notFound } from '../../app/app-error'
+import type { LocalDb } from '../../app/db/local-db'
+import { changeRow } from '../../app/db/rows'
+import { rupiahText } from '../../app/money'
+import { listUnitTypes } from './room-records'
+import { loadKosUnitType } from './room-types'
+import { type KosUnit, unitTypePricesByMonths } from './rooms'
+import { type UtilityRule, utilityRuleJson } from './utility-rules'
+
+export const typeChoices = (db: LocalDb) =>
+  listUnitTypes(db, { activeOnly: true }).map((type) => ({
+    id: type.id,
+    name: type.name,
+    priceText: `${rupiahText(unitTypePricesByMonths(type)[1] ?? 0)}/bulan`,
+  }))
+
+/** Gives many rooms one type. Leases that run keep their own terms. */
+export function bulkUpdateUnits(
+  store: StoreService,
+  unitIds: readonly string[],
+  typeId: string,
+  electricity?: UtilityRule,
+) {
+  const { db } = store
+  store.requirePermission('settings.manage')
+  db.transaction(() => {
+    const type = loadKosUnitType(db, typeId)
+    const units = db.select<KosUnit>(
+      `SELECT * FROM kos_units
+       WHERE deleted_at IS NULL AND id IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(unitIds)],
+    )
+    if (units.length < new Set(unitIds).size) throw notFound('Kamar')
+    for (const unit of units) {
+      changeRow(db, 'kos_units', unit, {
+        type_id: type.id,
+        ...(electricity && { electricity_json: utilityRuleJson(electricity) }),
+      })
+    }
+    writeAudit(store, 'KOS_UNITS_BULK', 'kos_units', null, {
+      units: unitIds,
+      typeId,
+      electricity: electricity?.mode ?? null,
+      water: null,
+    })
+  })
+}

@@ -1,0 +1,66 @@
+import type { StoreService } from '../../admin/store-service'
+import { notFound } from '../../app/app-error'
+import { shortDateText } from '../../app/days'
+import { rupiahText } from '../../app/money'
+import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
+import { unitTypeProfileForUnit } from './room-records'
+import {
+  type KosUnit,
+  type KosUnitType,
+  priceForMonths,
+  unitTypeDescription,
+  unitTypePricesByMonths,
+} from './rooms'
+
+export type RoomDetail = ReturnType<typeof roomDetail>
+
+export function roomDetail(store: StoreService, unitId: string) {
+  const { db } = store
+  const [row] = listRoomBoard(store, { unitId })
+  if (!row) throw notFound('Kamar')
+  const { unit, lease } = row
+  const specs = unitTypeProfileForUnit(db, unit)
+  return {
+    code: unit.code,
+    tone: roomTone(row),
+    statusText: roomStatusText(row),
+    subtitle: leaseText(row),
+    description: unitTypeDescription(specs),
+    prices: roomPrices(store, unit, specs.priceDeltaIdr),
+    canEdit: store.hasPermission('settings.manage'),
+    isInRepair: unit.status === 'PERBAIKAN',
+    canSetRepair:
+      store.hasPermission('services.operate') &&
+      (unit.status === 'PERBAIKAN' || (unit.status !== 'NONAKTIF' && !lease)),
+  }
+}
+
+/** "Sari · sampai 5 Mar 2026" */
+function leaseText({ lease }: RoomBoardRow) {
+  const until =
+    lease?.untilOn && `${lease.isBooking ? 'dipesan ' : ''}sampai ${shortDateText(lease.untilOn)}`
+  return [lease?.tenantName, until].filter(Boolean).join(' · ')
+}
+
+const periods = [
+  { months: 1, label: 'Per bulan' },
+  { months: 3, label: 'Per 3 bulan' },
+  { months: 6, label: 'Per 6 bulan' },
+  { months: 12, label: 'Per tahun' },
+]
+
+/** Nothing without a type that is still offered. */
+function roomPrices({ db }: StoreService, unit: KosUnit, priceDeltaIdr: number) {
+  const type = db.selectOne<KosUnitType>(
+    'SELECT * FROM kos_unit_types WHERE id = ? AND deleted_at IS NULL',
+    [unit.type_id],
+  )
+  if (!type) return []
+  const prices = unitTypePricesByMonths(type)
+  return periods
+    .filter(({ months }) => months === 1 || prices[months] !== undefined)
+    .map(({ months, label }) => ({
+      label,
+      price: rupiahText(priceForMonths(prices, months, priceDeltaIdr)),
+    }))
+}

@@ -1,0 +1,124 @@
+import { businessToday } from '../../admin/business-zone'
+import type { StoreService } from '../../admin/store-service'
+import type { Day } from '../../app/days'
+import type { LocalDb } from '../../app/db/local-db'
+import { listUnitTypes } from './room-records'
+import { unitStatusLabel } from './room-status'
+import {
+  compareFloorThenCode,
+  type KosUnit,
+  noTypeSpecs,
+  type UnitSpecs,
+  unitFeatures,
+  unitSpecs,
+  unitTypeSpecs,
+} from './rooms'
+
+/** A room with what is going on in it. */
+export interface RoomBoardRow {
+  unit: KosUnit
+  buildingName: string | null
+  typeName: string | null
+  specs: UnitSpecs
+  /** The lease that runs, or else the booking. */
+  lease: OpenLease | undefined
+  /** Since the oldest unpaid bill fell due; 0 within its days of grace. */
+  lateDays: number
+}
+
+interface OpenLease {
+  id: string
+  isBooking: boolean
+  tenantName: string
+  /** When a booking lapses or a lease ends. */
+  untilOn: Day | null
+}
+
+interface Scope {
+  locationId?: string
+  unitId?: string
+}
+
+/** By floor and code. The number of queries doesn't grow with the house. */
+export function listRoomBoard(store: StoreService, scope: Scope = {}): RoomBoardRow[] {
+  const { db } = store
+  const types = new Map(listUnitTypes(db).map((type) => [type.id, unitTypeSpecs(type)]))
+  const leases = openLeases(store)
+  return unitsWithLateDays(db, scope).map((unit) => {
+    const type = types.get(unit.type_id ?? '')
+    return {
+      unit,
+      buildingName: unit.building_name,
+      typeName: type?.name ?? null,
+      specs: unitSpecs(type ?? noTypeSpecs, unitFeatures(unit)),
+      lease: leases.get(unit.id),
+      lateDays: unit.late_days,
+    }
+  })
+}
+
+/** Late bills matter more than the status. */
+export const roomTone = ({ unit, lateDays }: RoomBoardRow) => (lateDays > 0 ? 'TELAT' : unit.status)
+
+export const roomStatusText = ({ unit, lateDays }: RoomBoardRow) =>
+  lateDays > 0 ? `Telat ${lateDays} hari` : unitStatusLabel(unit.status)
+
+function unitsWithLateDays(db: LocalDb, { locationId, unitId }: Scope) {
+  const only = { 'u.location_id': locationId, 'u.id': unitId }
+  const conditions = Object.entries(only).filter((entry): entry is [string, string] => !!entry[1])
+  return db
+    .select<KosUnit & { building_name: string | null; late_days: number }>(
+      `SELECT u.*, b.name AS building_name,
+         CASE WHEN late.days > late.grace THEN late.days ELSE 0 END AS late_days
+       FROM kos_units u
+       LEFT JOIN locations b ON b.id = u.location_id
+       LEFT JOIN (
+         SELECT l.unit_id, MAX(julianday(?) - julianday(i.due_on)) AS days,
+           COALESCE(MAX(i.grace_days), 0) AS grace
+         FROM bill_invoices i
+         JOIN bill_schedules s ON s.id = i.schedule_id
+         JOIN kos_leases l ON l.id = s.ref_id
+         WHERE i.status IN ('ISSUED', 'PART') AND i.deleted_at IS NULL AND s.app = 'KOS'
+         GROUP BY l.unit_id
+       ) late ON late.unit_id = u.id
+       WHERE u.deleted_at IS NULL ${conditions.map(([column]) => `AND ${column} = ?`).join(' ')}
+       ORDER BY u.id`,
+      [businessToday(db), ...conditions.map(([, id]) => id)],
+    )
+    .sort(compareFloorThenCode)
+}
+
+interface LeaseRow {
+  id: string
+  unit_id: string
+  status: string
+  until_on: Day | null
+  name: string
+  nickname: string | null
+}
+
+/** The lease that says who is in a room, by room. */
+function openLeases(store: StoreService) {
+  const seesNames = store.hasPermission('customers.view') || store.hasPermission('customers.manage')
+  const leases = new Map<string, OpenLease>()
+  const rows = store.db.select<LeaseRow>(
+    `SELECT l.id, l.unit_id, l.status, c.name, p.nickname,
+       CASE l.status WHEN 'DIPESAN' THEN l.booked_until
+         ELSE COALESCE(l.move_out_on, l.end_on) END AS until_on
+     FROM kos_leases l
+     JOIN customers c ON c.id = l.customer_id
+     LEFT JOIN kos_tenant_profiles p ON p.customer_id = l.customer_id AND p.deleted_at IS NULL
+     WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+     ORDER BY l.status = 'DIPESAN', l.start_on, l.id`,
+  )
+  for (const { id, unit_id, status, until_on, name, nickname } of rows) {
+    if (leases.has(unit_id)) continue
+    leases.set(unit_id, {
+      id,
+      isBooking: status === 'DIPESAN',
+      tenantName: nickname || (seesNames ? name : (name.split(' ')[0] ?? '')),
+      untilOn: until_on,
+    })
+  }
+  return leases
+}

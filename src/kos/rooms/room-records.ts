@@ -1,0 +1,56 @@
+import { AppError, notFound } from '../../app/app-error'
+import type { LocalDb } from '../../app/db/local-db'
+import {
+  type KosUnit,
+  type KosUnitType,
+  noTypeSpecs,
+  type UnitSpecs,
+  unitFeatures,
+  unitSpecs,
+  unitTypeSpecs,
+} from './rooms'
+
+export function loadKosUnit(db: LocalDb, id: string): KosUnit {
+  const unit = db.selectOne<KosUnit>(
+    'SELECT * FROM kos_units WHERE id = ? AND deleted_at IS NULL',
+    [id],
+  )
+  if (!unit) throw notFound('Kamar')
+  return unit
+}
+
+/** With a building, its own types and those of every building. */
+export const listUnitTypes = (
+  db: LocalDb,
+  { activeOnly = false, locationId }: { activeOnly?: boolean; locationId?: string } = {},
+) =>
+  db.select<KosUnitType>(
+    `SELECT * FROM kos_unit_types WHERE deleted_at IS NULL ${activeOnly ? 'AND active = 1' : ''}
+       ${locationId === undefined ? '' : 'AND (location_id = ? OR location_id IS NULL)'}
+     ORDER BY sort, name, id`,
+    locationId === undefined ? [] : [locationId],
+  )
+
+/** A type that was deleted elsewhere still tells what its rooms are like. */
+export function unitTypeProfileForUnit(db: LocalDb, unit: KosUnit): UnitSpecs {
+  const type = db.selectOne<KosUnitType>('SELECT * FROM kos_unit_types WHERE id = ?', [
+    unit.type_id,
+  ])
+  return unitSpecs(type ? unitTypeSpecs(type) : noTypeSpecs, unitFeatures(unit))
+}
+
+/** The codes of a building in upper case, so that "a1" and "A1" are one. */
+export const otherUnitCodes = (db: LocalDb, locationId: string, exceptId = '') =>
+  new Set(
+    db
+      .select<{ code: string }>(
+        'SELECT code FROM kos_units WHERE location_id = ? AND deleted_at IS NULL AND id <> ?',
+        [locationId, exceptId],
+      )
+      .map(({ code }) => code.toUpperCase()),
+  )
+
+export function checkRoomCode(code: string) {
+  if (!code) throw new AppError('INVALID', 'Kode kamar wajib diisi')
+  if (code.length > 20) throw new AppError('INVALID', 'Kode kamar maksimal 20 karakter')
+}

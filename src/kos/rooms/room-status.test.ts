@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { addLease, addRoom } from '../../../test/rooms'
+import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { addDays } from '../../app/days'
+import { type LeaseSpan, refreshUnitStatus, unitStatusOf } from './room-status'
+
+const today = '2027-01-10'
+const inDays = (days: number) => addDays(today, days)
+
+const lease = (span: Partial<LeaseSpan> = {}): LeaseSpan => ({
+  status: 'AKTIF',
+  startOn: inDays(-100),
+  endOn: null,
+  moveOutOn: null,
+  ...span,
+})
+const booking = lease({ status: 'DIPESAN', startOn: inDays(5) })
+const leaving = lease({ status: 'AKAN_KELUAR', moveOutOn: inDays(60) })
+
+test.each<[string, LeaseSpan[], string | null]>([
+  ['KOSONG', [], 'TERISI'],
+  ['DIPESAN', [booking], null],
+  ['DIPESAN', [lease({ startOn: inDays(1) })], null],
+  ['TERISI', [lease()], null],
+  ['TERISI', [lease({ endOn: inDays(31) })], null],
+  ['AKAN_KOSONG', [lease({ endOn: inDays(30) })], null],
+  ['AKAN_KOSONG', [lease({ endOn: inDays(-3) })], null], // over, but not closed yet
+  ['AKAN_KOSONG', [leaving, booking], null],
+  ['TERISI', [leaving, lease()], null],
+  ['PERBAIKAN', [lease()], 'PERBAIKAN'],
+  ['NONAKTIF', [], 'NONAKTIF'],
+])('%s from leases %j', (status, leases, stored) => {
+  expect(unitStatusOf(stored, leases, today)).toBe(status)
+})
+
+const statusOf = ({ db }: TestApp, id: string) =>
+  db.selectOne('SELECT status, version FROM kos_units WHERE id = ?', [id])
+
+test('a lease that was renewed does not end, and the room is written only when its status changes', async () => {
+  const store = await testStore()
+  const id = addRoom(store)
+  const first = addLease(store, id, { start_on: inDays(-300), end_on: inDays(5) })
+  refreshUnitStatus(store.db, id, today)
+  expect(statusOf(store, id)).toEqual({ status: 'AKAN_KOSONG', version: 2 })
+  addLease(store, id, { start_on: inDays(6), end_on: inDays(400), prev_lease_id: first })
+  refreshUnitStatus(store.db, id, today)
+  refreshUnitStatus(store.db, id, today)
+  expect(statusOf(store, id)).toEqual({ status: 'TERISI', version: 3 })
+})
+
+test('a room goes to repair and out of use and comes back as its leases say', async () => {
+  const store = await testStore()
+  const { core } = store
+  const id = addRoom(store, { code: 'A1' })
+  core.rooms.setStatus(id, 'PERBAIKAN')
+  core.rooms.setStatus(id, 'NONAKTIF')
+  core.rooms.setStatus(id, null)
+  expect(statusOf(store, id)).toEqual({ status: 'KOSONG', version: 4 })
+  expect(
+    store.db.select(
+      "SELECT before_json, after_json FROM audit_logs WHERE action = 'KOS_UNIT_STATUS' ORDER BY id",
+    )[1],
+  ).toEqual({ before_json: '{"status":"PERBAIKAN"}', after_json: '{"status":"NONAKTIF"}' })
+
+  addLease(store, id, { status: 'DIPESAN' })
+  core.rooms.setStatus(id, 'PERBAIKAN')
+  core.rooms.setStatus(id, null)
+  expect(statusOf(store, id)).toMatchObject({ status: 'DIPESAN' })
+  expect(() => core.rooms.setStatus(id, 'NONAKTIF')).toThrow(
+    'Kamar A1 masih punya kontrak berjalan',
+  )
+  expect(() => core.rooms.setStatus(id, 'TERISI' as never)).toThrow('Status kamar tidak dikenal')
+})
+
+test('only who sets the house up takes a room out of use or brings it back', async () => {
+  const store = await testStore()
+  const { core } = store
+  const [id, unused] = [addRoom(store), addRoom(store, { code: '102', status: 'NONAKTIF' })]
+  signInAs(store, addStaff(store, 'CASHIER'))
+  core.rooms.setStatus(id, 'PERBAIKAN')
+  const refused = 'Anda tidak memiliki akses'
+  expect(() => core.rooms.setStatus(id, 'NONAKTIF')).toThrow(refused)
+  expect(() => core.rooms.setStatus(unused, null)).toThrow(refused)
+  // Otherwise repair would be a way around.
+  expect(() => core.rooms.setStatus(unused, 'PERBAIKAN')).toThrow(refused)
+  signInAs(store, addStaff(store, 'GUDANG'))
+  expect(() => core.rooms.setStatus(id, null)).toThrow(refused)
+})

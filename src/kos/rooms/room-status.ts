@@ -1,0 +1,94 @@
+import { writeAudit } from '../../admin/audit'
+import { businessToday } from '../../admin/business-zone'
+import type { StoreService } from '../../admin/store-service'
+import { AppError } from '../../app/app-error'
+import { moduleCatalog } from '../../app/catalog/module-catalog'
+import { addDays, type Day } from '../../app/days'
+import type { LocalDb } from '../../app/db/local-db'
+import { changeRow } from '../../app/db/rows'
+import { loadKosUnit } from './room-records'
+import type { KosUnit } from './rooms'
+
+export type RoomStatus = 'KOSONG' | 'DIPESAN' | 'TERISI' | 'AKAN_KOSONG' | HandSetStatus
+/** What a person says of a room; it holds until a person takes it back. */
+export type HandSetStatus = 'PERBAIKAN' | 'NONAKTIF'
+
+const isHandSet = (status: unknown): status is HandSetStatus =>
+  status === 'PERBAIKAN' || status === 'NONAKTIF'
+
+export const unitStatusLabel = (status: string) =>
+  moduleCatalog.kos.unitStatuses.find(({ code }) => code === status)?.label ?? status
+
+/** What the status needs to know of a lease that occupies its room. */
+export interface LeaseSpan {
+  status: string
+  startOn: Day | null
+  /** Nothing once a next lease of the same tenant runs on. */
+  endOn: Day | null
+  moveOutOn: Day | null
+}
+
+export const openLeaseSpansOfUnit = (db: LocalDb, unitId: string) =>
+  db.select<LeaseSpan>(
+    `SELECT status, start_on AS startOn, move_out_on AS moveOutOn,
+       CASE WHEN EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
+           AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR'))
+         THEN NULL ELSE end_on END AS endOn
+     FROM kos_leases l
+     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')`,
+    [unitId],
+  )
+
+const SOON_DAYS = 30
+
+export function unitStatusOf(stored: string | null, leases: LeaseSpan[], today: Day): RoomStatus {
+  if (isHandSet(stored)) return stored
+  const soon = addDays(today, SOON_DAYS)
+  const started = leases.filter(
+    ({ status, startOn }) => status !== 'DIPESAN' && !(startOn && startOn > today),
+  )
+  const isEnding = ({ status, endOn, moveOutOn }: LeaseSpan) => {
+    const end = moveOutOn ?? endOn
+    return status === 'AKAN_KELUAR' || (end !== null && end <= soon)
+  }
+  if (started.length > 0) return started.every(isEnding) ? 'AKAN_KOSONG' : 'TERISI'
+  return leases.length > 0 ? 'DIPESAN' : 'KOSONG'
+}
+
+/** Belongs in every transaction that changes a lease of the room. */
+export function refreshUnitStatus(db: LocalDb, unitId: string, today = businessToday(db)) {
+  const unit = db.selectOne<KosUnit>('SELECT * FROM kos_units WHERE id = ?', [unitId])
+  if (!unit) return
+  const status = unitStatusOf(unit.status, openLeaseSpansOfUnit(db, unitId), today)
+  changeRow(db, 'kos_units', unit, { status })
+}
+
+/** Without a status the room is used again, and its leases say how. */
+export function setUnitStatus(store: StoreService, unitId: string, status: HandSetStatus | null) {
+  const { db } = store
+  store.requirePermission('services.operate')
+  if (status !== null && !isHandSet(status)) {
+    throw new AppError('INVALID', 'Status kamar tidak dikenal')
+  }
+  db.transaction(() => {
+    const unit = loadKosUnit(db, unitId)
+    if (status === 'NONAKTIF' || unit.status === 'NONAKTIF') {
+      store.requirePermission('settings.manage')
+    }
+    const leases = openLeaseSpansOfUnit(db, unitId)
+    if (status === 'NONAKTIF' && leases.length > 0) {
+      throw new AppError('INVALID', `Kamar ${unit.code} masih punya kontrak berjalan`)
+    }
+    const next = status ?? unitStatusOf(null, leases, businessToday(db))
+    if (changeRow(db, 'kos_units', unit, { status: next })) {
+      writeAudit(
+        store,
+        'KOS_UNIT_STATUS',
+        'kos_units',
+        unitId,
+        { status: next },
+        { before: { status: unit.status } },
+      )
+    }
+  })
+}

@@ -1,0 +1,199 @@
+import { writeAudit } from '../../admin/audit'
+import { resolveCurrentLocationId } from '../../admin/locations'
+import type { StoreService } from '../../admin/store-service'
+import { AppError } from '../../app/app-error'
+import { moduleCatalog } from '../../app/catalog/module-catalog'
+import { nowIso } from '../../app/db/clock'
+import { changeRow } from '../../app/db/rows'
+import { isText, readJsonObject } from '../../app/json'
+import {
+  checkRoomCode,
+  listUnitTypes,
+  loadKosUnit,
+  otherUnitCodes,
+  unitTypeProfileForUnit,
+} from './room-records'
+import { loadKosUnitType } from './room-types'
+import {
+  capitalizeFirst,
+  type KosUnit,
+  noTypeSpecs,
+  roomFacilityCatalogue,
+  type UnitFeatures,
+  type UnitSpecs,
+  type UnitTypeSpecs,
+  unitFloor,
+  unitTypeSpecs,
+} from './rooms'
+import { ownUtilityRule, type UtilityRule, utilityRuleJson } from './utility-rules'
+
+const { kos } = moduleCatalog
+
+const genderRules = [
+  { value: 'PUTRA', label: 'Khusus pria' },
+  { value: 'PUTRI', label: 'Khusus wanita' },
+  { value: 'CAMPUR', label: 'Campur' },
+  { value: 'PASUTRI', label: 'Boleh pasutri' },
+]
+
+export interface RoomInput {
+  code: string
+  floor: number
+  /** Nothing keeps the type of the room. */
+  typeId: string | null
+  /** Nothing follows the building. */
+  genderRule: string | null
+  /** Nothing keeps the kind of the room. */
+  rentKind?: string
+  /** What was changed of the room's description. */
+  specs?: Partial<UnitSpecs>
+  /** Nothing follows the type. */
+  electricity: UtilityRule | null
+  water: UtilityRule | null
+  tokenNo: string
+}
+
+export type RoomForm = ReturnType<typeof roomForm>
+
+export function roomForm(store: StoreService, unitId: string) {
+  const { db } = store
+  store.requirePermission('settings.manage')
+  const unit = loadKosUnit(db, unitId)
+  const { ac, window, facilities, priceDeltaIdr } = unitTypeProfileForUnit(db, unit)
+  const tokenNo = meterNumbers(unit).token_no
+  return {
+    code: unit.code,
+    isUnused: unit.status === 'NONAKTIF',
+    values: {
+      code: unit.code,
+      floor: unitFloor(unit),
+      typeId: unit.type_id,
+      genderRule: unit.gender_rule,
+      rentKind: unit.rent_kind,
+      specs: { ac, window, facilities, priceDeltaIdr },
+      electricity: ownUtilityRule(unit, 'electricity'),
+      water: ownUtilityRule(unit, 'water'),
+      tokenNo: isText(tokenNo) ? tokenNo : '',
+    },
+    choices: {
+      type: listUnitTypes(db).map(({ id, name }) => ({ value: id, label: name })),
+      genderRule: genderRules,
+      ac: asOptions(kos.cooling),
+      window: asOptions(kos.windows),
+      facilities: asOptions(kos.facilities).map(({ value, label }) => ({
+        value,
+        label: capitalizeFirst(label),
+      })),
+    },
+  }
+}
+
+const asOptions = (choices: readonly { code: string; label: string }[]) =>
+  choices.map(({ code, label }) => ({ value: code, label }))
+
+export function saveUnit(store: StoreService, unitId: string, input: RoomInput) {
+  const { db } = store
+  store.requirePermission('settings.manage')
+  db.transaction(() => {
+    const unit = loadKosUnit(db, unitId)
+    const code = input.code.trim()
+    checkRoomCode(code)
+    const building = unit.location_id ?? resolveCurrentLocationId(db)
+    if (otherUnitCodes(db, building, unitId).has(code.toUpperCase())) {
+      throw new AppError('INVALID', `Kode ${code} sudah ada di gedung ini`)
+    }
+    const { genderRule } = input
+    if (genderRule !== null && !genderRules.some(({ value }) => value === genderRule)) {
+      throw new AppError('INVALID', 'Jenis kamar putra/putri tidak dikenal')
+    }
+    const typeId = input.typeId ?? unit.type_id
+    const type = typeId ? unitTypeSpecs(loadKosUnitType(db, typeId)) : noTypeSpecs
+    const floor = Math.max(input.floor, 0)
+    const isChanged = changeRow(db, 'kos_units', unit, {
+      code,
+      floor,
+      type_id: typeId,
+      gender_rule: genderRule,
+      electricity_json: utilityRuleJson(input.electricity),
+      water_json: utilityRuleJson(input.water),
+      meter_json: filledJson({
+        ...meterNumbers(unit),
+        token_no: input.tokenNo.trim() || undefined,
+      }),
+      ...(input.rentKind && { rent_kind: input.rentKind }),
+      ...(input.specs && {
+        features_json: filledJson(
+          unitFeatureOverrides(type, { ...unitTypeProfileForUnit(db, unit), ...input.specs }),
+        ),
+      }),
+    })
+    if (!isChanged) return
+    writeAudit(
+      store,
+      'UPDATE',
+      'kos_units',
+      unitId,
+      { code, floor, typeId },
+      { before: { code: unit.code, floor: unitFloor(unit), typeId: unit.type_id } },
+    )
+  })
+}
+
+/** Other numbers than the prepaid meter's are written with the readings of those meters. */
+const meterNumbers = (unit: KosUnit) => readJsonObject(unit.meter_json, 'kos_units.meter_json')
+
+function filledJson(value: object) {
+  const text = JSON.stringify(value)
+  return text === '{}' ? null : text
+}
+
+const ownKeys = [
+  'sizeM2x10',
+  'sizeLabel',
+  'bed',
+  'bedCount',
+  'window',
+  'bathroom',
+  'ac',
+  'other',
+  'priceDeltaIdr',
+] as const
+
+/** What a room keeps of its own: only where it differs from its type. */
+export function unitFeatureOverrides(type: UnitTypeSpecs, wanted: UnitSpecs): UnitFeatures {
+  const plain: UnitSpecs = { ...type, priceDeltaIdr: 0 }
+  const differs = (key: (typeof ownKeys)[number]) =>
+    wanted[key] !== null && JSON.stringify(wanted[key]) !== JSON.stringify(plain[key])
+  const catalogued = (has: UnitTypeSpecs, lacks: UnitTypeSpecs) =>
+    roomFacilityCatalogue.filter(
+      (code) => has.facilities.includes(code) && !lacks.facilities.includes(code),
+    )
+  const facilitiesAdd = catalogued(wanted, type)
+  const facilitiesRemove = catalogued(type, wanted)
+  return {
+    ...Object.fromEntries(ownKeys.filter(differs).map((key) => [key, wanted[key]])),
+    ...(facilitiesAdd.length > 0 && { facilitiesAdd }),
+    ...(facilitiesRemove.length > 0 && { facilitiesRemove }),
+  }
+}
+
+/** Only a room that never had a lease: the others stay for the books, out of use. */
+export function deleteUnit(store: StoreService, unitId: string) {
+  const { db } = store
+  store.requirePermission('settings.manage')
+  db.transaction(() => {
+    const unit = loadKosUnit(db, unitId)
+    const lease = db.selectOne(
+      'SELECT 1 FROM kos_leases WHERE unit_id = ? AND deleted_at IS NULL LIMIT 1',
+      [unitId],
+    )
+    if (lease) {
+      throw new AppError(
+        'INVALID',
+        `Kamar ${unit.code} punya riwayat kontrak. Ubah statusnya ke Tidak dipakai.`,
+      )
+    }
+    changeRow(db, 'kos_units', unit, { deleted_at: nowIso() })
+    writeAudit(store, 'DELETE', 'kos_units', unitId, null, { before: { code: unit.code } })
+  })
+}

@@ -1,0 +1,277 @@
+import Block from '@mui/icons-material/Block'
+import {
+  Box,
+  Button,
+  FormControlLabel,
+  Radio,
+  RadioGroup,
+  Stack,
+  Switch,
+  TextField,
+  Typography,
+} from '@mui/material'
+import { Fragment } from 'react'
+import { Link } from 'react-router'
+import { useAction, useFreshCore } from '../../../ui/core'
+import { useForm } from '../../../ui/form'
+import { Loaded } from '../../../ui/Loaded'
+import { OptionChips } from '../../../ui/OptionChips'
+import { Page, useGoBack } from '../../../ui/Page'
+import { PaddedSectionTitle } from '../../../ui/rows'
+import type { AddRoomsChoices } from '../add-rooms'
+import { type CodePattern, floorPlanProblem, generateRoomCodes } from '../room-codes'
+
+export function Component() {
+  const choices = useFreshCore(['add-rooms'], (core) => core.rooms.addChoices())
+  return (
+    <Page title="Tambah kamar">
+      <Loaded from={choices}>{(loaded) => <Fields choices={loaded} />}</Loaded>
+    </Page>
+  )
+}
+
+function Fields({ choices }: { choices: AddRoomsChoices }) {
+  const goBack = useGoBack()
+  const add = useAction(
+    (core) => core.rooms.add,
+    (ids) => `${ids.length} kamar ditambahkan`,
+  )
+  const { values, set, ...form } = useForm({
+    pattern: 'PER_LANTAI',
+    beginsWithFloor: false,
+    roomsOnFloors: ['5'],
+    lines: '',
+    skipped: [] as string[],
+    typeId: choices.types[0]?.value,
+  })
+  const { roomsOnFloors, skipped, typeId } = values
+  const isTyped = values.pattern === 'BEBAS'
+  const pattern = (
+    values.pattern === 'PER_LANTAI' && values.beginsWithFloor ? 'PER_LANTAI_NOMOR' : values.pattern
+  ) as CodePattern
+  const floors = roomsOnFloors.map((rooms, index) => ({ floor: index + 1, rooms: Number(rooms) }))
+  const problem = isTyped ? undefined : floorPlanProblem(pattern, floors)
+  const codes = isTyped || problem ? [] : generateRoomCodes(pattern, floors).map(({ code }) => code)
+  const lines = values.lines.split('\n').filter((line) => line.trim())
+  const count = isTyped ? lines.length : codes.filter((code) => !skipped.includes(code)).length
+
+  const setFloor = (floor: number, rooms: string) =>
+    set({ roomsOnFloors: roomsOnFloors.with(floor, rooms.replace(/\D/g, '')) })
+  const save = async () => {
+    if (!typeId) return
+    const rooms = isTyped
+      ? { pattern: 'BEBAS' as const, lines }
+      : { pattern, floors: floors.map((floor) => ({ ...floor, skip: skipped })) }
+    if (await add.run({ ...rooms, typeId })) goBack()
+  }
+
+  return (
+    <Stack component="form" noValidate onSubmit={form.submit(save)}>
+      {choices.buildingName && <Typography>Untuk gedung {choices.buildingName}</Typography>}
+      <PaddedSectionTitle>Pola kode kamar</PaddedSectionTitle>
+      <RadioGroup
+        aria-label="Pola kode kamar"
+        value={values.pattern}
+        onChange={(_, chosen) => set({ pattern: chosen })}
+      >
+        {choices.patterns.map(({ code, label, example }) => (
+          <Fragment key={code}>
+            <FormControlLabel
+              value={code}
+              control={<Radio />}
+              data-testid={`rooms-pattern-${code}`}
+              sx={{ minHeight: 56 }}
+              label={<WithExample text={label} example={example} />}
+            />
+            {code === 'PER_LANTAI' && code === values.pattern && (
+              <FormControlLabel
+                control={
+                  <Switch
+                    checked={values.beginsWithFloor}
+                    onChange={(_, beginsWithFloor) => set({ beginsWithFloor })}
+                  />
+                }
+                labelPlacement="start"
+                data-testid="rooms-floor-number"
+                sx={{ ml: 4, mr: 0, minHeight: 56, justifyContent: 'space-between' }}
+                label={
+                  <WithExample
+                    text="Angka depan = nomor lantai"
+                    example="Lantai 1: 101, 102 · Lantai 2: 201, 202"
+                  />
+                }
+              />
+            )}
+          </Fragment>
+        ))}
+      </RadioGroup>
+      {isTyped ? (
+        <TextField
+          label="Kode kamar, satu per baris"
+          multiline
+          minRows={5}
+          sx={{ mt: 2 }}
+          slotProps={{ htmlInput: { 'data-testid': 'rooms-free' } }}
+          {...form.text('lines', { help: 'Tambahkan "|2" untuk lantai 2, contoh: T2-1508|2' })}
+        />
+      ) : (
+        <>
+          <PaddedSectionTitle>Jumlah kamar per lantai</PaddedSectionTitle>
+          <Stack spacing={1.5} sx={{ alignItems: 'flex-start' }}>
+            {roomsOnFloors.map((rooms, floor) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a floor is its place in the list
+              <Box key={floor} sx={{ display: 'flex', gap: 1, width: '100%' }}>
+                <TextField
+                  label={`Lantai ${floor + 1}`}
+                  value={rooms}
+                  onChange={({ target }) => setFloor(floor, target.value)}
+                  slotProps={{
+                    htmlInput: { inputMode: 'numeric', 'data-testid': `rooms-floor-${floor}` },
+                  }}
+                />
+                {roomsOnFloors.length > 1 && (
+                  <Button
+                    onClick={() => set({ roomsOnFloors: roomsOnFloors.toSpliced(floor, 1) })}
+                    sx={{ flexShrink: 0 }}
+                  >
+                    Hapus lantai
+                  </Button>
+                )}
+              </Box>
+            ))}
+            <Button
+              onClick={() =>
+                set({ roomsOnFloors: [...roomsOnFloors, roomsOnFloors.at(-1) as string] })
+              }
+              data-testid="rooms-add-floor"
+            >
+              Tambah lantai
+            </Button>
+          </Stack>
+        </>
+      )}
+
+      <PaddedSectionTitle>Jenis kamar</PaddedSectionTitle>
+      {choices.types.length > 0 ? (
+        <OptionChips
+          options={choices.types}
+          value={typeId}
+          onChange={(chosen) => set({ typeId: chosen })}
+          testId="rooms-type"
+        />
+      ) : (
+        <Typography component={Link} to="/jenis-kamar" color="primary" sx={{ py: 1.5 }}>
+          Buat jenis kamar dulu di Pengaturan → Jenis kamar.
+        </Typography>
+      )}
+
+      {problem && (
+        <Typography color="error" role="alert" sx={{ pt: 3 }}>
+          {problem}
+        </Typography>
+      )}
+      {codes.length > 0 && (
+        <>
+          <PaddedSectionTitle>Pratinjau ({count} kamar)</PaddedSectionTitle>
+          <Preview
+            codes={codes}
+            used={choices.usedCodes}
+            skipped={skipped}
+            onSkip={(codesToSkip) => set({ skipped: codesToSkip })}
+          />
+        </>
+      )}
+      <Button
+        type="submit"
+        variant="contained"
+        disabled={!typeId || count === 0 || add.busy}
+        data-testid="rooms-save"
+        sx={{ mt: 3 }}
+      >
+        Simpan {count} kamar
+      </Button>
+    </Stack>
+  )
+}
+
+const WithExample = ({ text, example }: { text: string; example: string }) => (
+  <>
+    <Typography>{text}</Typography>
+    <Typography variant="body2" color="textSecondary">
+      {example}
+    </Typography>
+  </>
+)
+
+interface PreviewProps {
+  codes: string[]
+  /** In upper case. */
+  used: ReadonlySet<string>
+  skipped: string[]
+  onSkip: (skipped: string[]) => void
+}
+
+function Preview({ codes, used, skipped, onSkip }: PreviewProps) {
+  const isUsed = (code: string) => used.has(code.toUpperCase())
+  return (
+    <>
+      <Typography variant="body2" color="textSecondary" sx={{ pb: 1.5 }}>
+        Ketuk kode untuk melewatinya (contoh tanpa nomor 4 atau 13).
+      </Typography>
+      <Box sx={codeButtons}>
+        {codes.map((code) => {
+          const isSkipped = skipped.includes(code)
+          return (
+            <button
+              key={code}
+              type="button"
+              aria-pressed={!isSkipped}
+              onClick={() =>
+                onSkip(isSkipped ? skipped.filter((other) => other !== code) : [...skipped, code])
+              }
+              data-testid={`rooms-code-${code}`}
+            >
+              {isUsed(code) && <Block fontSize="small" />}
+              {code}
+            </button>
+          )
+        })}
+      </Box>
+      {codes.some(isUsed) && (
+        <Typography color="error" sx={{ pt: 1.5 }}>
+          Kode bertanda sudah ada di gedung ini. Lewati dulu sebelum menyimpan.
+        </Typography>
+      )}
+    </>
+  )
+}
+
+// Plain buttons: a thousand chips would make every typed digit wait.
+const codeButtons = {
+  display: 'flex',
+  flexWrap: 'wrap',
+  gap: 1,
+  '& button': {
+    display: 'flex',
+    alignItems: 'center',
+    gap: 0.5,
+    minWidth: 64,
+    height: 48,
+    px: 1.5,
+    justifyContent: 'center',
+    border: '1px solid',
+    borderColor: 'divider',
+    borderRadius: 3,
+    font: 'inherit',
+    fontSize: 14,
+    color: 'text.secondary',
+    bgcolor: 'transparent',
+    textDecoration: 'line-through',
+  },
+  '& button[aria-pressed=true]': {
+    borderColor: 'transparent',
+    color: 'secondaryContainer.contrastText',
+    bgcolor: 'secondaryContainer.main',
+    textDecoration: 'none',
+  },
+}

@@ -1,0 +1,102 @@
+import {
+  Button,
+  Drawer,
+  List,
+  ListItemButton,
+  ListItemText,
+  Paper,
+  Typography,
+} from '@mui/material'
+import { useState } from 'react'
+import { useBackToClose } from '../../../ui/back-to-close'
+import { useAction, useCore } from '../../../ui/core'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+
+/** What can be done to the rooms that were picked on the board. */
+export function PickedBar({ picked, onDone }: { picked: readonly string[]; onDone: () => void }) {
+  const [choosesType, setChoosesType] = useState(false)
+  const change = useAction((core) => core.rooms.changeType, 'Jenis kamar diubah')
+  const choose = async (typeId: string) => {
+    setChoosesType(false)
+    await change.run([...picked], typeId)
+    onDone()
+  }
+  return (
+    <>
+      <Paper
+        elevation={4}
+        data-testid="board-picked"
+        sx={{
+          position: 'sticky',
+          bottom: 'calc(16px + env(safe-area-inset-bottom))',
+          zIndex: 'fab',
+          maxWidth: 560,
+          mx: 'auto',
+          mt: 2,
+          p: 1.5,
+          display: 'flex',
+          flexWrap: 'wrap',
+          alignItems: 'center',
+          gap: 1,
+        }}
+      >
+        <Typography aria-live="polite" sx={{ flex: '1 0 100%', px: 1, fontWeight: 600 }}>
+          {picked.length} kamar dipilih
+        </Typography>
+        <Button
+          variant="contained"
+          disabled={change.busy}
+          onClick={() => setChoosesType(true)}
+          data-testid="board-picked-type"
+        >
+          Ubah jenis kamar
+        </Button>
+        <Button onClick={onDone}>Batal pilih</Button>
+      </Paper>
+      {choosesType && (
+        <TypeSheet
+          title={`Jenis kamar untuk ${picked.length} kamar`}
+          onChoose={choose}
+          onClose={() => setChoosesType(false)}
+        />
+      )}
+    </>
+  )
+}
+
+interface TypeSheetProps {
+  title: string
+  onChoose: (typeId: string) => void
+  onClose: () => void
+}
+
+function TypeSheet({ title, onChoose, onClose }: TypeSheetProps) {
+  const types = useCore(['room-type-choices'], (core) => core.rooms.typeChoices())
+  useBackToClose(true, onClose)
+  return (
+    <Drawer anchor="bottom" open onClose={onClose}>
+      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
+        {title}
+      </Typography>
+      <Loaded from={types}>
+        {(choices) =>
+          choices.length === 0 ? (
+            <EmptyMessage>Buat jenis kamar dulu di Pengaturan → Jenis kamar.</EmptyMessage>
+          ) : (
+            <List sx={{ pb: 2 }}>
+              {choices.map(({ id, name, priceText }) => (
+                <ListItemButton
+                  key={id}
+                  onClick={() => onChoose(id)}
+                  data-testid={`board-type-${id}`}
+                >
+                  <ListItemText primary={name} secondary={priceText} />
+                </ListItemButton>
+              ))}
+            </List>
+          )
+        }
+      </Loaded>
+    </Drawer>
+  )
+}

@@ -1,0 +1,140 @@
+import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
+import { Box, Chip, IconButton } from '@mui/material'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { Link, useNavigate, useSearchParams } from 'react-router'
+import { useBackToClose } from '../../../ui/back-to-close'
+import { useCore } from '../../../ui/core'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import type { BoardFilter, BoardFloor, RoomBoard } from '../room-board'
+import { PickedBar } from './PickedBar'
+import { RoomTileGrid } from './RoomTileGrid'
+
+export function Component() {
+  const board = useCore(['room-board'], (core) => core.rooms.board())
+  return (
+    <Page
+      title="Papan kamar"
+      width={960}
+      actions={
+        board.data?.canSetUp && (
+          <IconButton
+            component={Link}
+            to="/kamar/tambah"
+            aria-label="Tambah kamar"
+            data-testid="board-add"
+          >
+            <AddHomeOutlined />
+          </IconButton>
+        )
+      }
+    >
+      <Loaded from={board}>{(loaded) => <Board board={loaded} />}</Loaded>
+    </Page>
+  )
+}
+
+/** The filter and the folded floors lie in the address: who comes back from a room finds them. */
+function useBoardView(filters: BoardFilter[]) {
+  const [params, setParams] = useSearchParams()
+  const replace = { replace: true, preventScrollReset: true }
+  const folded = params.getAll('tutup')
+  return {
+    filter: (filters.find(({ key }) => key === params.get('pilih')) ?? filters[0]) as BoardFilter,
+    chooseFilter: (key: string) =>
+      setParams((old) => {
+        old.set('pilih', key)
+        return old
+      }, replace),
+    isFolded: ({ floor }: BoardFloor) => folded.includes(String(floor)),
+    fold: ({ floor }: BoardFloor) =>
+      setParams((old) => {
+        if (folded.includes(String(floor))) old.delete('tutup', String(floor))
+        else old.append('tutup', String(floor))
+        return old
+      }, replace),
+  }
+}
+
+function Board({ board }: { board: RoomBoard }) {
+  const view = useBoardView(board.filters)
+  const [picked, setPicked] = useState<readonly string[]>([])
+  const navigate = useNavigate()
+  const unpick = () => setPicked([])
+  useBackToClose(picked.length > 0, unpick)
+
+  const tap = (id: string) => {
+    if (picked.length === 0) navigate(`/kamar/${id}`)
+    else setPicked(picked.includes(id) ? picked.filter((other) => other !== id) : [...picked, id])
+  }
+
+  return (
+    <>
+      <FilterBar filters={board.filters} chosen={view.filter} onChoose={view.chooseFilter} />
+      {board.isEmpty ? (
+        <EmptyMessage>
+          Belum ada kamar. Atur kos Anda dulu: jumlah lantai, kamar, dan harga.
+        </EmptyMessage>
+      ) : view.filter.floors.length === 0 ? (
+        <EmptyMessage>Tidak ada kamar di pilihan ini.</EmptyMessage>
+      ) : (
+        <RoomTileGrid
+          floors={view.filter.floors}
+          isFolded={view.isFolded}
+          onFold={view.fold}
+          picked={picked}
+          onTap={tap}
+          onLongPress={
+            board.canSetUp ? (id) => !picked.includes(id) && setPicked([...picked, id]) : undefined
+          }
+        />
+      )}
+      {picked.length > 0 && <PickedBar picked={picked} onDone={unpick} />}
+    </>
+  )
+}
+
+interface FilterBarProps {
+  filters: BoardFilter[]
+  chosen: BoardFilter
+  onChoose: (key: string) => void
+}
+
+function FilterBar({ filters, chosen, onChoose }: FilterBarProps) {
+  const bar = useRef<HTMLDivElement>(null)
+  // The home page and the way back from a room may open a filter that lies out of sight.
+  useLayoutEffect(() => {
+    const chip = bar.current?.querySelector<HTMLElement>('[aria-pressed=true]')
+    if (chip) bar.current?.scrollTo({ left: chip.offsetLeft - 32 })
+  }, [])
+  return (
+    <Box
+      ref={bar}
+      sx={{
+        position: 'relative',
+        display: 'flex',
+        gap: 1,
+        overflowX: 'auto',
+        mx: -2,
+        px: 2,
+        pb: 1,
+      }}
+    >
+      {filters.map(({ key, label }) => {
+        const isChosen = key === chosen.key
+        return (
+          <Chip
+            key={key}
+            label={label}
+            color={isChosen ? 'secondaryContainer' : 'default'}
+            variant={isChosen ? 'filled' : 'outlined'}
+            aria-pressed={isChosen}
+            onClick={() => onChoose(key)}
+            data-testid={`board-filter-${key}`}
+            sx={{ height: 48, borderRadius: 3, fontSize: 14, flexShrink: 0 }}
+          />
+        )
+      })}
+    </Box>
+  )
+}

@@ -1,0 +1,75 @@
+import AcUnit from '@mui/icons-material/AcUnit'
+import BathtubOutlined from '@mui/icons-material/BathtubOutlined'
+import CheckCircle from '@mui/icons-material/CheckCircle'
+import { Box, ButtonBase, Typography } from '@mui/material'
+import type { RoomTile as Tile } from '../room-board'
+import { useLongPress } from './long-press'
+import { roomToneOf } from './room-tone'
+
+interface RoomTileProps {
+  tile: Tile
+  picked: boolean
+  onTap: () => void
+  onLongPress?: (() => void) | undefined
+}
+
+export function RoomTile({ tile, picked, onTap, onLongPress }: RoomTileProps) {
+  const { icon: StatusIcon, paint } = roomToneOf(tile.tone)
+  return (
+    <ButtonBase
+      onClick={onTap}
+      {...useLongPress(onLongPress)}
+      aria-label={tile.label}
+      aria-pressed={picked}
+      data-testid={`room-${tile.code}`}
+      sx={[
+        {
+          minHeight: 80,
+          minWidth: 0,
+          p: 1,
+          borderRadius: 1,
+          display: 'flex',
+          flexDirection: 'column',
+          alignItems: 'stretch',
+          justifyContent: 'flex-start',
+          textAlign: 'left',
+          userSelect: 'none',
+          WebkitTouchCallout: 'none',
+          outline: '1px solid',
+          outlineColor: 'divider',
+          outlineOffset: -1,
+        },
+        picked && { outlineWidth: 3, outlineColor: 'primary.main', outlineOffset: -3 },
+        ...[paint].flat(),
+      ]}
+    >
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5 }}>
+        <Typography noWrap sx={{ flex: 1, fontWeight: 800, fontVariantNumeric: 'tabular-nums' }}>
+          {tile.code}
+        </Typography>
+        {picked && <CheckCircle color="primary" sx={{ fontSize: 18 }} />}
+      </Box>
+      <Typography
+        variant="caption"
+        sx={{ display: 'flex', alignItems: 'center', gap: 0.25, fontWeight: 600, letterSpacing: 0 }}
+      >
+        <StatusIcon sx={{ fontSize: 14 }} />
+        {tile.statusText}
+      </Typography>
+      {[tile.tenantName, tile.bookedText, tile.buildingName].map(
+        (line) =>
+          line && (
+            <Typography key={line} variant="caption" noWrap>
+              {line}
+            </Typography>
+          ),
+      )}
+      {!tile.tenantName && (tile.hasAc || tile.hasBathroom) && (
+        <Box sx={{ display: 'flex', gap: 0.5, pt: 0.5 }}>
+          {tile.hasAc && <AcUnit titleAccess="AC" sx={{ fontSize: 16 }} />}
+          {tile.hasBathroom && <BathtubOutlined titleAccess="KM dalam" sx={{ fontSize: 16 }} />}
+        </Box>
+      )}
+    </ButtonBase>
+  )
+}

@@ -1,0 +1,70 @@
+import Add from '@mui/icons-material/Add'
+import BedOutlined from '@mui/icons-material/BedOutlined'
+import { Card, Fab, List, ListItemButton, ListItemIcon, ListItemText } from '@mui/material'
+import { Link } from 'react-router'
+import { useCore } from '../../../ui/core'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+
+export function Component() {
+  const list = useCore(['room-types'], (core) => core.roomTypes.list())
+  return (
+    <Page
+      title="Jenis kamar"
+      floating={
+        list.data?.canManage && (
+          <Fab
+            component={Link}
+            to="/jenis-kamar/baru"
+            variant="extended"
+            color="primary"
+            data-testid="types-add"
+          >
+            <Add sx={{ mr: 1 }} />
+            Jenis kamar
+          </Fab>
+        )
+      }
+    >
+      <Loaded from={list}>
+        {({ types }) =>
+          types.length === 0 ? (
+            <EmptyMessage>
+              Belum ada jenis kamar. Contoh: "Standar 3×3 tanpa AC", "Deluxe AC KM dalam".
+            </EmptyMessage>
+          ) : (
+            <Card>
+              <List disablePadding>
+                {types.map(({ id, name, summary, description }) => (
+                  <ListItemButton
+                    key={id}
+                    component={Link}
+                    to={`/jenis-kamar/${id}`}
+                    data-testid={`type-${name}`}
+                  >
+                    <ListItemIcon>
+                      <BedOutlined />
+                    </ListItemIcon>
+                    <ListItemText
+                      primary={name}
+                      secondary={`${summary}\n${description}`}
+                      slotProps={{ secondary: { sx: threeLines } }}
+                    />
+                  </ListItemButton>
+                ))}
+              </List>
+            </Card>
+          )
+        }
+      </Loaded>
+    </Page>
+  )
+}
+
+const threeLines = {
+  whiteSpace: 'pre-line',
+  display: '-webkit-box',
+  WebkitBoxOrient: 'vertical',
+  WebkitLineClamp: 3,
+  overflow: 'hidden',
+}

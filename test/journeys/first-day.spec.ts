@@ -1,0 +1,50 @@
+import { expect, type Page, test } from '@playwright/test'
+
+async function createStore(page: Page) {
+  await page.goto('/')
+  await page.getByRole('link', { name: 'Buat toko baru' }).click()
+  await page.getByLabel('Nama kos').fill('Kos Melati')
+  await page.getByLabel('Nama pemilik').fill('Sari Dewi')
+  await page.getByLabel('Username').fill('sari')
+  await page.getByLabel('PIN (4–8 angka)').fill('1234')
+  await page.getByLabel('Ulangi PIN').fill('1234')
+  await page.getByTestId('terms-accept-box').check()
+  await page.getByTestId('create-store').click()
+  await expect(page.getByText('Halo, Sari Dewi')).toBeVisible()
+}
+
+async function typePin(page: Page, pin: string) {
+  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
+  await page.getByRole('button', { name: 'OK' }).click()
+}
+
+test('an owner creates the store and comes back without a network', async ({ page, context }) => {
+  await createStore(page)
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await context.setOffline(true)
+  await page.reload()
+  await page.getByText('Sari Dewi').click()
+  await typePin(page, '9999')
+  await expect(page.getByText('Username atau PIN salah')).toBeVisible()
+  await typePin(page, '1234')
+  await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
+})
+
+test('a second tab says so and can take over', async ({ page, context }) => {
+  await createStore(page)
+  const second = await context.newPage()
+  await second.goto('/')
+  await expect(second.getByText('terbuka di tab lain')).toBeVisible()
+  await second.getByTestId('take-over').click()
+  await expect(second.getByText('Siapa yang bertugas?')).toBeVisible()
+  await expect(page.getByText('terbuka di tab lain')).toBeVisible()
+  await second.close()
+  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+})
+
+test('a database that can not be opened is told, never a blank page', async ({ page }) => {
+  await page.route('**/*.wasm', (route) => route.abort())
+  await page.goto('/')
+  await expect(page.getByText('Aplikasi tidak bisa dibuka')).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByTestId('technical-detail')).toContainText('Dravio Kos 0.3.0')
+})
