@@ -29,6 +29,18 @@ const openBrowser = () =>
     viewport: { width: 360, height: 740 },
   })
 
+/** Notes in the page when the first screen stands; asking from outside would come too late. */
+const noteFirstScreen = () => {
+  const observer = new MutationObserver(() => {
+    if (!document.body?.textContent.includes('Buat toko baru')) return
+    observer.disconnect()
+    requestAnimationFrame(() => {
+      window.firstScreenAt = performance.now()
+    })
+  })
+  observer.observe(document, { childList: true, subtree: true })
+}
+
 /** From the address to the first screen: on a new phone, and when the app is opened again. */
 async function timeStarts() {
   const browser = await openBrowser()
@@ -38,15 +50,14 @@ async function timeStarts() {
     page.on('response', (response) => {
       if (response.url().endsWith('.js')) scripts.set(response.url(), response.body())
     })
-    const begin = performance.now()
+    await page.addInitScript(noteFirstScreen)
     await page.goto(`http://localhost:${port}/`, { waitUntil: 'commit' })
-    await page.getByText('Buat toko baru').waitFor()
-    const ms = performance.now() - begin
+    const ms = await (await page.waitForFunction('window.firstScreenAt')).jsonValue()
     const bodies = await Promise.all(
-      [...scripts].map(([url, body]) => (/sqlite|registerSW/.test(url) ? '' : body)),
+      [...scripts].map(([url, body]) => (/registerSW/.test(url) ? '' : body)),
     )
     await page.close()
-    return { ms, bytes: bodies.reduce((sum, body) => sum + gzipSync(body).length, 0) }
+    return { ms, bytes: bodies.filter((body) => !isSqlite(body)).reduce(compressedSize, 0) }
   }
   const first = await start()
   const again = await start()
@@ -54,6 +65,8 @@ async function timeStarts() {
   return { first: first.ms, again: again.ms, bytes: first.bytes }
 }
 
+const isSqlite = (body) => body.includes('sqlite3_open_v2')
+const compressedSize = (sum, body) => sum + gzipSync(body).length
 const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
 const starts = []
 for (let i = 0; i < STARTS; i++) starts.push(await timeStarts())

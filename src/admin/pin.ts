@@ -1,4 +1,3 @@
-import { bcrypt, bcryptVerify } from 'hash-wasm'
 import { AppError } from '../app/app-error'
 import { appClock } from '../app/db/clock'
 import type { LocalDb } from '../app/db/local-db'
@@ -14,9 +13,12 @@ export function requirePinFormat(pin: string) {
   if (!isPin(pin)) throw new AppError('VALIDATION', accountTexts.pin)
 }
 
+const loadBcrypt = async () => (await import('hash-wasm/dist/bcrypt.umd.min.js')).default
+
 /** Slow on purpose: run it before a transaction. */
 export async function hashPin(pin: string) {
   const salt = crypto.getRandomValues(new Uint8Array(16))
+  const { bcrypt } = await loadBcrypt()
   const hash = await bcrypt({ password: pin, salt, costFactor: 10 })
   return hash.replace(/^\$2[ay]\$/, '$2b$')
 }
@@ -35,8 +37,10 @@ export async function checkPin(db: LocalDb, username: string, pin: string, hash?
 }
 
 /** A hash that can't be read matches no PIN. */
-const matchesPin = (password: string, hash: string) =>
-  bcryptVerify({ password, hash }).catch(() => false)
+async function matchesPin(password: string, hash: string) {
+  const { bcryptVerify } = await loadBcrypt()
+  return bcryptVerify({ password, hash }).catch(() => false)
+}
 
 interface Attempts {
   failed: number

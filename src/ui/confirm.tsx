@@ -1,15 +1,7 @@
-import {
-  Button,
-  Dialog,
-  DialogActions,
-  DialogContent,
-  DialogContentText,
-  DialogTitle,
-} from '@mui/material'
-import { useBackToClose } from './back-to-close'
+import { lazy, Suspense } from 'react'
 import { sharedValue } from './shared-value'
 
-interface Question {
+export interface Question {
   title: string
   text?: string
   yes: string
@@ -17,7 +9,11 @@ interface Question {
   testId?: string
 }
 
-const asked = sharedValue<(Question & { answer: (yes: boolean) => void }) | undefined>(undefined)
+export interface AskedQuestion extends Question {
+  answer: (yes: boolean) => void
+}
+
+const asked = sharedValue<AskedQuestion | undefined>(undefined)
 
 /** Asks before something that can't be undone: `if (await askConfirmation({…})) remove.run(id)` */
 export const askConfirmation = (question: Question) =>
@@ -31,29 +27,15 @@ export const askConfirmation = (question: Question) =>
     }),
   )
 
+const ConfirmationDialog = lazy(() => import('./ConfirmationDialog'))
+
 /** Stands once, at the root. */
 export function Confirmations() {
   const question = asked.use()
-  const close = () => question?.answer(false)
-  useBackToClose(question !== undefined, close)
   if (!question) return null
-  const { title, text, yes, no = 'Batal', testId, answer } = question
   return (
-    <Dialog open onClose={close} data-testid={testId}>
-      <DialogTitle>{title}</DialogTitle>
-      {text && (
-        <DialogContent>
-          <DialogContentText>{text}</DialogContentText>
-        </DialogContent>
-      )}
-      <DialogActions>
-        <Button onClick={close} data-testid={testId && `${testId}-no`}>
-          {no}
-        </Button>
-        <Button onClick={() => answer(true)} autoFocus data-testid={testId && `${testId}-yes`}>
-          {yes}
-        </Button>
-      </DialogActions>
-    </Dialog>
+    <Suspense>
+      <ConfirmationDialog {...question} />
+    </Suspense>
   )
 }

@@ -1,13 +1,5 @@
-import {
-  Button,
-  Dialog,
-  DialogActions,
-  DialogContent,
-  DialogTitle,
-  Snackbar,
-  Typography,
-} from '@mui/material'
-import { useEffect, useState } from 'react'
+import { Button, Snackbar } from '@mui/material'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { AppError, errorText } from '../app/app-error'
 import { sharedValue } from './shared-value'
 
@@ -26,12 +18,15 @@ export const showErrorSnack = (error: unknown) =>
     details: error instanceof AppError ? error.details : undefined,
   })
 
+const TechnicalDetails = lazy(() => import('./TechnicalDetails'))
+
 /** The one place where the app answers; it stands once, at the root. */
 export function Snackbars() {
   const snack = shown.use()
   const [open, setOpen] = useState(false)
-  const [inspected, setInspected] = useState<Snack>()
+  const [inspected, setInspected] = useState<Required<Snack>>()
   useEffect(() => setOpen(snack !== undefined), [snack])
+  const details = snack?.details
   return (
     <>
       <Snackbar
@@ -40,17 +35,17 @@ export function Snackbars() {
         message={snack?.text}
         // Below the title bar it covers neither the way back nor the buttons that are pressed next.
         anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
-        sx={{ top: { xs: 64 }, pointerEvents: snack?.details ? 'auto' : 'none' }}
-        autoHideDuration={snack?.details ? 12_000 : 4_000}
+        sx={{ top: { xs: 64 }, pointerEvents: details ? 'auto' : 'none' }}
+        autoHideDuration={details ? 12_000 : 4_000}
         onClose={(_, reason) => reason !== 'clickaway' && setOpen(false)}
         action={
-          snack?.details && (
+          details && (
             <Button
               color="inherit"
               size="small"
               onClick={() => {
                 setOpen(false)
-                setInspected(snack)
+                setInspected({ text: snack.text, details })
               }}
             >
               Detail teknis
@@ -58,47 +53,11 @@ export function Snackbars() {
           )
         }
       />
-      <TechnicalDetails snack={inspected} onClose={() => setInspected(undefined)} />
+      {inspected && (
+        <Suspense>
+          <TechnicalDetails {...inspected} onClose={() => setInspected(undefined)} />
+        </Suspense>
+      )}
     </>
   )
 }
-
-function TechnicalDetails({ snack, onClose }: { snack: Snack | undefined; onClose: () => void }) {
-  const copy = async () => {
-    await navigator.clipboard.writeText(`${snack?.text}\n${snack?.details}`)
-    onClose()
-  }
-  return (
-    <Dialog open={snack !== undefined} onClose={onClose}>
-      <DialogTitle>Detail teknis</DialogTitle>
-      <DialogContent>
-        <Typography gutterBottom>{snack?.text}</Typography>
-        <TechnicalText>{snack?.details}</TechnicalText>
-        <Typography color="textSecondary">
-          Foto layar ini atau tekan Salin, lalu kirim ke tim Dravio.
-        </Typography>
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={copy}>Salin</Button>
-        <Button onClick={onClose}>Tutup</Button>
-      </DialogActions>
-    </Dialog>
-  )
-}
-
-export const TechnicalText = ({ children }: { children: string | undefined }) => (
-  <Typography
-    component="pre"
-    data-testid="technical-detail"
-    sx={{
-      fontFamily: 'monospace',
-      fontSize: 12,
-      whiteSpace: 'pre-wrap',
-      overflowWrap: 'anywhere',
-      userSelect: 'text',
-      my: 2,
-    }}
-  >
-    {children}
-  </Typography>
-)

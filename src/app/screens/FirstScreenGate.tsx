@@ -1,10 +1,16 @@
+import { lazy, Suspense } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useMatches } from 'react-router'
-import { BranchPickerScreen } from '../../admin/screens/BranchPickerScreen'
-import { SignInScreen } from '../../admin/screens/SignInScreen'
 import { useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
 import type { FirstScreen } from '../first-screen'
 import { WelcomeScreen } from './WelcomeScreen'
+
+const SignInScreen = lazy(async () => ({
+  default: (await import('../../admin/screens/SignInScreen')).SignInScreen,
+}))
+const BranchPickerScreen = lazy(async () => ({
+  default: (await import('../../admin/screens/BranchPickerScreen')).BranchPickerScreen,
+}))
 
 /** Pages need a signed-in user; a route with `handle: { at }` belongs to an earlier stage. */
 export interface PageHandle {
@@ -27,8 +33,10 @@ export function FirstScreenGate() {
           )
         }
         if (stage !== 'home') return <Navigate to="/" replace />
-        if (screen === 'branch') return <BranchPickerScreen />
-        return screen === 'sign-in' ? <SignInScreen /> : <WelcomeScreen />
+        if (screen === 'welcome') return <WelcomeScreen />
+        return (
+          <Suspense>{screen === 'branch' ? <BranchPickerScreen /> : <SignInScreen />}</Suspense>
+        )
       }}
     </Loaded>
   )

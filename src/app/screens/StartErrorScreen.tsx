@@ -2,7 +2,7 @@ import ReportProblemOutlined from '@mui/icons-material/ReportProblemOutlined'
 import { Box, Button } from '@mui/material'
 import { useState } from 'react'
 import { MessageScreen } from '../../ui/MessageScreen'
-import { TechnicalText } from '../../ui/snackbar'
+import { TechnicalText } from '../../ui/TechnicalText'
 import { errorText } from '../app-error'
 import { appIdentity } from '../identity'
 

@@ -1,0 +1,41 @@
+import {
+  Button,
+  Dialog,
+  DialogActions,
+  DialogContent,
+  DialogTitle,
+  Typography,
+} from '@mui/material'
+import { useBackToClose } from './back-to-close'
+import { TechnicalText } from './TechnicalText'
+
+interface TechnicalDetailsProps {
+  text: string
+  details: string
+  onClose: () => void
+}
+
+/** What the user can send to us when an error keeps coming back. */
+export default function TechnicalDetails({ text, details, onClose }: TechnicalDetailsProps) {
+  useBackToClose(true, onClose)
+  const copy = async () => {
+    await navigator.clipboard.writeText(`${text}\n${details}`)
+    onClose()
+  }
+  return (
+    <Dialog open onClose={onClose}>
+      <DialogTitle>Detail teknis</DialogTitle>
+      <DialogContent>
+        <Typography gutterBottom>{text}</Typography>
+        <TechnicalText>{details}</TechnicalText>
+        <Typography color="textSecondary">
+          Foto layar ini atau tekan Salin, lalu kirim ke tim Dravio.
+        </Typography>
+      </DialogContent>
+      <DialogActions>
+        <Button onClick={copy}>Salin</Button>
+        <Button onClick={onClose}>Tutup</Button>
+      </DialogActions>
+    </Dialog>
+  )
+}
