@@ -16,7 +16,7 @@ export const PaddedSectionTitle = ({
   children: ReactNode
   trailing?: ReactNode
 }) => (
-  <Box sx={{ display: 'flex', alignItems: 'center', pt: 3, pb: 1 }}>
+  <Box sx={{ display: 'flex', alignItems: 'center', pt: 3, pb: 1, '&:first-of-type': { pt: 1 } }}>
     <Typography
       variant="subtitle1"
       component="h2"

@@ -23,7 +23,12 @@ const menu: Rule[] = [
     path: '/kamar/tambah',
     needs: 'settings.manage',
   },
-  { key: 'settings-buildings', label: 'Cabang', path: '/cabang' },
+  {
+    key: 'settings-buildings',
+    label: 'Cabang',
+    path: '/cabang',
+    needs: 'branches.manage',
+  },
   {
     key: 'settings-profile',
     label: 'Profil kos & kuitansi',

@@ -1,22 +1,5 @@
-import { expect, type Page, test } from '@playwright/test'
-
-async function createStore(page: Page) {
-  await page.goto('/')
-  await page.getByRole('link', { name: 'Buat toko baru' }).click()
-  await page.getByLabel('Nama kos').fill('Kos Melati')
-  await page.getByLabel('Nama pemilik').fill('Sari Dewi')
-  await page.getByLabel('Username').fill('sari')
-  await page.getByLabel('PIN (4–8 angka)').fill('1234')
-  await page.getByLabel('Ulangi PIN').fill('1234')
-  await page.getByTestId('terms-accept-box').check()
-  await page.getByTestId('create-store').click()
-  await expect(page.getByText('Halo, Sari Dewi')).toBeVisible()
-}
-
-async function typePin(page: Page, pin: string) {
-  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
-  await page.getByRole('button', { name: 'OK' }).click()
-}
+import { expect, test } from '@playwright/test'
+import { createStore, typePin } from './people'
 
 test('an owner creates the store and comes back without a network', async ({ page, context }) => {
   await createStore(page)

@@ -1,0 +1,20 @@
+import { expect, type Page } from '@playwright/test'
+
+/** From the welcome page to the home of a new store. */
+export async function createStore(page: Page) {
+  await page.goto('/')
+  await page.getByRole('link', { name: 'Buat toko baru' }).click()
+  await page.getByLabel('Nama kos').fill('Kos Melati')
+  await page.getByLabel('Nama pemilik').fill('Sari Dewi')
+  await page.getByLabel('Username').fill('sari')
+  await page.getByLabel('PIN (4–8 angka)').fill('1234')
+  await page.getByLabel('Ulangi PIN').fill('1234')
+  await page.getByTestId('terms-accept-box').check()
+  await page.getByTestId('create-store').click()
+  await expect(page.getByText('Halo, Sari Dewi')).toBeVisible()
+}
+
+export async function typePin(page: Page, pin: string) {
+  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
+  await page.getByRole('button', { name: 'OK' }).click()
+}

@@ -1,0 +1,48 @@
+import { expect, test } from '@playwright/test'
+import { createStore, typePin } from './people'
+
+test('an owner sets up the rooms, and a guard takes over the phone', async ({ page }) => {
+  await createStore(page)
+  await page.getByTestId('settings-types').click()
+  await page.getByTestId('types-add').click()
+  await page.getByTestId('type-name').fill('Standar')
+  await page.getByTestId('type-price-1').fill('1200000')
+  await expect(page.getByTestId('type-price-1')).toHaveValue('1.200.000')
+  await page.getByTestId('type-save').click()
+  await expect(page.getByText('Rp1.200.000/bulan · 0 kamar')).toBeVisible()
+
+  await page.goBack()
+  await page.getByTestId('settings-add-rooms').click()
+  await page.getByTestId('rooms-floor-0').fill('14')
+  for (const index of [1, 2]) {
+    await page.getByTestId('rooms-add-floor').click()
+    await page.getByTestId(`rooms-floor-${index}`).fill('13')
+  }
+  await page.getByTestId('rooms-save').click()
+  await expect(page.getByText('40 kamar ditambahkan')).toBeVisible()
+
+  await page.getByTestId('home-rooms').click()
+  await expect(page.getByTestId('board-filter-KOSONG')).toHaveText('Kosong 40')
+  await page.getByText('002', { exact: true }).click()
+  await page.getByTestId('room-repair').click()
+  await expect(page.getByTestId('room-status')).toContainText('Perbaikan')
+  await page.goBack()
+  await expect(page.getByTestId('board-filter-KOSONG')).toHaveText('Kosong 39')
+
+  await page.goto('/staf')
+  await page.getByText('Sari Dewi').click()
+  await typePin(page, '1234')
+  await page.getByTestId('staff-add').click()
+  await page.getByLabel('Nama', { exact: true }).fill('Budi Santoso')
+  await page.getByLabel('Username').fill('budi')
+  await page.getByLabel('PIN (4–8 angka)').fill('4321')
+  await page.getByLabel('Ulangi PIN').fill('4321')
+  await page.getByTestId('staff-save').click()
+  await expect(page.getByText('Staf Budi Santoso ditambahkan')).toBeVisible()
+
+  await page.goto('/')
+  await page.getByText('Budi Santoso').click()
+  await typePin(page, '4321')
+  await expect(page.getByTestId('home-rooms')).toBeVisible()
+  await expect(page.getByTestId('settings-staff')).toBeHidden()
+})
