@@ -29,6 +29,19 @@ export default defineConfig({
   preview: { port: 4173 },
   plugins: [
     react(),
+    {
+      // The phone's status bar takes the colour of the page, by day and by night.
+      name: 'status-bar-color',
+      transformIndexHtml: () =>
+        Object.entries(palette).map(([scheme, { background }]) => ({
+          tag: 'meta',
+          attrs: {
+            name: 'theme-color',
+            media: `(prefers-color-scheme: ${scheme})`,
+            content: background.default,
+          },
+        })),
+    },
     VitePWA({
       // A new version waits until the app is closed, so that nobody loses what they are typing.
       registerType: 'prompt',
