@@ -18,7 +18,7 @@ export default defineConfig({
     screenshot: 'only-on-failure',
   },
   webServer: {
-    command: `node node_modules/vite/bin/vite.js preview --strictPort --port ${port}`,
+    command: `node node_modules/vite/bin/vite.js preview --bypass-lock --strictPort --port ${port}`,
     port,
     reuseExistingServer: false,
   },

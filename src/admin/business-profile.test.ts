@@ -40,8 +40,16 @@ test('the form shows the profile and saves what it shows, no more', async () => 
     allow_negative_stock: 1,
     max_cashier_discount_bps: 1000,
   }
-  expect(profile(store)).toEqual({ ...before, ...written, updated_at: expect.any(String) })
-  expect(store.core.profile.view().form.taxPercent).toBe('11,25')
+  expect(profile(store)).toEqual({
+    ...before,
+    ...written,
+    updated_at: expect.any(String),
+    version: 2,
+  })
+  const { form: saved } = store.core.profile.view()
+  expect(saved.taxPercent).toBe('11,25')
+  store.core.profile.save(saved)
+  expect(profile(store).version).toBe(2)
   const { action, entity_id, before_json, after_json } = lastAudit(store)
   expect([action, entity_id]).toEqual(['UPDATE', before.id])
   expect(JSON.parse(before_json as string)).toEqual(before)
@@ -85,8 +93,8 @@ test('the discount limit is saved alone, from 0 to 100 percent', async () => {
     1250,
   ])
   expect((await store.core.profile.payments()).discountPercent).toBe('12,5')
-  const { updated_at } = profile(store)
-  expect(profile(store)).toEqual({ ...before, max_cashier_discount_bps: 1250, updated_at })
+  const { updated_at, version } = profile(store)
+  expect(profile(store)).toEqual({ ...before, max_cashier_discount_bps: 1250, updated_at, version })
 })
 
 test('staff without the right change neither profile nor payment settings', async () => {
@@ -96,6 +104,7 @@ test('staff without the right change neither profile nor payment settings', asyn
   signInAs(store, addStaff(store, 'CASHIER'))
   const refused = 'FORBIDDEN: Anda tidak memiliki akses untuk tindakan ini'
   expect((await core.payments()).mayChange).toBe(false)
+  expect(attempt(core.view)).toBe(refused)
   expect(attempt(() => core.save(form))).toBe(refused)
   expect(attempt(() => core.saveDiscountLimit('50'))).toBe(refused)
   expect(attempt(() => core.offerMethod('CARD', true))).toBe(refused)

@@ -1,7 +1,6 @@
 import { AppError } from '../app/app-error'
-import { nowIso } from '../app/db/clock'
 import type { LocalDb } from '../app/db/local-db'
-import { updateRow } from '../app/db/rows'
+import { changeRow } from '../app/db/rows'
 import type { Row, RowChanges } from '../app/db/schema/tables'
 import { writeAudit } from './audit'
 import { bpsToPercentText, isShare, percentToBps } from './percent'
@@ -81,8 +80,7 @@ export function saveDiscountLimit(store: StoreService, percent: string) {
 function changeProfile(store: StoreService, changes: RowChanges<'business_profile'>) {
   store.db.transaction(() => {
     const before = businessProfile(store.db)
-    const row = { ...changes, updated_at: nowIso() }
-    updateRow(store.db, 'business_profile', row, 'id = ?', [before.id])
+    if (!changeRow(store.db, 'business_profile', before, changes)) return
     writeAudit(store, 'UPDATE', 'business_profile', before.id, changes, { before })
   })
 }

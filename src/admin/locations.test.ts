@@ -67,6 +67,8 @@ test.each([
   const store = await testStore()
   const id = addStaff(store, 'CASHIER', { location_ids_json: json })
   expect(userLocationScope(store.db, id)).toEqual(ids)
+  store.db.execute('DELETE FROM roles') // may arrive after the person
+  expect(userLocationScope(store.db, id)).toEqual(ids)
 })
 
 test('document numbers carry branch, phone and day, and count by kind', async () => {

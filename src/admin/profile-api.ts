@@ -20,6 +20,7 @@ import { saveQrisPicture } from './qris-picture'
 export const profileApi = (app: AppContext) => ({
   view: () => {
     const store = app.store()
+    store.requirePermission('settings.manage')
     return { form: profileForm(store.db), inviteLine: inviteLineView(store) }
   },
   save: (form: ProfileForm) => saveBusinessProfile(app.store(), form),

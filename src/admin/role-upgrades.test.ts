@@ -51,10 +51,14 @@ test('a step that fails is logged, tried again at the next start, and never stop
   const store = await testStore()
   store.db.execute(`${flags};
     UPDATE roles SET name = 'Kasir' WHERE system_role = 'CASHIER';
+    UPDATE roles SET permissions_json = '["damaged' WHERE system_role = 'ADMIN';
     CREATE TRIGGER broken BEFORE UPDATE ON roles WHEN OLD.system_role = 'CASHIER'
     BEGIN SELECT RAISE(ABORT, 'broken role'); END`)
   const failed = await restart(store)
-  expect(failed.app.errorLog.recentSnapshot()[0]?.message).toContain('broken role')
+  expect(failed.app.errorLog.recentSnapshot().map(({ message }) => message)).toEqual([
+    expect.stringContaining('broken role'),
+    'Error: Damaged JSON in roles.permissions_json',
+  ])
   expect(failed.db.readMeta('upgrade_kos_pengelola')).toBeUndefined()
   failed.db.execute('DROP TRIGGER broken')
   const mended = await restart(failed)

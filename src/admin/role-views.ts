@@ -3,8 +3,9 @@ import { kosRoleLabel, positionLabel, rolePositions } from './role-names'
 import { listRoles, requireRole, roleChangeBlocker } from './roles'
 import { type StoreService, userAccessScope } from './store-service'
 
-export const roleList = ({ db }: StoreService) =>
-  listRoles(db).map(({ id, name, systemRole, position, permissions }) => ({
+export function roleList(store: StoreService) {
+  store.requirePermission('users.manage')
+  return listRoles(store.db).map(({ id, name, systemRole, position, permissions }) => ({
     id,
     name,
     label: kosRoleLabel(systemRole, name),
@@ -15,9 +16,11 @@ export const roleList = ({ db }: StoreService) =>
         ? 'Semua hak, semua outlet'
         : `${permissions.length} hak${systemRole ? '' : ` · jabatan ${positionLabel(position)}`}`,
   }))
+}
 
 /** What the form of a role starts from; without an id, that of a new one. */
 export function roleForm(store: StoreService, id?: string) {
+  store.requirePermission('users.manage')
   const role = id === undefined ? undefined : requireRole(store.db, id)
   const scope = userAccessScope(store)
   const isOwner = scope.systemRole === 'OWNER'

@@ -72,7 +72,9 @@ test('who is not the owner gives only the rights they hold', async () => {
   expect(save(undefined, ['rooms.fly'])).toThrow('Hak akses tidak dikenal')
   expect(roleForm().choices.filter(({ mayGive }) => mayGive)).toHaveLength(30)
   signInAs(store, addStaff(store, 'CASHIER'))
-  expect(save(undefined, [])).toThrow('Anda tidak memiliki akses')
+  for (const call of [save(undefined, []), () => roleForm(), store.core.staff.roles]) {
+    expect(call).toThrow('Anda tidak memiliki akses')
+  }
   expect(madeRoles(store)).toHaveLength(1)
 })
 

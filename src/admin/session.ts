@@ -55,7 +55,7 @@ export function roleIdForCurrentLocation(
 export function userLocationScope(db: LocalDb, userId: string): string[] | undefined {
   const user = db.selectOne<{ json: string | null; sys: string | null }>(
     `SELECT u.location_ids_json AS json, r.system_role AS sys
-     FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?`,
+     FROM users u LEFT JOIN roles r ON r.id = u.role_id WHERE u.id = ?`,
     [userId],
   )
   return user && user.sys !== 'OWNER' ? readLocationIds(user.json) : undefined

@@ -72,7 +72,8 @@ export function staffForm(store: StoreService, id?: string) {
     isNew: !staff,
     isSelf: id === store.session.userId,
     roles,
-    hasSeveralOutlets: locations.length > 1,
+    // Whose outlet was deleted can sign in nowhere until they get the one that is left.
+    asksOutlets: locations.length > 1 || outletIds.length < (staff?.locationIds?.length ?? 0),
     outlets: outlets.map(({ id, code, title, active }) => ({
       id,
       code: code || id,

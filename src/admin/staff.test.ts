@@ -26,7 +26,7 @@ const add = (store: TestApp, staff: Partial<NewStaff> = {}, systemRole = 'PETUGA
 
 /** Saves the form of a person as it opened, with these changes. */
 const change = (store: TestApp, id: string, changes: Partial<StaffChanges> = {}) => {
-  const { values, hasSeveralOutlets } = store.core.staff.form(id)
+  const { values, asksOutlets } = store.core.staff.form(id)
   const locationIds = {
     ALL: null,
     SELECTED: values.outletIds,
@@ -36,7 +36,7 @@ const change = (store: TestApp, id: string, changes: Partial<StaffChanges> = {})
     ...values,
     id,
     pin: '',
-    ...(hasSeveralOutlets && { locationIds }),
+    ...(asksOutlets && { locationIds }),
     ...changes,
   })
 }
@@ -168,8 +168,12 @@ test('the form shows the outlet that a person has, also a closed one, and saves 
     JSON.stringify([gone]),
     id,
   ])
-  // Nothing is chosen for them: the form asks.
-  expect(store.core.staff.form(id).values).toMatchObject({ access: 'SINGLE', outletId: '' })
+  // Nothing is chosen for them: the form asks, also when only one outlet is left.
+  store.db.execute("UPDATE locations SET deleted_at = '2026' WHERE id = ?", [closed])
+  expect(store.core.staff.form(id)).toMatchObject({
+    asksOutlets: true,
+    values: { access: 'SINGLE', outletId: '' },
+  })
 })
 
 test('a manager of one outlet stays within it and below the owner', async () => {

@@ -8,6 +8,6 @@ export const appApi = (app: AppContext) => ({
   enterDemo: (): Promise<unknown> => openDemo(app),
   leaveDemo: (): Promise<unknown> => leaveDemo(app),
   /** An error that the page caught; the log counts it like the core's own. */
-  reportError: (error: Error) => app.errorLog.record(error, 'page'),
+  reportError: (error: Error) => app.errorLog.report(error, 'page'),
   setForeground: (inForeground: boolean) => app.work.setForeground(inForeground),
 })

@@ -21,7 +21,7 @@ export class AppContext {
     this.phone = parts.phone
     this.device = parts.device
     this.errorLog = new ErrorLog(parts.db)
-    this.work = new PeriodicWork((error) => this.errorLog.record(error, 'job'))
+    this.work = new PeriodicWork((error) => this.errorLog.report(error, 'job'))
     this.work.add({
       run: () => this.errorLog.save(),
       firstAfter: MINUTE,

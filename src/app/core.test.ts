@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
-import { testStore } from '../../test/store'
+import { testPhone } from '../../test/phone'
+import { emptyApp, newStore, restart, testStore } from '../../test/store'
+import type { Device } from '../platform/device'
 import { AppError } from './app-error'
-import { Core, errorLogSourceOf } from './core'
+import { Core } from './core'
 import { plainError, restoredError } from './error-transfer'
 
 test('screens reach the functions of the core by name, and nothing else', async () => {
@@ -20,6 +22,16 @@ test('screens reach the functions of the core by name, and nothing else', async 
   await app.work.stop()
 })
 
+test('a phone that tells nothing of itself gets a name that stays', async () => {
+  const device: Device = { ...testPhone().device, info: () => Promise.reject(new Error('denied')) }
+  const first = await emptyApp({ device })
+  expect(first.app.device).toMatchObject({
+    id: expect.stringMatching(/^KD(-[0-9A-F]{4}){4}$/),
+    model: 'Android',
+  })
+  expect((await restart(first)).app.device).toEqual(first.app.device)
+})
+
 test('an error crosses to the page with its code and details', () => {
   const cross = (error: unknown) => restoredError(structuredClone(plainError(error)))
   const refused = cross(new AppError('PRINT_FAILED', 'Printer mati', 'kode 3'))
@@ -32,13 +44,15 @@ test('an error crosses to the page with its code and details', () => {
   expect(String(cross(new TypeError('x')))).toBe('TypeError: x')
 })
 
-test.each([
-  ['PRINT_OFF', undefined],
-  ['SYNC_REQUIRED', undefined],
-  ['VALIDATION', undefined],
-  ['BT_OFF', 'printer'],
-  ['PRINTER_OFFLINE', 'printer'],
-  ['SYNC_UNREACHABLE', 'sync'],
-])('an error %s is logged as %s', (code, source) => {
-  expect(errorLogSourceOf(new AppError(code, ''))).toBe(source)
+test('a full phone is told in plain words, and nothing is half done', async () => {
+  const { app, db } = await emptyApp()
+  const { page_count } = db.selectOne<{ page_count: number }>('PRAGMA page_count')!
+  db.execute(`PRAGMA max_page_count = ${page_count}`)
+  const core = new Core(app, () => {})
+  const store = { ...newStore, address: 'x'.repeat(100_000) }
+  await expect(core.call('signIn', 'createStore', [store, 'LENGKAP'])).rejects.toThrow(
+    'Penyimpanan HP mungkin penuh',
+  )
+  expect(await core.call('app', 'firstScreen', [])).toBe('welcome')
+  await app.work.stop()
 })

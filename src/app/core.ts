@@ -3,7 +3,7 @@ import type { Phone } from '../platform/phone'
 import { type CoreApi, coreApi } from './api'
 import { AppContext } from './app-context'
 import { AppError } from './app-error'
-import { openLocalDb } from './db/local-db'
+import { isStorageFailure, openLocalDb } from './db/local-db'
 import { resumeDemo } from './demo'
 import { readDeviceInfo } from './device-info'
 import { loadHash } from './hash'
@@ -24,7 +24,7 @@ export class Core {
   }
 
   #run(app: AppContext) {
-    onDamagedJson((error) => app.errorLog.record(error, 'data'))
+    logDamagedJson(app)
     const stopListening = app.db.onChange((names) => this.#onChange([...names]))
     app.work.start()
     const stop = () => {
@@ -50,25 +50,28 @@ export class Core {
       this.#running = this.#run(answer)
       this.#onChange(['store'])
     } catch (error) {
-      const source = errorLogSourceOf(error)
-      if (source) app.errorLog.record(error, source)
-      throw error
+      app.errorLog.report(error, 'core')
+      throw isStorageFailure(error) ? phoneFull(error) : error
     }
   }
 }
 
-/** Expected refusals are not logged, troubles with printers and the cloud are. */
-export function errorLogSourceOf(error: unknown) {
-  if (!(error instanceof AppError)) return 'core'
-  if (error.code === 'PRINT_OFF' || error.code === 'SYNC_REQUIRED') return undefined
-  if (/^(PRINT_|PRINTER_|BT_)/.test(error.code)) return 'printer'
-  return error.code.startsWith('SYNC_') ? 'sync' : undefined
-}
+const logDamagedJson = (app: AppContext) =>
+  onDamagedJson((error) => app.errorLog.record(error, 'data'))
+
+/** The one fault that the user can mend alone. */
+const phoneFull = (error: unknown) =>
+  new AppError(
+    'STORAGE_FULL',
+    'Data belum tersimpan. Penyimpanan HP mungkin penuh: hapus file yang tidak perlu, lalu coba lagi.',
+    String(error),
+  )
 
 export async function startApp(phone: Phone): Promise<AppContext> {
   await loadHash()
   const db = openLocalDb(phone.databases.open(DATABASE))
   const app = new AppContext({ db, phone, device: await readDeviceInfo(db, phone.device) })
+  logDamagedJson(app)
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
   return resumeDemo(app)
 }

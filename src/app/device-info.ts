@@ -1,5 +1,5 @@
 import { changeSetting, readSettingObject } from '../admin/settings'
-import type { Device } from '../platform/device'
+import type { Device, DeviceDetails } from '../platform/device'
 import { newId } from './db/ids'
 import type { LocalDb } from './db/local-db'
 import { appIdentity } from './identity'
@@ -14,7 +14,8 @@ export interface DeviceInfo {
 }
 
 export async function readDeviceInfo(db: LocalDb, device: Device): Promise<DeviceInfo> {
-  const { androidId, model } = await device.info()
+  // A phone that keeps this to itself is no reason not to start.
+  const { androidId, model }: DeviceDetails = await device.info().catch(() => ({}))
   return {
     id: androidId || ownDeviceId(db),
     model: model || 'Android',

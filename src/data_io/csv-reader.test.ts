@@ -33,7 +33,7 @@ test.each([
   ['', []],
 ])('%j', (text, rows) => expect(rowsOf(text)).toEqual(rows))
 
-test('UTF-8, with or without a byte-order mark, and Windows files read alike', () => {
+test('UTF-8, with or without a byte-order mark, and what Excel saves on Windows read alike', () => {
   const utf8 = new TextEncoder().encode('Café')
   const windows = Uint8Array.of(0x43, 0x61, 0x66, 0xe9)
   const mark = [0xef, 0xbb, 0xbf]
@@ -41,4 +41,6 @@ test('UTF-8, with or without a byte-order mark, and Windows files read alike', (
     expect(decodeCsvBytes(bytes)).toBe('Café')
     expect(decodeCsvBytes(Uint8Array.of(...mark, ...bytes))).toBe('Café')
   }
+  const unicodeText = Buffer.from('\ufeffCafé', 'utf16le')
+  expect(decodeCsvBytes(unicodeText)).toBe('Café')
 })

@@ -2,6 +2,8 @@ import type { ImportRow } from './import-sheet'
 
 /** Reads UTF-8, or else what spreadsheet programs on Windows save. */
 export function decodeCsvBytes(bytes: Uint8Array): string {
+  // "Unicode text" of Excel
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {

@@ -19,12 +19,13 @@ export async function browserDatabases(): Promise<Databases> {
   const sqlite = await sqlite3InitModule()
   const pool = await openPool(() =>
     sqlite.installOpfsSAHPoolVfs({
-      initialCapacity: FILE_SLOTS,
       // The default is to delete everything when the storage can't be opened.
       preserveOnInitFailure: true,
       forceReinitIfPreviouslyFailed: true,
     } as Parameters<typeof sqlite.installOpfsSAHPoolVfs>[0]),
   )
+  // Also when an earlier start was cut short while it made them.
+  await pool.reserveMinimumCapacity(FILE_SLOTS)
   return {
     open(path) {
       const db = new pool.OpfsSAHPoolDb(path)

@@ -32,11 +32,14 @@ function pick(accept: string, fromCamera = false) {
   input.type = 'file'
   input.accept = accept
   if (fromCamera) input.setAttribute('capture', 'environment')
+  // The browser may clear away an input outside the page while the camera is open.
+  input.hidden = true
+  document.body.append(input)
   return new Promise<File | undefined>((resolve) => {
     input.onchange = () => resolve(input.files?.[0])
     input.oncancel = () => resolve(undefined)
     input.showPicker()
-  })
+  }).finally(() => input.remove())
 }
 
 async function jpegOf(file: File, { maxWidth, maxHeight = Infinity, quality }: PhotoLimits) {

@@ -64,15 +64,19 @@ test.each(['native', 'image'] as const)('too long a QR text leaves the rest (%s)
 
 test('a barcode is sent as Code 128 with its text below', () => {
   const commands = [29, 104, 60, 29, 119, 2, 29, 72, 2, 29, 107, 73]
-  expect([...encodeEscPos([printBarcodeLine('LDR-20261017-0001')], 'image', 58)]).toEqual([
+  expect([...encodeEscPos([printBarcodeLine('LDR-20261017-0001')], 'image', 80)]).toEqual([
     ...[...start, ...center, ...commands, 19, ...ascii('{BLDR-20261017-0001\n'), ...end],
   ])
-  expect([...code128Commands('a{')].slice(12)).toEqual([5, ...ascii('{Ba{{\n')])
+  expect([...code128Commands('a{', 58)].slice(12)).toEqual([5, ...ascii('{Ba{{\n')])
+  // 444 dots, of which 58 mm paper has 384: pairs of digits make it 378.
+  expect([...code128Commands('LDR-20261017-0001', 58)].slice(12)).toEqual([
+    ...[19, ...ascii('{BLDR-{C'), 20, 26, 10, 17, ...ascii('{B-{C'), 0, 1, 10],
+  ])
 })
 
 test('what cannot be printed is refused instead of garbling the paper', () => {
-  expect(() => code128Commands('KÖS')).toThrow('Data barcode tidak bisa dicetak: KÖS')
-  expect(() => code128Commands('1'.repeat(254))).toThrow(RangeError)
+  expect(() => code128Commands('KÖS', 58)).toThrow('Data barcode tidak bisa dicetak: KÖS')
+  expect(() => code128Commands('x'.repeat(254), 58)).toThrow(RangeError)
   const justified = { ...receiptLine('x'), align: 'justify' } as unknown as ReceiptLine
   expect(() => encodeEscPos([justified], 'image', 58)).toThrow(RangeError)
 })

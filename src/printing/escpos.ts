@@ -26,7 +26,7 @@ function* printJob(lines: readonly ReceiptLine[], qrMode: QrMode, paperWidthMm: 
       yield* [ESC, 97, alignmentCode(align)]
     }
     if (isBarcodeLine(line)) {
-      yield* code128Commands(line.data)
+      yield* code128Commands(line.data, paperWidthMm)
     } else if (isQrLine(line)) {
       const matrix = qrMatrixForLine(line.qr)
       if (!matrix) continue // the rest of the receipt still counts
@@ -93,15 +93,26 @@ export function qrRasterCommands(matrix: QrMatrix, moduleDots: number) {
   return commands
 }
 
-export function code128Commands(data: string) {
-  const content = `{B${data.replaceAll('{', '{{')}` // "{" starts a command of the barcode
-  if (!/^[ -~]{2,255}$/.test(content))
+export function code128Commands(data: string, paperWidthMm: number) {
+  const moduleDots = 2
+  const dots = moduleDots * (11 * (data.length + 2) + 13) // with start, check sign and stop
+  const fits = dots <= (paperWidthMm < 80 ? 384 : 576)
+  const signs = `{B${data.replaceAll('{', '{{')}` // "{" starts a command of the barcode
+  const content = fits ? signs : withDigitPairs(signs)
+  if (!/^[ -~]*$/.test(data) || content.length > 255)
     throw new RangeError(`Data barcode tidak bisa dicetak: ${data}`)
   return Uint8Array.from([
     ...[GS, 104, 60], // height
-    ...[GS, 119, 2], // module width
+    ...[GS, 119, moduleDots],
     ...[GS, 72, 2], // the text below the bars
-    ...[GS, 107, 73, content.length, ...foldToAscii(content)],
+    ...[GS, 107, 73, content.length, ...Array.from(content, (sign) => sign.charCodeAt(0))],
     LF,
   ])
 }
+
+/** Two digits in one sign: a printer leaves out a barcode that is wider than its paper. */
+const withDigitPairs = (signs: string) =>
+  signs.replace(/(\d\d){2,}/g, (digits, _, at: number) => {
+    const pairs = digits.match(/../g)!.map((pair) => String.fromCharCode(Number(pair)))
+    return `{C${pairs.join('')}${at + digits.length < signs.length ? '{B' : ''}`
+  })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
+import { AppError } from '../app/app-error'
 import { openLocalDb } from '../app/db/local-db'
 import { ErrorLog } from './error-log'
 
@@ -19,6 +20,19 @@ test('errors that differ only in numbers are counted as one and survive a restar
   expect(first?.stack).toMatch(/^at /)
   expect(second).toMatchObject({ count: 1, message: 'Error: other' })
   expect(rest).toEqual([])
+})
+
+test.each([
+  ['PRINT_OFF', undefined],
+  ['SYNC_REQUIRED', undefined],
+  ['VALIDATION', undefined],
+  ['BT_OFF', 'printer'],
+  ['PRINTER_OFFLINE', 'printer'],
+  ['SYNC_UNREACHABLE', 'sync'],
+])('an error %s is reported as %s', (code, source) => {
+  const log = new ErrorLog(open())
+  log.report(new AppError(code, ''), 'job')
+  expect(log.takePending()[0]?.source).toBe(source)
 })
 
 test('a failed report gives its entries back', () => {

@@ -1,3 +1,4 @@
+import { AppError } from '../app/app-error'
 import { nowIso } from '../app/db/clock'
 import type { LocalDb } from '../app/db/local-db'
 import { sha256Hex } from '../app/hash'
@@ -32,6 +33,12 @@ export class ErrorLog {
     this.#db = db
     for (const entry of this.#load('pending_errors')) this.#pending.set(entry.hash, entry)
     this.#recent = this.#load('recent_errors').slice(0, MAX_RECENT)
+  }
+
+  /** Leaves out refusals that were meant for the user; troubles with printers and the cloud stay. */
+  report(error: unknown, source: string) {
+    const kept = error instanceof AppError ? sourceByCode(error.code) : source
+    if (kept) this.record(error, kept)
   }
 
   record(error: unknown, source: string) {
@@ -106,6 +113,12 @@ export class ErrorLog {
   #load(key: string) {
     return readJsonList(this.#db.readMeta(key), key).flatMap((value) => readEntry(value) ?? [])
   }
+}
+
+function sourceByCode(code: string) {
+  if (code === 'PRINT_OFF' || code === 'SYNC_REQUIRED') return undefined
+  if (/^(PRINT_|PRINTER_|BT_)/.test(code)) return 'printer'
+  return code.startsWith('SYNC_') ? 'sync' : undefined
 }
 
 const lines = (text = '') =>

@@ -10,11 +10,11 @@ import { useBackToClose } from './back-to-close'
 import type { AskedQuestion } from './confirm'
 
 export default function ConfirmationDialog(question: AskedQuestion) {
-  const { title, text, yes, no = 'Batal', testId, answer } = question
+  const { title, text, yes, no = 'Batal', testId, open, answer } = question
   const close = () => answer(false)
-  useBackToClose(true, close)
+  useBackToClose(open, close)
   return (
-    <Dialog open onClose={close} data-testid={testId}>
+    <Dialog open={open} onClose={close}>
       <DialogTitle>{title}</DialogTitle>
       {text && (
         <DialogContent>
@@ -22,10 +22,8 @@ export default function ConfirmationDialog(question: AskedQuestion) {
         </DialogContent>
       )}
       <DialogActions>
-        <Button onClick={close} data-testid={testId && `${testId}-no`}>
-          {no}
-        </Button>
-        <Button onClick={() => answer(true)} autoFocus data-testid={testId && `${testId}-yes`}>
+        <Button onClick={close}>{no}</Button>
+        <Button onClick={() => answer(true)} autoFocus data-testid={testId}>
           {yes}
         </Button>
       </DialogActions>

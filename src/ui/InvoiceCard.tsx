@@ -43,9 +43,16 @@ export function InvoiceCard(invoice: InvoiceCardProps) {
       <CardActionArea
         onClick={invoice.onClick}
         data-testid={invoice.testId}
-        sx={{ minHeight: 64, p: 1.5, display: 'flex', alignItems: 'flex-start', gap: 1 }}
+        sx={{
+          minHeight: 64,
+          p: 1.5,
+          display: 'flex',
+          flexWrap: 'wrap', // with large letters the amount comes below
+          alignItems: 'flex-start',
+          gap: 1,
+        }}
       >
-        <Box sx={{ flex: 3, minWidth: 0 }}>
+        <Box sx={{ flex: '3 1 7.5rem', minWidth: 0 }}>
           <Typography sx={{ fontWeight: 600 }}>{invoice.title}</Typography>
           <Typography variant="body2" color="textSecondary">
             {invoice.subtitle}
@@ -70,9 +77,11 @@ export function InvoiceCard(invoice: InvoiceCardProps) {
             </Box>
           ))}
         </Box>
-        <Box sx={{ flex: 2, textAlign: 'right', fontVariantNumeric: 'tabular-nums' }}>
+        <Box sx={{ flex: '2 1 5rem', textAlign: 'right', fontVariantNumeric: 'tabular-nums' }}>
           <Typography sx={{ fontWeight: 700 }}>{invoice.amountText}</Typography>
-          <Typography variant="body2">{invoice.secondAmountText}</Typography>
+          {invoice.secondAmountText && (
+            <Typography variant="body2">{invoice.secondAmountText}</Typography>
+          )}
         </Box>
       </CardActionArea>
     </Card>

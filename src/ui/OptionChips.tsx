@@ -25,7 +25,15 @@ export const OptionChips = <Value extends string | number>({
         aria-pressed={option.value === value}
         onClick={() => onChange(option.value)}
         {...(testId && { 'data-testid': `${testId}-${option.value}` })}
-        sx={{ height: 48, borderRadius: 3, fontSize: 14 }}
+        sx={{
+          height: 'auto',
+          minHeight: 48,
+          borderRadius: 3,
+          fontSize: '0.875rem',
+          '.MuiChip-label': { whiteSpace: 'normal' },
+          // A phone shows the last thing touched as hovered, which must not look unchosen.
+          '&[aria-pressed=true]:hover': { bgcolor: 'secondaryContainer.main' },
+        }}
       />
     ))}
   </Box>

@@ -30,7 +30,7 @@ export function Page({ title, actions, floating, width = 640, first, children }:
         elevation={0}
         sx={{ bgcolor: 'background.default' }}
       >
-        <Toolbar sx={{ gap: 1, px: { xs: 1 } }}>
+        <Toolbar sx={{ gap: 1, px: { xs: 1 }, flexWrap: 'wrap', justifyContent: 'flex-end' }}>
           {first ? (
             <Box sx={{ width: 8 }} />
           ) : (
@@ -38,7 +38,7 @@ export function Page({ title, actions, floating, width = 640, first, children }:
               <ArrowBack />
             </IconButton>
           )}
-          <Typography variant="h6" component="h1" noWrap sx={{ flex: 1 }}>
+          <Typography variant="h6" component="h1" noWrap sx={{ flex: 1, minWidth: '5em' }}>
             {title}
           </Typography>
           {actions}
@@ -70,5 +70,10 @@ export function Page({ title, actions, floating, width = 640, first, children }:
 export function useGoBack() {
   const navigate = useNavigate()
   const { key } = useLocation()
-  return () => (key === 'default' ? navigate('/', { replace: true }) : navigate(-1))
+  return () => {
+    // Who left the page while it was saving has gone back already.
+    if ((history.state?.key ?? 'default') !== key) return
+    if (key === 'default') navigate('/', { replace: true })
+    else navigate(-1)
+  }
 }

@@ -23,7 +23,7 @@ export const StatusChip = ({ label, color }: { label: string; color: string }) =
       border: `1px solid ${color}`,
       bgcolor: `color-mix(in srgb, ${color} 12%, transparent)`,
       color,
-      fontSize: 12,
+      fontSize: '0.75rem',
       fontWeight: 600,
       whiteSpace: 'nowrap',
     }}

@@ -12,18 +12,19 @@ import { TechnicalText } from './TechnicalText'
 interface TechnicalDetailsProps {
   text: string
   details: string
+  open: boolean
   onClose: () => void
 }
 
 /** What the user can send to us when an error keeps coming back. */
-export default function TechnicalDetails({ text, details, onClose }: TechnicalDetailsProps) {
-  useBackToClose(true, onClose)
+export default function TechnicalDetails({ text, details, open, onClose }: TechnicalDetailsProps) {
+  useBackToClose(open, onClose)
   const copy = async () => {
     await navigator.clipboard.writeText(`${text}\n${details}`)
     onClose()
   }
   return (
-    <Dialog open onClose={onClose}>
+    <Dialog open={open} onClose={onClose}>
       <DialogTitle>Detail teknis</DialogTitle>
       <DialogContent>
         <Typography gutterBottom>{text}</Typography>

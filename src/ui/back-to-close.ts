@@ -13,6 +13,15 @@ export function useBackToClose(open: boolean, close: () => void) {
     if (!open || !('CloseWatcher' in window)) return
     const watcher = new CloseWatcher()
     watcher.onclose = () => latest.current()
-    return () => watcher.destroy()
+    // Dialogs close themselves on Escape; the browser would then close the next one below as well.
+    const leaveToDialog = (event: KeyboardEvent) => {
+      const inDialog = event.target instanceof Element && event.target.closest('.MuiModal-root')
+      if (event.key === 'Escape' && inDialog) event.preventDefault()
+    }
+    window.addEventListener('keydown', leaveToDialog, true)
+    return () => {
+      watcher.destroy()
+      window.removeEventListener('keydown', leaveToDialog, true)
+    }
   }, [open])
 }

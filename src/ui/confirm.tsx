@@ -6,10 +6,13 @@ export interface Question {
   text?: string
   yes: string
   no?: string
+  /** Of the button that says yes. */
   testId?: string
 }
 
 export interface AskedQuestion extends Question {
+  /** An answered question takes a moment to go: a hurried second tap must not hit what lies below. */
+  open: boolean
   answer: (yes: boolean) => void
 }
 
@@ -17,15 +20,18 @@ const asked = sharedValue<AskedQuestion | undefined>(undefined)
 
 /** Asks before something that can't be undone: `if (await askConfirmation({…})) remove.run(id)` */
 export const askConfirmation = (question: Question) =>
-  new Promise<boolean>((resolve) =>
-    asked.set({
-      ...question,
-      answer(yes) {
-        asked.set(undefined)
-        resolve(yes)
-      },
-    }),
-  )
+  new Promise<boolean>((resolve) => {
+    const show = (open: boolean) =>
+      asked.set({
+        ...question,
+        open,
+        answer(yes) {
+          show(false)
+          resolve(yes)
+        },
+      })
+    show(true)
+  })
 
 const ConfirmationDialog = lazy(() => import('./ConfirmationDialog'))
 

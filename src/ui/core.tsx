@@ -10,10 +10,18 @@ import { showErrorSnack, showSnack } from './snackbar'
 
 const CoreContext = createContext<CoreClient | undefined>(undefined)
 
+const HOUR = 60 * 60 * 1000
+
 // The core answers without a network, and it says itself when something changed.
 export const queryClient = new QueryClient({
   defaultOptions: {
-    queries: { networkMode: 'always', retry: false, refetchOnWindowFocus: false },
+    queries: {
+      networkMode: 'always',
+      retry: false,
+      refetchOnWindowFocus: false,
+      // A list can only be scrolled back to its place if it stands there at once.
+      gcTime: HOUR,
+    },
   },
 })
 
@@ -50,10 +58,7 @@ export function useCore<T>(
   return useQuery({ queryKey: key, queryFn: () => read(core) })
 }
 
-/**
- * What a form starts from. A form keeps what it was opened with, so it must not begin with what an
- * earlier visit read, as other screens may for a moment.
- */
+/** What a form starts from: never, as other screens for a moment, what an earlier visit read. */
 export function useFreshCore<T>(
   key: readonly unknown[],
   read: (core: CoreClient) => Promise<T>,
@@ -68,6 +73,9 @@ export interface Action<Args extends unknown[], Result> {
   busy: boolean
 }
 
+// A hurried thumb taps twice, and would save again or hit what has moved into this place.
+const DOUBLE_TAP_MS = 400
+
 /** What a screen asks to be done, with the text that says so afterwards. */
 export function useAction<Args extends unknown[], Result>(
   pick: (core: CoreClient) => (...args: Args) => Promise<Result>,
@@ -81,11 +89,11 @@ export function useAction<Args extends unknown[], Result>(
       const value = await pick(core)(...args)
       const text = typeof doneText === 'function' ? doneText(value) : doneText
       if (text) showSnack(text)
+      setTimeout(() => setBusy(false), DOUBLE_TAP_MS)
       return { value }
     } catch (error) {
-      showErrorSnack(error)
-    } finally {
       setBusy(false)
+      showErrorSnack(error)
     }
   }
   return { run, busy }

@@ -10,12 +10,17 @@ interface TextRules {
   help?: string
 }
 
-/** The state of a form: `<TextField label="Nama" {...form.text('name', { check: required })} />` */
-export function useForm<Values extends object>(initial: Values) {
-  const [values, setValues] = useState(initial)
+/**
+ * The state of a form: `<TextField label="Nama" {...form.text('name', { check: required })} />`
+ * A field that nobody touched follows what is stored, so that saving never undoes what another
+ * phone changed in the meantime.
+ */
+export function useForm<Values extends object>(stored: Values) {
+  const [touched, setTouched] = useState<Partial<Values>>({})
+  const values: Values = { ...stored, ...touched }
   const [wasSent, setWasSent] = useState(false)
   const problems = new Set<string>()
-  const set = (changes: Partial<Values>) => setValues((old) => ({ ...old, ...changes }))
+  const set = (changes: Partial<Values>) => setTouched((old) => ({ ...old, ...changes }))
 
   return {
     values,

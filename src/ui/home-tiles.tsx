@@ -39,7 +39,8 @@ export const HomeTileGrid = ({ entries }: { entries: readonly HomeMenuEntry[] })
       sx={{
         display: 'grid',
         gap: 1,
-        gridTemplateColumns: 'repeat(4, minmax(0, 1fr))',
+        // Four, or fewer where large letters would break the words.
+        gridTemplateColumns: 'repeat(auto-fill, minmax(max(25% - 6px, 3.8rem), 1fr))',
         '@container (min-width: 480px)': { gridTemplateColumns: 'repeat(5, minmax(0, 1fr))' },
         '@container (min-width: 720px)': { gridTemplateColumns: 'repeat(6, minmax(0, 1fr))' },
       }}
@@ -57,6 +58,7 @@ function HomeTileCell({ icon: Icon, label, onClick, badge, category, testId }: H
     <ButtonBase
       onClick={onClick}
       data-testid={testId}
+      aria-label={badge && `${label}, ${badge}`}
       sx={{
         borderRadius: 1,
         display: 'flex',
@@ -114,13 +116,20 @@ export const HomeStatTile = ({
   <Card>
     <CardActionArea
       onClick={onClick}
-      sx={{ minHeight: 72, display: 'flex', alignItems: 'center', gap: 1.25, p: 1.5 }}
+      sx={{
+        minHeight: 72,
+        display: 'flex',
+        flexWrap: 'wrap',
+        alignItems: 'center',
+        gap: 1.25,
+        p: 1.5,
+      }}
     >
       <Icon color={highlighted ? 'error' : 'primary'} />
       <Typography variant="body2" sx={{ flex: 1 }}>
         {label}
       </Typography>
-      <Typography color={highlighted ? 'error' : 'primary'} sx={{ fontWeight: 700 }}>
+      <Typography color={highlighted ? 'error' : 'primary'} sx={{ fontWeight: 700, ml: 'auto' }}>
         {value}
       </Typography>
     </CardActionArea>

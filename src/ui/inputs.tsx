@@ -25,7 +25,8 @@ interface MoneyFieldProps extends Omit<TextFieldProps, 'value' | 'onChange'> {
 /** Whole rupiah, grouped while they are typed. */
 export function MoneyField({ value, onChange, testId, ...field }: MoneyFieldProps) {
   const [typed, setTyped] = useState('')
-  const text = amountOf(typed) === value ? typed : groupDigits(value)
+  const stored = value === 0 ? '' : groupDigits(value)
+  const text = amountOf(typed) === value ? typed : stored
   return (
     <TextField
       {...field}
@@ -139,7 +140,10 @@ export function TimeField({ label, value, onChange, testId }: TimeFieldProps) {
           onChange={({ target }) => onChange(parts.with(index, target.value).join(':'))}
           slotProps={{
             select: { native: true },
-            htmlInput: { 'aria-label': `${label}, ${name}`, 'data-testid': `${testId}-${name}` },
+            htmlInput: {
+              'aria-label': `${label}, ${name}`,
+              'data-testid': testId && `${testId}-${name}`,
+            },
           }}
         >
           {choices.map((choice) => (

@@ -21,6 +21,15 @@ export const FillViewportScroll = ({
   </Box>
 )
 
+// In the middle of the screen, not of a list that may be many screens long.
+const besideLongList = {
+  position: 'sticky',
+  top: '45vh',
+  alignSelf: 'start',
+  p: 3,
+  textAlign: 'center',
+} as const
+
 /** For wide screens only: a narrow one shows the list and opens the detail as a page. */
 export const MasterDetailLayout = ({
   list,
@@ -36,7 +45,7 @@ export const MasterDetailLayout = ({
     <Divider orientation="vertical" flexItem />
     <Box sx={{ flex: 1, minWidth: 0, display: 'grid' }}>
       {detail ?? (
-        <Typography color="textSecondary" sx={{ m: 'auto', p: 3, textAlign: 'center' }}>
+        <Typography color="textSecondary" sx={besideLongList}>
           {placeholder}
         </Typography>
       )}

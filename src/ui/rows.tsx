@@ -41,12 +41,14 @@ export const KeyValueRow = ({ label, value, strong, color }: KeyValueRowProps) =
   <Box sx={{ display: 'flex', alignItems: 'baseline', gap: 2, py: 0.75 }}>
     <Typography
       variant={strong ? 'subtitle1' : 'body2'}
+      component="p"
       sx={{ flex: 1, fontWeight: strong ? 700 : 400 }}
     >
       {label}
     </Typography>
     <Typography
       variant={strong ? 'subtitle1' : 'body2'}
+      component="div"
       color={color}
       sx={{
         maxWidth: '60%',

@@ -6,7 +6,11 @@ export function sharedValue<T>(initial: T) {
   const listeners = new Set<() => void>()
   const subscribe = (listener: () => void) => {
     listeners.add(listener)
-    return () => listeners.delete(listener)
+    return () => {
+      listeners.delete(listener)
+      // The app went on in another tab: a question left open must not greet the next person here.
+      if (listeners.size === 0) current = initial
+    }
   }
   return {
     set(value: T) {

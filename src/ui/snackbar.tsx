@@ -1,61 +1,77 @@
 import { Button, Snackbar } from '@mui/material'
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { AppError, errorText } from '../app/app-error'
+import { inTurn } from './in-turn'
 import { sharedValue } from './shared-value'
 
 interface Snack {
+  /** Each message starts anew, also one with the same text. */
+  id: number
   text: string
-  details?: string | undefined
+  details: string | undefined
 }
 
 const shown = sharedValue<Snack | undefined>(undefined)
 
-export const showSnack = (text: string) => shown.set({ text })
+const showInTurn = inTurn<Snack>(shown.set)
+let count = 0
+
+const show = (text: string, details?: string) => showInTurn({ id: ++count, text, details })
+
+export const showSnack = (text: string) => show(text)
 
 export const showErrorSnack = (error: unknown) =>
-  shown.set({
-    text: errorText(error),
-    details: error instanceof AppError ? error.details : undefined,
-  })
+  show(errorText(error), error instanceof AppError ? error.details : undefined)
 
 const TechnicalDetails = lazy(() => import('./TechnicalDetails'))
 
 /** The one place where the app answers; it stands once, at the root. */
 export function Snackbars() {
   const snack = shown.use()
-  const [open, setOpen] = useState(false)
-  const [inspected, setInspected] = useState<Required<Snack>>()
-  useEffect(() => setOpen(snack !== undefined), [snack])
+  const [closed, setClosed] = useState<Snack>()
+  const [inspected, setInspected] = useState<{ text: string; details: string }>()
+  const [isInspecting, setInspecting] = useState(false)
   const details = snack?.details
+  const close = () => setClosed(snack)
   return (
     <>
-      <Snackbar
-        key={snack?.text}
-        open={open}
-        message={snack?.text}
-        // Below the title bar it covers neither the way back nor the buttons that are pressed next.
-        anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
-        sx={{ top: { xs: 64 }, pointerEvents: details ? 'auto' : 'none' }}
-        autoHideDuration={details ? 12_000 : 4_000}
-        onClose={(_, reason) => reason !== 'clickaway' && setOpen(false)}
-        action={
-          details && (
-            <Button
-              color="inherit"
-              size="small"
-              onClick={() => {
-                setOpen(false)
-                setInspected({ text: snack.text, details })
-              }}
-            >
-              Detail teknis
-            </Button>
-          )
-        }
-      />
+      {createPortal(
+        <Snackbar
+          key={snack?.id}
+          open={snack !== closed}
+          message={snack?.text}
+          // Below the title bar it covers neither the way back nor the buttons that are pressed next.
+          anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
+          sx={{ top: { xs: 64 }, pointerEvents: details ? 'auto' : 'none' }}
+          autoHideDuration={details ? 12_000 : 4_000}
+          onClose={(_, reason) => reason !== 'clickaway' && close()}
+          onClick={close} // whoever needs what lies below
+          action={
+            details && (
+              <Button
+                color="inherit"
+                size="small"
+                onClick={() => {
+                  setInspected({ text: snack.text, details })
+                  setInspecting(true)
+                }}
+              >
+                Detail teknis
+              </Button>
+            )
+          }
+        />,
+        // An open dialog hides the rest of the page from screen readers, but not what comes after it.
+        document.body,
+      )}
       {inspected && (
         <Suspense>
-          <TechnicalDetails {...inspected} onClose={() => setInspected(undefined)} />
+          <TechnicalDetails
+            {...inspected}
+            open={isInspecting}
+            onClose={() => setInspecting(false)}
+          />
         </Suspense>
       )}
     </>

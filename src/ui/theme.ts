@@ -36,8 +36,8 @@ export const appTheme = createTheme({
       defaultProps: { disableElevation: true },
       styleOverrides: {
         root: { borderRadius: 26 },
-        contained: { minWidth: 64, minHeight: 52, fontSize: 16 },
-        outlined: { minWidth: 64, minHeight: 52, fontSize: 16 },
+        contained: { minWidth: 64, minHeight: 52, fontSize: '1rem' },
+        outlined: { minWidth: 64, minHeight: 52, fontSize: '1rem' },
         text: { minHeight: 48 },
       },
     },

@@ -1,5 +1,19 @@
-import { expect, test } from '@playwright/test'
+import { expect, type Locator, test } from '@playwright/test'
 import { createStore, typePin } from './people'
+
+/** As a hurried thumb does on a slow phone: the page has saved, but still stands there. */
+const tapAgainWhileClosing = (button: Locator) =>
+  button.evaluate((element: HTMLElement) => {
+    const { go } = history
+    history.go = (steps) => {
+      history.go = go
+      setTimeout(() => {
+        element.click()
+        history.go(steps)
+      }, 100)
+    }
+    element.click()
+  })
 
 test('an owner sets up the rooms, and a guard takes over the phone', async ({ page }) => {
   await createStore(page)
@@ -8,7 +22,7 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await page.getByTestId('type-name').fill('Standar')
   await page.getByTestId('type-price-1').fill('1200000')
   await expect(page.getByTestId('type-price-1')).toHaveValue('1.200.000')
-  await page.getByTestId('type-save').click()
+  await tapAgainWhileClosing(page.getByTestId('type-save'))
   await expect(page.getByText('Rp1.200.000/bulan · 0 kamar')).toBeVisible()
 
   await page.goBack()
@@ -37,8 +51,13 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await page.getByLabel('Username').fill('budi')
   await page.getByLabel('PIN (4–8 angka)').fill('4321')
   await page.getByLabel('Ulangi PIN').fill('4321')
-  await page.getByTestId('staff-save').click()
+  // Who doesn't wait for the answer is taken back once, not twice.
+  await page.getByTestId('staff-save').evaluate((save: HTMLElement) => {
+    save.click()
+    document.querySelector<HTMLElement>('[aria-label="Kembali"]')?.click()
+  })
   await expect(page.getByText('Staf Budi Santoso ditambahkan')).toBeVisible()
+  await page.getByTestId('staff-add').click()
 
   await page.goto('/')
   await page.getByText('Budi Santoso').click()

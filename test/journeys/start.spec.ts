@@ -21,8 +21,27 @@ test('a second tab says so and can take over', async ({ page, context }) => {
   await second.getByTestId('take-over').click()
   await expect(second.getByText('Siapa yang bertugas?')).toBeVisible()
   await expect(page.getByText('terbuka di tab lain')).toBeVisible()
+  await page.evaluate(() => {
+    new MutationObserver(() => {
+      if (document.body.textContent.includes('Sari Dewi · ')) document.body.id = 'shown-to-anybody'
+    }).observe(document.body, { childList: true, subtree: true })
+  })
   await second.close()
   await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+  await expect(page.locator('#shown-to-anybody')).toHaveCount(0)
+})
+
+test('a very first start that was cut short does not keep the app closed', async ({ page }) => {
+  await page.goto('/icon.svg')
+  await page.evaluate(async () => {
+    let folder = await navigator.storage.getDirectory()
+    for (const name of ['.opfs-sahpool', '.opaque']) {
+      folder = await folder.getDirectoryHandle(name, { create: true })
+    }
+    await folder.getFileHandle('the-only-one', { create: true })
+  })
+  await page.goto('/')
+  await expect(page.getByRole('link', { name: 'Buat toko baru' })).toBeVisible()
 })
 
 test('a database that can not be opened is told, never a blank page', async ({ page }) => {

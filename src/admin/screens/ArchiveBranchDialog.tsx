@@ -1,16 +1,7 @@
-import {
-  Button,
-  Dialog,
-  DialogActions,
-  DialogContent,
-  DialogContentText,
-  DialogTitle,
-  Stack,
-  TextField,
-} from '@mui/material'
-import { useBackToClose } from '../../ui/back-to-close'
+import { Button, DialogContentText, TextField } from '@mui/material'
 import { useAction } from '../../ui/core'
 import { useForm } from '../../ui/form'
+import { FormDialog } from './FormDialog'
 
 interface ArchiveBranchDialogProps {
   id: string
@@ -35,56 +26,46 @@ export function ArchiveBranchDialog({
     `${name} ${archived ? 'dipulihkan (masih nonaktif)' : 'diarsipkan'}`,
   )
   const form = useForm({ typedName: '', pin: '' })
-  useBackToClose(true, onClose)
   return (
-    <Dialog open onClose={onClose}>
-      <form
-        noValidate
-        onSubmit={form.submit(async ({ typedName, pin }) => {
-          if (await act.run(typedName, pin)) onDone()
-        })}
-      >
-        <DialogTitle>
-          {verb} {name}?
-        </DialogTitle>
-        <DialogContent>
-          <Stack spacing={2}>
-            <DialogContentText>
-              {archived
-                ? 'Outlet kembali ke daftar sebagai nonaktif. Aktifkan setelahnya bila akan dipakai lagi.'
-                : 'Untuk outlet yang sudah tutup permanen. Transaksi, pelanggan, laporan, dan riwayatnya tetap tersimpan; outlet tidak muncul lagi di pilihan.'}
-            </DialogContentText>
-            {!archived && (
-              <TextField
-                label={`Ketik nama outlet: ${name}`}
-                slotProps={{ htmlInput: { 'data-testid': 'archive-name' } }}
-                {...form.text('typedName')}
-              />
-            )}
-            <TextField
-              label="PIN Pemilik"
-              type="password"
-              autoComplete="off"
-              slotProps={{
-                htmlInput: { inputMode: 'numeric', maxLength: 8, 'data-testid': 'archive-pin' },
-              }}
-              {...form.text('pin')}
-            />
-          </Stack>
-        </DialogContent>
-        <DialogActions sx={{ px: 3, pb: 2 }}>
-          <Button onClick={onClose}>Batal</Button>
-          <Button
-            type="submit"
-            variant="contained"
-            color={archived ? 'primary' : 'error'}
-            disabled={act.busy}
-            data-testid="archive-ok"
-          >
-            {verb}
-          </Button>
-        </DialogActions>
-      </form>
-    </Dialog>
+    <FormDialog
+      title={`${verb} ${name}?`}
+      onClose={onClose}
+      onSubmit={form.submit(async ({ typedName, pin }) => {
+        if (await act.run(typedName, pin)) onDone()
+      })}
+      submit={
+        <Button
+          type="submit"
+          variant="contained"
+          color={archived ? 'primary' : 'error'}
+          disabled={act.busy}
+          data-testid="archive-ok"
+        >
+          {verb}
+        </Button>
+      }
+    >
+      <DialogContentText>
+        {archived
+          ? 'Outlet kembali ke daftar sebagai nonaktif. Aktifkan setelahnya bila akan dipakai lagi.'
+          : 'Untuk outlet yang sudah tutup permanen. Transaksi, pelanggan, laporan, dan riwayatnya tetap tersimpan; outlet tidak muncul lagi di pilihan.'}
+      </DialogContentText>
+      {!archived && (
+        <TextField
+          label={`Ketik nama outlet: ${name}`}
+          slotProps={{ htmlInput: { 'data-testid': 'archive-name' } }}
+          {...form.text('typedName')}
+        />
+      )}
+      <TextField
+        label="PIN Pemilik"
+        type="password"
+        autoComplete="off"
+        slotProps={{
+          htmlInput: { inputMode: 'numeric', maxLength: 8, 'data-testid': 'archive-pin' },
+        }}
+        {...form.text('pin')}
+      />
+    </FormDialog>
   )
 }

@@ -1,8 +1,8 @@
-import { Button, Dialog, DialogActions, DialogContent, DialogTitle } from '@mui/material'
-import { useBackToClose } from '../../ui/back-to-close'
+import { Button } from '@mui/material'
 import { useAction } from '../../ui/core'
 import { useForm } from '../../ui/form'
 import { accountTexts, isPin } from '../account-rules'
+import { FormDialog } from './FormDialog'
 import { PinField } from './PinField'
 
 interface ChangeMyPinDialogProps {
@@ -10,52 +10,42 @@ interface ChangeMyPinDialogProps {
   onClose: () => void
 }
 
-export function ChangeMyPinDialog({ open, onClose }: ChangeMyPinDialogProps) {
-  useBackToClose(open, onClose)
-  return (
-    <Dialog open={open} onClose={onClose} fullWidth maxWidth="xs">
-      <PinForm onClose={onClose} />
-    </Dialog>
-  )
-}
+/** No typed PIN stays behind in a closed dialog. */
+export const ChangeMyPinDialog = ({ open, onClose }: ChangeMyPinDialogProps) =>
+  open && <PinForm onClose={onClose} />
 
-/** Stands in the dialog only while it is open, so that no typed PIN stays behind. */
 function PinForm({ onClose }: { onClose: () => void }) {
   const change = useAction((core) => core.staff.changeOwnPin, 'PIN diganti')
   const form = useForm({ present: '', next: '', repeated: '' })
   return (
-    <form
-      noValidate
+    <FormDialog
+      title="Ganti PIN saya"
+      onClose={onClose}
       onSubmit={form.submit(async ({ present, next }) => {
         if (await change.run(present, next)) onClose()
       })}
-    >
-      <DialogTitle>Ganti PIN saya</DialogTitle>
-      <DialogContent sx={{ display: 'grid', gap: 2 }}>
-        <PinField
-          label="PIN sekarang"
-          autoComplete="current-password"
-          autoFocus
-          margin="dense"
-          {...form.text('present')}
-        />
-        <PinField
-          label="PIN baru (4–8 angka)"
-          {...form.text('next', { check: (pin) => !isPin(pin.trim()) && accountTexts.pin })}
-        />
-        <PinField
-          label="Ulangi PIN baru"
-          {...form.text('repeated', {
-            check: (pin) => pin.trim() !== form.values.next.trim() && 'Ulangi PIN tidak sama',
-          })}
-        />
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={onClose}>Batal</Button>
+      submit={
         <Button type="submit" disabled={change.busy}>
           Simpan
         </Button>
-      </DialogActions>
-    </form>
+      }
+    >
+      <PinField
+        label="PIN sekarang"
+        autoComplete="current-password"
+        autoFocus
+        {...form.text('present')}
+      />
+      <PinField
+        label="PIN baru (4–8 angka)"
+        {...form.text('next', { check: (pin) => !isPin(pin.trim()) && accountTexts.pin })}
+      />
+      <PinField
+        label="Ulangi PIN baru"
+        {...form.text('repeated', {
+          check: (pin) => pin.trim() !== form.values.next.trim() && 'Ulangi PIN tidak sama',
+        })}
+      />
+    </FormDialog>
   )
 }

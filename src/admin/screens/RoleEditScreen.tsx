@@ -9,6 +9,7 @@ import {
   TextField,
   Typography,
 } from '@mui/material'
+import { useState } from 'react'
 import { useParams } from 'react-router'
 import { useAction, useFreshCore } from '../../ui/core'
 import { useForm } from '../../ui/form'
@@ -53,16 +54,17 @@ interface RoleFieldsProps {
 }
 
 function RoleFields({ view, onSave }: RoleFieldsProps) {
-  const form = useForm({ position: view.position, permissions: view.permissions })
-  const { permissions } = form.values
-  const toggle = (key: string) =>
-    form.set({
-      permissions: permissions.includes(key)
-        ? permissions.filter((held) => held !== key)
-        : [...permissions, key],
-    })
+  const form = useForm({ position: view.position })
+  // Only what was tapped, so that saving gives back no right that was taken away meanwhile.
+  const [chosen, setChosen] = useState<Record<string, boolean>>({})
+  const isHeld = (key: string) => chosen[key] ?? view.permissions.includes(key)
+  const permissions = view.choices.map(({ key }) => key).filter(isHeld)
   return (
-    <form id={formId} noValidate onSubmit={form.submit(onSave)}>
+    <form
+      id={formId}
+      noValidate
+      onSubmit={form.submit(({ position }) => onSave({ position, permissions }))}
+    >
       <TextField
         select
         label="Jabatan"
@@ -97,19 +99,19 @@ function RoleFields({ view, onSave }: RoleFieldsProps) {
       <Card sx={{ mt: 2 }}>
         <List disablePadding>
           {view.choices.map(({ key, label, mayGive }) => {
-            const isHeld = permissions.includes(key)
+            const held = isHeld(key)
             return (
               <ListItemButton
                 key={key}
                 role="checkbox"
-                aria-checked={isHeld}
+                aria-checked={held}
                 // A right can always be taken away.
-                disabled={!mayGive && !isHeld}
-                onClick={() => toggle(key)}
+                disabled={!mayGive && !held}
+                onClick={() => setChosen((old) => ({ ...old, [key]: !held }))}
                 data-testid={`perm-${key}`}
               >
                 <ListItemIcon>
-                  <Checkbox checked={isHeld} tabIndex={-1} disableRipple inert edge="start" />
+                  <Checkbox checked={held} tabIndex={-1} disableRipple inert edge="start" />
                 </ListItemIcon>
                 <ListItemText
                   primary={label}

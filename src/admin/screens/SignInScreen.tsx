@@ -89,7 +89,7 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
         }}
       >
         <UserAvatar name={user.name} size={isLow ? 64 : 40} />
-        <Box sx={{ flex: isLow ? 'none' : 1, minWidth: 0 }}>
+        <Box sx={isLow ? { textAlign: 'center' } : { flex: 1, minWidth: 0 }}>
           <Typography variant="subtitle1" component="h2">
             {user.name}
           </Typography>

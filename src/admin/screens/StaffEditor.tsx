@@ -62,7 +62,7 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
 
   const role = roles.find((choice) => choice.id === values.roleId)
   const staysAway = Boolean(role?.mayStayAway && values.withoutPhone)
-  const asksOutlets = view.hasSeveralOutlets && !role?.isOwner
+  const asksOutlets = view.asksOutlets && !role?.isOwner
   const locationIds = {
     ALL: null,
     SELECTED: values.outletIds,

@@ -54,6 +54,37 @@ test('after SQLite gave up a transaction, nothing more is written and the first 
   expect(counters(db)).toHaveLength(1)
 })
 
+test('when undoing fails as well, the first error is told and nothing is written that would be lost', () => {
+  const connection = memoryDatabases().open('/dravio.db')
+  const db = openLocalDb(connection)
+  const exec = connection.db.exec.bind(connection.db) as (sql: string) => void
+  Object.assign(connection.db, {
+    exec(sql: string) {
+      if (sql === 'ROLLBACK') throw new Error('disk I/O error')
+      exec(sql)
+    },
+  })
+  const fail = () => {
+    insertRow(db, 'counters', { key: 'a', value: 1 })
+    throw new Error('first')
+  }
+  expect(() => db.transaction(fail)).toThrow('first')
+  expect(() => db.writeMeta('next', '1')).toThrow('first')
+})
+
+test('a statement that was used before shows a new column and never an old parameter', () => {
+  const db = open()
+  insertRow(db, 'counters', { key: 'a', value: 1 })
+  const sql = 'SELECT * FROM counters WHERE key = ? OR key = ?'
+  expect(db.selectOne(sql, ['a', 'b'])).toEqual({ key: 'a', value: 1 })
+  db.execute('ALTER TABLE counters ADD COLUMN later TEXT')
+  expect(db.selectOne(sql, ['b', 'a'])).toEqual({ key: 'a', value: 1, later: null })
+  expect(() => db.selectOne(sql, ['b'])).toThrow('1 values for 2 parameters')
+  expect(() => db.selectOne(sql, ['b', undefined as never])).toThrow('undefined')
+  expect(() => db.selectOne(sql, ['b', Number.NaN])).toThrow('NaN')
+  expect(db.selectOne(sql, ['b', 'c'])).toBeUndefined()
+})
+
 test('listeners hear after the commit which tables changed, and nothing of a rollback', () => {
   const db = open()
   const heard: string[][] = []

@@ -7,6 +7,11 @@ const CACHED_STATEMENTS = 300
 
 type ChangeListener = (tables: ReadonlySet<string>) => void
 
+interface Prepared {
+  statement: PreparedStatement
+  columns: string[]
+}
+
 /** In a browser it lies on the phone's storage, in tests in memory. */
 export interface SqliteConnection {
   sqlite: Sqlite3Static
@@ -21,7 +26,7 @@ export class LocalDb {
   readonly contract: MobileContract = appContract()
   readonly #sqlite: Sqlite3Static
   readonly #db: Database
-  readonly #statements = new Map<string, { statement: PreparedStatement; columns: string[] }>()
+  readonly #statements = new Map<string, Prepared>()
   readonly #listeners = new Set<ChangeListener>()
   #changed = new Set<string>()
   #depth = 0
@@ -57,14 +62,15 @@ export class LocalDb {
       if (parameters.length === 0) {
         const statement = this.#db.prepare(sql)
         try {
-          return readRows<R>(statement, columnsOf(statement))
+          bind(statement, parameters)
+          return readRows<R>({ statement, columns: columnsOf(statement) })
         } finally {
           statement.finalize()
         }
       }
-      const { statement, columns } = this.#statementFor(sql)
-      bind(statement, parameters)
-      return finish(statement, () => readRows<R>(statement, columns))
+      const prepared = this.#statementFor(sql)
+      bind(prepared.statement, parameters)
+      return finish(prepared.statement, () => readRows<R>(prepared))
     })
     if (this.#depth === 0) this.#tellChanges()
     return rows
@@ -91,18 +97,19 @@ export class LocalDb {
     const savepoint = `sp${depth}`
     this.execute(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`)
     this.#depth = depth + 1
+    let result: ReturnType<typeof body>
     try {
-      const result = body()
+      result = body()
       if (this.#lost) throw this.#lost.cause
       this.#db.exec(depth === 0 ? 'COMMIT' : `RELEASE ${savepoint}`)
-      this.#depth = depth
-      if (depth === 0) this.#tellChanges()
-      return result
     } catch (error) {
       this.#depth = depth
       this.#undo(depth, savepoint, error)
       throw error
     }
+    this.#depth = depth
+    if (depth === 0) this.#tellChanges()
+    return result
   }
 
   #undo(depth: number, savepoint: string, cause: unknown) {
@@ -115,10 +122,15 @@ export class LocalDb {
       }
       return
     }
-    this.#lost = undefined
     this.#changed.clear()
-    // After a full disk SQLite has rolled back by itself.
-    if (!this.#isAutocommit()) this.#db.exec('ROLLBACK')
+    try {
+      // After a full disk SQLite has rolled back by itself.
+      if (!this.#isAutocommit()) this.#db.exec('ROLLBACK')
+    } catch {
+      // The caller hears of the first error.
+    }
+    // A transaction that doesn't end would swallow all that is written from now on.
+    this.#lost = this.#isAutocommit() ? undefined : { cause }
   }
 
   readMeta(key: string): string | undefined {
@@ -211,7 +223,8 @@ export function openLocalDb(connection: SqliteConnection) {
   try {
     checkOwner(db)
     db.execute('PRAGMA journal_mode = WAL')
-    db.execute('PRAGMA foreign_keys = ON')
+    // Only older files have such rules, and rows that arrive before their parents break them.
+    db.execute('PRAGMA foreign_keys = OFF')
     db.execute('PRAGMA synchronous = NORMAL')
     db.execute('PRAGMA busy_timeout = 5000')
     ensureSchema(db)
@@ -223,22 +236,36 @@ export function openLocalDb(connection: SqliteConnection) {
   }
 }
 
+const SQLITE_IOERR = 10
+const SQLITE_FULL = 13
 const SQLITE_CONSTRAINT_PRIMARYKEY = 1555
 const SQLITE_CONSTRAINT_UNIQUE = 2067
 
+const resultCodeOf = (error: unknown) =>
+  error instanceof Error && 'resultCode' in error ? Number(error.resultCode) : 0
+
 /** Another row already has this key or unique value. */
 export const isDuplicateRow = (error: unknown) =>
-  error instanceof Error &&
-  'resultCode' in error &&
-  (error.resultCode === SQLITE_CONSTRAINT_UNIQUE ||
-    error.resultCode === SQLITE_CONSTRAINT_PRIMARYKEY)
+  [SQLITE_CONSTRAINT_UNIQUE, SQLITE_CONSTRAINT_PRIMARYKEY].includes(resultCodeOf(error))
+
+/** The phone took no more data. Its browser tells SQLite only that writing failed. */
+export const isStorageFailure = (error: unknown) =>
+  [SQLITE_IOERR, SQLITE_FULL].includes(resultCodeOf(error) & 0xff) ||
+  (error instanceof Error && error.name === 'QuotaExceededError')
 
 const columnsOf = (statement: PreparedStatement) =>
   statement.columnCount > 0 ? statement.getColumnNames([]) : []
 
 function bind(statement: PreparedStatement, parameters: readonly BindValue[]) {
+  // A place that is left out would keep its value of the last call.
+  if (parameters.length !== statement.parameterCount) {
+    throw new TypeError(`${parameters.length} values for ${statement.parameterCount} parameters`)
+  }
   parameters.forEach((value, index) => {
-    if (value === undefined) throw new TypeError(`Parameter ${index + 1} is undefined`)
+    // SQLite would store a failed calculation as nothing.
+    if (value === undefined || Number.isNaN(value)) {
+      throw new TypeError(`Parameter ${index + 1} is ${value}`)
+    }
     statement.bind(index + 1, typeof value === 'boolean' ? Number(value) : value)
   })
 }
@@ -255,9 +282,15 @@ function finish<T>(statement: PreparedStatement, work: () => T): T {
   }
 }
 
-function readRows<R>(statement: PreparedStatement, columns: string[]): R[] {
+function readRows<R>(prepared: Prepared): R[] {
+  const { statement } = prepared
   const rows: R[] = []
   while (statement.step()) {
+    // SQLite prepares a statement anew when its table got another column.
+    if (rows.length === 0 && statement.columnCount !== prepared.columns.length) {
+      prepared.columns = columnsOf(statement)
+    }
+    const { columns } = prepared
     const row: Record<string, SqlValue> = {}
     for (let index = 0; index < columns.length; index++) {
       row[columns[index] as string] = statement.get(index) as SqlValue

@@ -49,23 +49,47 @@ describe('an older file', () => {
     const files = oldFile((execute) => {
       execute(`INSERT INTO sync_flags VALUES ('enabled', '1')`)
       execute(`INSERT INTO units (id, name, code, created_at, updated_at)
-        VALUES ('u1', 'Bulan', 'bln', '${at}', '${at}'), ('u2', 'Hari', 'hr', '${at}', '${at}')`)
+        VALUES ('u1', 'Bulan', 'bln', '${at}', '${at}'), ('u2', 'Hari', 'hr', '${at}', '${at}'),
+        ('u3', 'Jam', 'jam', '${at}', '${at}')`)
       execute('DELETE FROM sync_outbox')
       execute('ALTER TABLE units DROP COLUMN fractional')
       execute(`INSERT INTO sync_row_extras VALUES
         ('units', 'u1', '{"fractional": 1, "later": "x"}'), ('units', 'u2', '{"fractional": 0}'),
-        ('units', 'gone', 'damaged')`)
+        ('units', 'u3', 'damaged')`)
     })
     const db = openLocalDb(files.open(path))
     expect(db.select('SELECT id, fractional FROM units ORDER BY id')).toEqual([
       { id: 'u1', fractional: 1 },
       { id: 'u2', fractional: 0 },
+      { id: 'u3', fractional: 0 },
     ])
     expect(db.select('SELECT row_id, data_json FROM sync_row_extras ORDER BY row_id')).toEqual([
-      { row_id: 'gone', data_json: 'damaged' },
       { row_id: 'u1', data_json: '{"later":"x"}' },
+      { row_id: 'u3', data_json: 'damaged' },
     ])
     expect(db.select('SELECT * FROM sync_outbox')).toEqual([])
+  })
+
+  test('takes rows that lack what it once demanded, and opens with doubled ones', () => {
+    const files = oldFile((execute) => {
+      execute(`DROP TABLE users;
+        CREATE TABLE \`users\` (\`id\` text PRIMARY KEY NOT NULL, \`name\` text NOT NULL,
+          \`username\` text NOT NULL, \`pin_hash\` text NOT NULL, \`role_id\` text NOT NULL,
+          \`active\` integer DEFAULT true NOT NULL, \`phone\` text NOT NULL, \`nickname\` text NOT NULL,
+          \`created_at\` text NOT NULL, \`updated_at\` text NOT NULL,
+          FOREIGN KEY (\`role_id\`) REFERENCES \`roles\`(\`id\`) ON UPDATE no action ON DELETE no action)`)
+      execute(`INSERT INTO users VALUES ('u1', 'Sari', 'sari', '-', 'gone', 1, '', '', '', ''),
+        ('u2', 'Sari', 'sari', '-', 'gone', 1, '', '', '', '')`)
+    })
+    const db = openLocalDb(files.open(path))
+    const stamps = { created_at: at, updated_at: at }
+    const user = { name: 'Budi', username: 'budi', pin_hash: '-', role_id: 'on its way' }
+    insertRow(db, 'users', { id: 'u3', ...user, ...stamps })
+    expect(db.select('SELECT id, version, phone FROM users ORDER BY id')).toEqual([
+      { id: 'u1', version: 1, phone: '' },
+      { id: 'u2', version: 1, phone: '' },
+      { id: 'u3', version: 1, phone: null },
+    ])
   })
 
   test('fetches newly synced tables anew, each once', () => {

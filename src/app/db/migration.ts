@@ -55,12 +55,12 @@ function migrate(db: LocalDb) {
     for (const trigger of table.triggers) {
       db.execute(`DROP TRIGGER IF EXISTS "${objectName(trigger)}"`)
     }
-    if (tables.has(table.name)) addMissingColumns(db, table)
+    if (tables.has(table.name)) adaptColumns(db, table)
     else db.execute(table.ddl)
   }
   const objects = existing(db, 'index', 'trigger')
   for (const table of db.contract.tables) {
-    for (const index of table.indexes) if (!objects.has(objectName(index))) db.execute(index)
+    for (const index of table.indexes) if (!objects.has(objectName(index))) createIndex(db, index)
     for (const trigger of table.triggers) db.execute(trigger)
   }
   installStockTriggers(db)
@@ -72,12 +72,28 @@ function objectName(sql: string) {
   return name
 }
 
-function addMissingColumns(db: LocalDb, table: ContractTable) {
-  const present = new Set(
-    db.select<{ name: string }>(`PRAGMA table_info("${table.name}")`).map(({ name }) => name),
+function createIndex(db: LocalDb, sql: string) {
+  try {
+    db.execute(sql)
+  } catch {
+    // Rows that share a value already must not keep the app closed.
+    db.execute(sql.replace('UNIQUE ', ''))
+  }
+}
+
+function adaptColumns(db: LocalDb, table: ContractTable) {
+  const present = db.select<{ name: string; notnull: number; pk: number }>(
+    `PRAGMA table_info("${table.name}")`,
   )
+  const needed = new Set(table.columns.filter(({ notNull }) => notNull).map(({ name }) => name))
+  for (const { name, notnull, pk } of present) {
+    // Older files demand values that rows may lack by now.
+    if (notnull && !pk && !needed.has(name)) {
+      db.execute(`ALTER TABLE "${table.name}" ALTER COLUMN "${name}" DROP NOT NULL`)
+    }
+  }
   for (const column of table.columns) {
-    if (present.has(column.name)) continue
+    if (present.some(({ name }) => name === column.name)) continue
     // SQLite can't add a column that must have a value when there is none to give.
     const rule = columnRule({ ...column, notNull: column.notNull && column.default !== null })
     db.execute(`ALTER TABLE "${table.name}" ADD COLUMN "${column.name}" ${column.type}${rule}`)

@@ -4,7 +4,7 @@ import { StrictMode, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router'
 import { Confirmations } from '../../ui/confirm'
-import { CoreProvider } from '../../ui/core'
+import { CoreProvider, queryClient } from '../../ui/core'
 import type { CoreConnection } from '../../ui/core-connection'
 import { LoadingMessage } from '../../ui/Loaded'
 import { SignatureRequests } from '../../ui/signature/ask-signature'
@@ -15,6 +15,10 @@ import { router } from './routes'
 import { StartErrorScreen } from './StartErrorScreen'
 
 export function showApp(connection: CoreConnection) {
+  // A core that starts anew knows nobody, so nothing may show that the last one told.
+  connection.subscribe(() => {
+    if (connection.current.state === 'starting') queryClient.clear()
+  })
   createRoot(document.getElementById('root') as HTMLElement).render(
     <StrictMode>
       <ThemeProvider theme={appTheme}>

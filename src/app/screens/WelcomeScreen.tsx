@@ -27,14 +27,21 @@ export const WelcomeScreen = () => (
       },
     }}
   >
-    <Box sx={{ flex: 1, display: 'grid', alignContent: 'center', justifyItems: 'center', gap: 1 }}>
+    <Box
+      sx={{
+        flex: 1,
+        display: 'grid',
+        alignContent: 'center',
+        justifyItems: 'center',
+        gap: 1,
+        textAlign: 'center',
+      }}
+    >
       <MeetingRoomOutlined color="primary" sx={{ fontSize: 72 }} />
       <Typography variant="h4" component="h1">
         {appIdentity.productName}
       </Typography>
-      <Typography color="textSecondary" sx={{ textAlign: 'center' }}>
-        {appIdentity.tagline}
-      </Typography>
+      <Typography color="textSecondary">{appIdentity.tagline}</Typography>
     </Box>
     <Box sx={{ display: 'grid', gap: 1.5, [lyingPhone]: { flex: 1 } }}>
       <Button

@@ -13,8 +13,7 @@ import {
   generateRoomCodes,
   type PlannedRoom,
 } from './room-codes'
-import { checkRoomCode, listUnitTypes, otherUnitCodes } from './room-records'
-import { loadKosUnitType } from './room-types'
+import { checkRoomCode, listUnitTypes, loadKosUnitType, otherUnitCodes } from './room-records'
 
 const { rentKinds, unitCodePatterns } = moduleCatalog.kos
 

@@ -88,9 +88,10 @@ test('a bill makes its room late after the days of grace, also when the tenant h
 
 test('a room shows who lives there, and before that who booked it', async () => {
   const store = await testStore()
-  const [home, booked] = [
+  const [home, booked, later] = [
     addRoom(store, { code: '1' }),
     addRoom(store, { code: '2', status: 'DIPESAN' }),
+    addRoom(store, { code: '3', status: 'DIPESAN' }),
   ]
   addLease(store, home, { status: 'DIPESAN' }, { name: 'Next Tenant' })
   addLease(store, home, { start_on: '2026-01-01' }, { name: 'Budi Santoso', nickname: '' })
@@ -100,13 +101,16 @@ test('a room shows who lives there, and before that who booked it', async () => 
     { status: 'DIPESAN', booked_until: '2027-03-05' },
     { name: 'Ayu Lestari', nickname: 'Ay' },
   )
+  // Its last day would read as the end of a booking.
+  addLease(store, later, { start_on: '2027-02-01', end_on: '2028-01-31' }, { nickname: 'Dim' })
   const shown = () => tiles(store).map(({ tenantName, bookedText }) => [tenantName, bookedText])
   expect(shown()).toEqual([
     ['Budi Santoso', undefined],
     ['Ay', 's/d 5 Mar'],
+    ['Dim', undefined],
   ])
   signInAs(store, addStaff(store, 'PETUGAS'))
-  expect(shown().map(([name]) => name)).toEqual(['Budi', 'Ay'])
+  expect(shown().map(([name]) => name)).toEqual(['Budi', 'Ay', 'Dim'])
 })
 
 test('rooms with damaged texts or a type that is gone still show, and open', async () => {
@@ -123,11 +127,13 @@ test('rooms with damaged texts or a type that is gone still show, and open', asy
 
 test('with several buildings a room says where it is, and each can be asked for alone', async () => {
   const store = await testStore()
-  addRoom(store)
+  const id = addRoom(store)
   expect(tiles(store)[0]?.buildingName).toBeUndefined()
+  expect(store.core.rooms.detail(id).subtitle).toBe('')
   const locationId = addLocation(store, { name: 'Melati 2' })
   addRoom(store, { location_id: locationId })
   expect(tiles(store).map(({ buildingName }) => buildingName)).toEqual(['Toko Utama', 'Melati 2'])
+  expect(store.core.rooms.detail(id).subtitle).toBe('Toko Utama')
   expect(listRoomBoard(store.app.store(), { locationId })).toHaveLength(1)
 
   addRoomType(store, { name: 'There', location_id: locationId })

@@ -102,7 +102,7 @@ function roomTile(row: RoomBoardRow, severalBuildings: boolean): RoomTile {
   const { unit, specs, lease, lateDays, buildingName } = row
   const statusText = roomStatusText(row)
   const building = severalBuildings ? (buildingName ?? undefined) : undefined
-  const bookedUntil = unit.status === 'DIPESAN' && lease?.untilOn
+  const bookedUntil = unit.status === 'DIPESAN' && lease?.isBooking && lease.untilOn
   return {
     id: unit.id,
     code: unit.code,

@@ -1,7 +1,9 @@
 import type { StoreService } from '../../admin/store-service'
 import { notFound } from '../../app/app-error'
 import { shortDateText } from '../../app/days'
+import type { LocalDb } from '../../app/db/local-db'
 import { rupiahText } from '../../app/money'
+import { listActiveLocations } from '../home/kos-settings'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
 import { unitTypeProfileForUnit } from './room-records'
 import {
@@ -24,7 +26,7 @@ export function roomDetail(store: StoreService, unitId: string) {
     code: unit.code,
     tone: roomTone(row),
     statusText: roomStatusText(row),
-    subtitle: leaseText(row),
+    subtitle: subtitleOf(db, row),
     description: unitTypeDescription(specs),
     prices: roomPrices(store, unit, specs.priceDeltaIdr),
     canEdit: store.hasPermission('settings.manage'),
@@ -35,11 +37,13 @@ export function roomDetail(store: StoreService, unitId: string) {
   }
 }
 
-/** "Sari · sampai 5 Mar 2026" */
-function leaseText({ lease }: RoomBoardRow) {
+/** "Melati 2 · Sari · sampai 5 Mar 2026" */
+function subtitleOf(db: LocalDb, { buildingName, lease }: RoomBoardRow) {
+  // Each building may have a room of this code.
+  const building = listActiveLocations(db).length > 1 && buildingName
   const until =
     lease?.untilOn && `${lease.isBooking ? 'dipesan ' : ''}sampai ${shortDateText(lease.untilOn)}`
-  return [lease?.tenantName, until].filter(Boolean).join(' · ')
+  return [building, lease?.tenantName, until].filter(Boolean).join(' · ')
 }
 
 const periods = [

@@ -19,6 +19,15 @@ export function loadKosUnit(db: LocalDb, id: string): KosUnit {
   return unit
 }
 
+export function loadKosUnitType(db: LocalDb, id: string) {
+  const type = db.selectOne<KosUnitType>(
+    'SELECT * FROM kos_unit_types WHERE id = ? AND deleted_at IS NULL',
+    [id],
+  )
+  if (!type) throw notFound('Jenis kamar')
+  return type
+}
+
 /** With a building, its own types and those of every building. */
 export const listUnitTypes = (
   db: LocalDb,

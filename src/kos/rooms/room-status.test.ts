@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { addDays } from '../../app/days'
+import type { NewRow } from '../../app/db/schema/tables'
 import { type LeaseSpan, refreshUnitStatus, unitStatusOf } from './room-status'
+
+type LeaseColumns = Partial<NewRow<'kos_leases'>>
 
 const today = '2027-01-10'
 const inDays = (days: number) => addDays(today, days)
@@ -27,25 +30,46 @@ test.each<[string, LeaseSpan[], string | null]>([
   ['AKAN_KOSONG', [lease({ endOn: inDays(-3) })], null], // over, but not closed yet
   ['AKAN_KOSONG', [leaving, booking], null],
   ['TERISI', [leaving, lease()], null],
+  ['TERISI', [lease(), leaving], null],
+  ['TERISI', [lease({ endOn: inDays(5), moveOutOn: inDays(60) })], null], // the notice counts
+  ['AKAN_KOSONG', [lease({ endOn: inDays(60), moveOutOn: inDays(5) })], null],
+  ['TERISI', [lease({ startOn: null })], null],
+  ['DIPESAN', [lease({ status: 'DIPESAN', startOn: inDays(-2) })], null], // has not come yet
   ['PERBAIKAN', [lease()], 'PERBAIKAN'],
   ['NONAKTIF', [], 'NONAKTIF'],
 ])('%s from leases %j', (status, leases, stored) => {
   expect(unitStatusOf(stored, leases, today)).toBe(status)
 })
 
+const ending = { start_on: inDays(-300), end_on: inDays(5) }
+const next = { start_on: inDays(6), end_on: inDays(400) }
+
+test.each<[string, LeaseColumns, LeaseColumns]>([
+  ['KOSONG', { status: 'SELESAI' }, { status: 'BATAL' }],
+  ['KOSONG', { deleted_at: today }, { status: 'BATAL' }],
+  ['TERISI', ending, next],
+  ['TERISI', ending, { ...next, status: 'AKAN_KELUAR' }],
+  ['AKAN_KOSONG', ending, { ...next, status: 'DIPESAN' }], // may still fall through
+  ['AKAN_KOSONG', ending, { ...next, deleted_at: today }],
+  ['AKAN_KOSONG', { ...ending, move_out_on: inDays(5) }, next],
+])('%s after %j renewed by %j', async (status, first, second) => {
+  const store = await testStore()
+  const id = addRoom(store)
+  addLease(store, id, { ...second, prev_lease_id: addLease(store, id, first) })
+  refreshUnitStatus(store.db, id, today)
+  expect(statusOf(store, id)).toMatchObject({ status })
+})
+
 const statusOf = ({ db }: TestApp, id: string) =>
   db.selectOne('SELECT status, version FROM kos_units WHERE id = ?', [id])
 
-test('a lease that was renewed does not end, and the room is written only when its status changes', async () => {
+test('a room is written only when its status changes', async () => {
   const store = await testStore()
   const id = addRoom(store)
-  const first = addLease(store, id, { start_on: inDays(-300), end_on: inDays(5) })
-  refreshUnitStatus(store.db, id, today)
-  expect(statusOf(store, id)).toEqual({ status: 'AKAN_KOSONG', version: 2 })
-  addLease(store, id, { start_on: inDays(6), end_on: inDays(400), prev_lease_id: first })
+  addLease(store, id)
   refreshUnitStatus(store.db, id, today)
   refreshUnitStatus(store.db, id, today)
-  expect(statusOf(store, id)).toEqual({ status: 'TERISI', version: 3 })
+  expect(statusOf(store, id)).toEqual({ status: 'TERISI', version: 2 })
 })
 
 test('a room goes to repair and out of use and comes back as its leases say', async () => {

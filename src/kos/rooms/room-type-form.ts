@@ -6,7 +6,7 @@ import { newRow } from '../../app/db/ids'
 import type { LocalDb } from '../../app/db/local-db'
 import { changeRow, insertRow } from '../../app/db/rows'
 import { enabledRentKinds } from '../home/kos-settings'
-import { loadKosUnitType } from './room-types'
+import { loadKosUnitType } from './room-records'
 import {
   type KosUnitType,
   type PricesByMonths,

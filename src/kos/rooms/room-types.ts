@@ -1,23 +1,7 @@
 import type { StoreService } from '../../admin/store-service'
-import { notFound } from '../../app/app-error'
-import type { LocalDb } from '../../app/db/local-db'
 import { rupiahText } from '../../app/money'
 import { listUnitTypes } from './room-records'
-import {
-  type KosUnitType,
-  unitTypeDescription,
-  unitTypePricesByMonths,
-  unitTypeSpecs,
-} from './rooms'
-
-export function loadKosUnitType(db: LocalDb, id: string) {
-  const type = db.selectOne<KosUnitType>(
-    'SELECT * FROM kos_unit_types WHERE id = ? AND deleted_at IS NULL',
-    [id],
-  )
-  if (!type) throw notFound('Jenis kamar')
-  return type
-}
+import { unitTypeDescription, unitTypePricesByMonths, unitTypeSpecs } from './rooms'
 
 export interface UnitTypeList {
   canManage: boolean

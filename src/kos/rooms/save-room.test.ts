@@ -36,6 +36,8 @@ test('saving keeps what the form does not show, and writes nothing when nothing 
   })
   edit(store, id, { tokenNo: ' ' })
   expect(room(store, id)?.meter_json).toBe('{"submeter_no":"S-1","water_no":"W-1"}')
+  store.db.execute(`UPDATE kos_units SET meter_json = '{"token_no":789}'`)
+  expect(store.core.rooms.form(id).values.tokenNo).toBe('789')
 })
 
 test('a room stores only its differences from its type', async () => {

@@ -5,15 +5,15 @@ import { AppError } from '../../app/app-error'
 import { moduleCatalog } from '../../app/catalog/module-catalog'
 import { nowIso } from '../../app/db/clock'
 import { changeRow } from '../../app/db/rows'
-import { isText, readJsonObject } from '../../app/json'
+import { readJsonObject } from '../../app/json'
 import {
   checkRoomCode,
   listUnitTypes,
   loadKosUnit,
+  loadKosUnitType,
   otherUnitCodes,
   unitTypeProfileForUnit,
 } from './room-records'
-import { loadKosUnitType } from './room-types'
 import {
   capitalizeFirst,
   type KosUnit,
@@ -60,7 +60,6 @@ export function roomForm(store: StoreService, unitId: string) {
   store.requirePermission('settings.manage')
   const unit = loadKosUnit(db, unitId)
   const { ac, window, facilities, priceDeltaIdr } = unitTypeProfileForUnit(db, unit)
-  const tokenNo = meterNumbers(unit).token_no
   return {
     code: unit.code,
     isUnused: unit.status === 'NONAKTIF',
@@ -73,7 +72,7 @@ export function roomForm(store: StoreService, unitId: string) {
       specs: { ac, window, facilities, priceDeltaIdr },
       electricity: ownUtilityRule(unit, 'electricity'),
       water: ownUtilityRule(unit, 'water'),
-      tokenNo: isText(tokenNo) ? tokenNo : '',
+      tokenNo: String(meterNumbers(unit).token_no ?? ''),
     },
     choices: {
       type: listUnitTypes(db).map(({ id, name }) => ({ value: id, label: name })),

@@ -5,7 +5,7 @@ import { changeRow } from '../../app/db/rows'
 import type { Row } from '../../app/db/schema/tables'
 import { isText, readJsonList } from '../../app/json'
 import { insertKosPhoto, kosPhotoPath, saveKosPhoto } from './kos-photos'
-import { loadKosUnitType } from './room-types'
+import { loadKosUnitType } from './room-records'
 
 export const MAX_TYPE_PHOTOS = 6
 

@@ -19,16 +19,17 @@ import { SignaturePad } from './SignaturePad'
 import { isUnsigned, pngOf, type Stroke } from './strokes'
 
 interface SignaturePageProps extends SignatureRequest {
+  open: boolean
   onAnswer: (signature?: Signature) => void
 }
 
-export function SignaturePage({ title, statement, name, onAnswer }: SignaturePageProps) {
+export function SignaturePage({ title, statement, name, open, onAnswer }: SignaturePageProps) {
   const [signer, setSigner] = useState(name)
   const [strokes, setStrokes] = useState<readonly Stroke[]>([])
   const canvas = useRef<HTMLCanvasElement>(null)
   const heading = useId()
   const leave = () => onAnswer()
-  useBackToClose(true, leave)
+  useBackToClose(open, leave)
 
   const agree = async () => {
     if (isUnsigned(strokes)) return showSnack('Minta penghuni tanda tangan dulu')
@@ -41,7 +42,7 @@ export function SignaturePage({ title, statement, name, onAnswer }: SignaturePag
 
   return (
     <Dialog
-      open
+      open={open}
       fullScreen
       onClose={leave}
       aria-labelledby={heading}

@@ -20,11 +20,14 @@ const shown = sharedValue<ReactNode>(null)
 export async function askSignature(request: SignatureRequest): Promise<Signature | undefined> {
   const { SignaturePage } = await import('./SignaturePage')
   return new Promise((resolve) => {
+    const key = crypto.randomUUID() // the next signer starts on an empty page
+    const show = (open: boolean) =>
+      shown.set(<SignaturePage key={key} {...request} open={open} onAnswer={answer} />)
     const answer = (signature?: Signature) => {
-      shown.set(null)
+      show(false)
       resolve(signature)
     }
-    shown.set(<SignaturePage {...request} onAnswer={answer} />)
+    show(true)
   })
 }
 

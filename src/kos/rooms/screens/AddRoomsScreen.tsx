@@ -19,7 +19,12 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { AddRoomsChoices } from '../add-rooms'
-import { type CodePattern, floorPlanProblem, generateRoomCodes } from '../room-codes'
+import {
+  type CodePattern,
+  floorPlanProblem,
+  generateRoomCodes,
+  type PlannedRoom,
+} from '../room-codes'
 
 export function Component() {
   const choices = useFreshCore(['add-rooms'], (core) => core.rooms.addChoices())
@@ -51,9 +56,11 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
   ) as CodePattern
   const floors = roomsOnFloors.map((rooms, index) => ({ floor: index + 1, rooms: Number(rooms) }))
   const problem = isTyped ? undefined : floorPlanProblem(pattern, floors)
-  const codes = isTyped || problem ? [] : generateRoomCodes(pattern, floors).map(({ code }) => code)
+  const planned = isTyped || problem ? [] : generateRoomCodes(pattern, floors)
   const lines = values.lines.split('\n').filter((line) => line.trim())
-  const count = isTyped ? lines.length : codes.filter((code) => !skipped.includes(code)).length
+  const count = isTyped
+    ? lines.length
+    : planned.filter(({ code }) => !skipped.includes(code)).length
 
   const setFloor = (floor: number, rooms: string) =>
     set({ roomsOnFloors: roomsOnFloors.with(floor, rooms.replace(/\D/g, '')) })
@@ -170,11 +177,11 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
           {problem}
         </Typography>
       )}
-      {codes.length > 0 && (
+      {planned.length > 0 && (
         <>
           <PaddedSectionTitle>Pratinjau ({count} kamar)</PaddedSectionTitle>
           <Preview
-            codes={codes}
+            planned={planned}
             used={choices.usedCodes}
             skipped={skipped}
             onSkip={(codesToSkip) => set({ skipped: codesToSkip })}
@@ -204,14 +211,14 @@ const WithExample = ({ text, example }: { text: string; example: string }) => (
 )
 
 interface PreviewProps {
-  codes: string[]
+  planned: PlannedRoom[]
   /** In upper case. */
   used: ReadonlySet<string>
   skipped: string[]
   onSkip: (skipped: string[]) => void
 }
 
-function Preview({ codes, used, skipped, onSkip }: PreviewProps) {
+function Preview({ planned, used, skipped, onSkip }: PreviewProps) {
   const isUsed = (code: string) => used.has(code.toUpperCase())
   return (
     <>
@@ -219,11 +226,12 @@ function Preview({ codes, used, skipped, onSkip }: PreviewProps) {
         Ketuk kode untuk melewatinya (contoh tanpa nomor 4 atau 13).
       </Typography>
       <Box sx={codeButtons}>
-        {codes.map((code) => {
+        {planned.map(({ code, floor }) => {
           const isSkipped = skipped.includes(code)
           return (
             <button
-              key={code}
+              // Two floors may give the same code, such as 1001.
+              key={`${floor} ${code}`}
               type="button"
               aria-pressed={!isSkipped}
               onClick={() =>
@@ -237,7 +245,7 @@ function Preview({ codes, used, skipped, onSkip }: PreviewProps) {
           )
         })}
       </Box>
-      {codes.some(isUsed) && (
+      {planned.some(({ code }) => isUsed(code)) && (
         <Typography color="error" sx={{ pt: 1.5 }}>
           Kode bertanda sudah ada di gedung ini. Lewati dulu sebelum menyimpan.
         </Typography>
@@ -263,7 +271,7 @@ const codeButtons = {
     borderColor: 'divider',
     borderRadius: 3,
     font: 'inherit',
-    fontSize: 14,
+    fontSize: '0.875rem',
     color: 'text.secondary',
     bgcolor: 'transparent',
     textDecoration: 'line-through',

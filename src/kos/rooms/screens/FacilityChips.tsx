@@ -26,7 +26,7 @@ export const FacilityChips = ({ options, chosen, onChange, testId }: FacilityChi
             onChange(isChosen ? chosen.filter((code) => code !== value) : [...chosen, value])
           }
           data-testid={`${testId}-${value}`}
-          sx={{ height: 48, borderRadius: 3, fontSize: 14 }}
+          sx={{ height: 48, borderRadius: 3, fontSize: '0.875rem' }}
         />
       )
     })}

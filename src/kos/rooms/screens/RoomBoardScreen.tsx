@@ -131,7 +131,7 @@ function FilterBar({ filters, chosen, onChoose }: FilterBarProps) {
             aria-pressed={isChosen}
             onClick={() => onChoose(key)}
             data-testid={`board-filter-${key}`}
-            sx={{ height: 48, borderRadius: 3, fontSize: 14, flexShrink: 0 }}
+            sx={{ height: 48, borderRadius: 3, fontSize: '0.875rem', flexShrink: 0 }}
           />
         )
       })}

@@ -154,7 +154,7 @@ function OutOfUse({ id, room }: { id: string; room: RoomForm }) {
       title: `Hapus kamar ${room.code}?`,
       text: 'Kamar yang pernah punya kontrak tidak bisa dihapus. Ubah ke Tidak dipakai saja.',
       yes: 'Hapus',
-      testId: 'room-delete-ask',
+      testId: 'room-delete-ok',
     })
     if (!agreed || !(await remove.run(id))) return
     // Its own page lies beneath this one, and has nothing to show any more.

@@ -44,7 +44,15 @@ export function RoomTile({ tile, picked, onTap, onLongPress }: RoomTileProps) {
       ]}
     >
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5 }}>
-        <Typography noWrap sx={{ flex: 1, fontWeight: 800, fontVariantNumeric: 'tabular-nums' }}>
+        <Typography
+          sx={{
+            flex: 1,
+            minWidth: 0,
+            fontWeight: 800,
+            fontVariantNumeric: 'tabular-nums',
+            overflowWrap: 'anywhere',
+          }}
+        >
           {tile.code}
         </Typography>
         {picked && <CheckCircle color="primary" sx={{ fontSize: 18 }} />}

@@ -1,7 +1,7 @@
 import ExpandLess from '@mui/icons-material/ExpandLess'
 import ExpandMore from '@mui/icons-material/ExpandMore'
 import { Box, ListItemButton, ListItemText, useMediaQuery } from '@mui/material'
-import { useWindowVirtualizer } from '@tanstack/react-virtual'
+import { useWindowVirtualizer, type VirtualItem } from '@tanstack/react-virtual'
 import { memo, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { BoardFloor, RoomTile as Tile } from '../room-board'
 import { RoomTile } from './RoomTile'
@@ -20,6 +20,9 @@ interface RoomTileGridProps extends TileActions {
 
 const FLOOR_HEIGHT = 64
 const TILES_HEIGHT = 88
+
+// Who comes back from a room finds the place again only if the rows above are as high as before.
+let lastHeights: VirtualItem[] = []
 
 /** Only the rows in sight are drawn: a house may have hundreds of rooms. */
 export function RoomTileGrid({ floors, isFolded, onFold, ...actions }: RoomTileGridProps) {
@@ -47,8 +50,15 @@ export function RoomTileGrid({ floors, isFolded, onFold, ...actions }: RoomTileG
     scrollMargin: top,
     // The way back from a room has scrolled the page by the time it matters.
     initialOffset: undefined,
+    initialMeasurementsCache: lastHeights,
     overscan: 6,
   })
+  useLayoutEffect(
+    () => () => {
+      lastHeights = virtual.takeSnapshot()
+    },
+    [virtual],
+  )
 
   return (
     <Box
@@ -94,7 +104,7 @@ const FloorHeader = memo(({ floor, isFolded, onFold }: FloorHeaderProps) => (
     onClick={() => onFold(floor)}
     aria-expanded={!isFolded}
     data-testid={`board-floor-${floor.floor}`}
-    sx={{ px: 1, height: FLOOR_HEIGHT }}
+    sx={{ px: 1, minHeight: FLOOR_HEIGHT }}
   >
     <ListItemText primary={floor.title} secondary={floor.subtitle} />
     {isFolded ? <ExpandMore /> : <ExpandLess />}
