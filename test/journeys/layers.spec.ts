@@ -1,4 +1,11 @@
 import { expect, test } from '@playwright/test'
+import { createStore } from './people'
+
+/** Clicks that reach the page below a dialog leave a word on it. */
+function noteClicksOnPage() {
+  const root = document.getElementById('root') as HTMLElement
+  root.addEventListener('click', () => document.body.append('tembus'))
+}
 
 test('what lies over a page closes alone and keeps a hurried second tap', async ({ page }) => {
   await page.goto('/')
@@ -19,13 +26,22 @@ test('what lies over a page closes alone and keeps a hurried second tap', async 
   await page.getByTestId('room-delete').click()
   const no = page.getByRole('button', { name: 'Batal' })
   const { x, y } = (await no.boundingBox())!
-  await page.evaluate(() =>
-    document
-      .getElementById('root')!
-      .addEventListener('click', () => document.body.append('tembus')),
-  )
+  await page.evaluate(noteClicksOnPage)
   await page.touchscreen.tap(x + 10, y + 10)
   await page.touchscreen.tap(x + 10, y + 10)
   await expect(no).toBeHidden()
+  await expect(page.getByText('tembus')).toBeHidden()
+})
+
+test('a second tap does not hit what lay below a closed dialog', async ({ page }) => {
+  await createStore(page)
+  await page.getByTestId('home-pin').click()
+  const no = page.getByRole('button', { name: 'Batal' })
+  await expect(no).toBeInViewport()
+  const { x, y } = (await no.boundingBox())!
+  await page.evaluate(noteClicksOnPage)
+  await page.mouse.click(x + 10, y + 10)
+  await expect(no).toBeHidden()
+  await page.mouse.click(x + 10, y + 10)
   await expect(page.getByText('tembus')).toBeHidden()
 })

@@ -7,6 +7,7 @@ import { Confirmations } from '../../ui/confirm'
 import { CoreProvider, queryClient } from '../../ui/core'
 import type { CoreConnection } from '../../ui/core-connection'
 import { LoadingMessage } from '../../ui/Loaded'
+import { ignoreSecondTaps } from '../../ui/second-tap'
 import { SignatureRequests } from '../../ui/signature/ask-signature'
 import { Snackbars } from '../../ui/snackbar'
 import { appTheme } from '../../ui/theme'
@@ -15,6 +16,7 @@ import { router } from './routes'
 import { StartErrorScreen } from './StartErrorScreen'
 
 export function showApp(connection: CoreConnection) {
+  ignoreSecondTaps()
   // A core that starts anew knows nobody, so nothing may show that the last one told.
   connection.subscribe(() => {
     if (connection.current.state === 'starting') queryClient.clear()
