@@ -8,6 +8,8 @@ import {
   Typography,
 } from '@mui/material'
 
+import { atMostLines } from './at-most-lines'
+
 type Icon = typeof SvgIcon
 
 export type HomeTileCategory = 'operational' | 'money' | 'people' | 'catalog' | 'settings'
@@ -85,10 +87,7 @@ function HomeTileCell({ icon: Icon, label, onClick, badge, category, testId }: H
           lineHeight: 1.15,
           textAlign: 'center',
           overflowWrap: 'anywhere',
-          display: '-webkit-box',
-          WebkitBoxOrient: 'vertical',
-          WebkitLineClamp: 2,
-          overflow: 'hidden',
+          ...atMostLines(2),
         }}
       >
         {label}

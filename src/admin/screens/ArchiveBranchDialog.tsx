@@ -1,7 +1,7 @@
 import { Button, DialogContentText, TextField } from '@mui/material'
 import { useAction } from '../../ui/core'
+import { FormDialog } from '../../ui/FormDialog'
 import { useForm } from '../../ui/form'
-import { FormDialog } from './FormDialog'
 
 interface ArchiveBranchDialogProps {
   id: string

@@ -2,13 +2,13 @@ import History from '@mui/icons-material/History'
 import WarningAmber from '@mui/icons-material/WarningAmber'
 import { Box, List, ListItem, ListItemIcon, ListItemText, TextField } from '@mui/material'
 import { useState } from 'react'
+import { atMostLines } from '../../ui/at-most-lines'
 import { useCore } from '../../ui/core'
 import { EmptyMessage, Loaded } from '../../ui/Loaded'
 import { OptionChips } from '../../ui/OptionChips'
 import { Page } from '../../ui/Page'
 import { PaddedSectionTitle } from '../../ui/rows'
 import type { AuditFilter } from '../audit-entries'
-import { twoLines } from './two-lines'
 
 const periods = [
   { value: 1, label: 'Hari ini' },
@@ -122,7 +122,7 @@ const Entries = ({ entries }: { entries: Entry[] }) => (
             secondary={details}
             slotProps={{
               primary: { sx: { fontWeight: isSensitive ? 600 : 400, overflowWrap: 'anywhere' } },
-              secondary: { sx: twoLines },
+              secondary: { sx: atMostLines(2) },
             }}
           />
         </ListItem>

@@ -1,6 +1,7 @@
 import { Box, Button, InputAdornment, Stack, TextField, Typography } from '@mui/material'
 import { appIdentity } from '../../app/identity'
 import { rupiahText } from '../../app/money'
+import { SwitchRow } from '../../ui/choice-rows'
 import { useAction, useFreshCore } from '../../ui/core'
 import { required, useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
@@ -9,7 +10,6 @@ import { Page, useGoBack } from '../../ui/Page'
 import type { ProfileForm } from '../business-profile'
 import type { InviteLineView } from '../invite-line'
 import { InviteLineSwitch } from './InviteLineSwitch'
-import { SwitchRow } from './SwitchRow'
 
 const roundingChoices = [0, 100, 500, 1000].map((value) => ({
   value,

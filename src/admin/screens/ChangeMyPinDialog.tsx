@@ -1,8 +1,8 @@
 import { Button } from '@mui/material'
 import { useAction } from '../../ui/core'
+import { FormDialog } from '../../ui/FormDialog'
 import { useForm } from '../../ui/form'
 import { accountTexts, isPin } from '../account-rules'
-import { FormDialog } from './FormDialog'
 import { PinField } from './PinField'
 
 interface ChangeMyPinDialogProps {

@@ -1,7 +1,7 @@
 import { Box, Typography } from '@mui/material'
+import { SwitchRow } from '../../ui/choice-rows'
 import { useAction } from '../../ui/core'
 import type { InviteLineView } from '../invite-line'
-import { SwitchRow } from './SwitchRow'
 
 export function InviteLineSwitch({ title, hint, shown, locked }: InviteLineView) {
   const change = useAction((core) => core.profile.setInviteLine)

@@ -1,6 +1,7 @@
 import Save from '@mui/icons-material/Save'
 import { Button, Stack, TextField } from '@mui/material'
 import { useParams } from 'react-router'
+import { SwitchRow } from '../../ui/choice-rows'
 import { useAction, useFreshCore } from '../../ui/core'
 import { useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
@@ -10,7 +11,6 @@ import type { LocationForm } from '../location-form'
 import { usualWeek } from '../opening-hours'
 import { BranchStateButtons } from './BranchStateButtons'
 import { OpeningHoursEditor } from './OpeningHoursEditor'
-import { SwitchRow } from './SwitchRow'
 
 export function Component() {
   const { id } = useParams()

@@ -10,6 +10,7 @@ import {
   Typography,
 } from '@mui/material'
 import { useState } from 'react'
+import { SwitchRow } from '../../ui/choice-rows'
 import { useAction, useFreshCore } from '../../ui/core'
 import { useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
@@ -17,7 +18,6 @@ import { Page } from '../../ui/Page'
 import { PaddedSectionTitle } from '../../ui/rows'
 import type { OfferedMethod, PaymentSettingsView, TransferAccount } from '../payment-settings'
 import { QrisPicture } from './QrisPicture'
-import { SwitchRow } from './SwitchRow'
 import { TransferAccountDialog } from './TransferAccountDialog'
 
 const methods: { code: OfferedMethod; label: string; hint?: string }[] = [

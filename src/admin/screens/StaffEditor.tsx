@@ -6,12 +6,12 @@ import {
   FormControlLabel,
   FormGroup,
   FormLabel,
-  Radio,
   RadioGroup,
   Stack,
   TextField,
   Typography,
 } from '@mui/material'
+import { RadioRow, SwitchRow } from '../../ui/choice-rows'
 import { useAction, useFreshCore } from '../../ui/core'
 import { required, useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
@@ -19,7 +19,6 @@ import { OptionChips } from '../../ui/OptionChips'
 import { accountTexts, isPin, isUsername, normalizeIdPhone } from '../account-rules'
 import type { OutletAccess, StaffForm } from '../staff-views'
 import { PinField } from './PinField'
-import { SwitchRow } from './SwitchRow'
 
 interface StaffEditorProps {
   /** Nothing adds somebody new. */
@@ -122,22 +121,12 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
           }}
         >
           {roles.map(({ id: roleId, code, label, description }) => (
-            <FormControlLabel
+            <RadioRow
               key={roleId}
               value={roleId}
-              data-testid={`role-${code}`}
-              control={<Radio />}
-              sx={{ alignItems: 'flex-start', minHeight: 48 }}
-              label={
-                <>
-                  <Typography sx={{ pt: 1 }}>{label}</Typography>
-                  {description && (
-                    <Typography variant="body2" color="textSecondary">
-                      {description}
-                    </Typography>
-                  )}
-                </>
-              }
+              label={label}
+              hint={description}
+              testId={`role-${code}`}
             />
           ))}
         </RadioGroup>

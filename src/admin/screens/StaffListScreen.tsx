@@ -17,6 +17,7 @@ import {
 } from '@mui/material'
 import { useState } from 'react'
 import { Link, useNavigate } from 'react-router'
+import { atMostLines } from '../../ui/at-most-lines'
 import { useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
 import { MasterDetailLayout, useIsWide } from '../../ui/layout'
@@ -24,7 +25,6 @@ import { Page } from '../../ui/Page'
 import { PaddedSectionTitle } from '../../ui/rows'
 import type { StaffList } from '../staff-views'
 import { StaffEditor } from './StaffEditor'
-import { twoLines } from './two-lines'
 
 export function Component() {
   const staff = useCore(['staff'], (core) => core.staff.list())
@@ -132,7 +132,7 @@ const People = ({ staff, roles, openId, onOpen }: PeopleProps) => (
               secondary={summary}
               slotProps={{
                 primary: { color: active ? undefined : 'text.disabled' },
-                secondary: { sx: twoLines },
+                secondary: { sx: atMostLines(2) },
               }}
             />
             {isSelf ? <Chip label="Anda" size="small" /> : <ChevronRight color="action" />}

@@ -5,13 +5,13 @@ import {
   Checkbox,
   FormControlLabel,
   Link,
-  Radio,
   RadioGroup,
   Stack,
   TextField,
   Typography,
 } from '@mui/material'
 import { appIdentity, privacyUrl, termsUrl } from '../../app/identity'
+import { RadioRow } from '../../ui/choice-rows'
 import { useAction, useCore } from '../../ui/core'
 import { required, useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
@@ -67,23 +67,14 @@ export function Component() {
               aria-label="Kos Anda dikelola bagaimana?"
               value={values.kosMode}
               onChange={(_, kosMode) => !create.busy && form.set({ kosMode })}
-              sx={{ gap: 1 }}
             >
               {kosModes.map(({ code, label, subtitle }) => (
-                <FormControlLabel
+                <RadioRow
                   key={code}
                   value={code}
-                  data-testid={`setup-${code}`}
-                  control={<Radio />}
-                  sx={{ alignItems: 'flex-start' }}
-                  label={
-                    <>
-                      <Typography sx={{ pt: 1 }}>{label}</Typography>
-                      <Typography variant="body2" color="textSecondary">
-                        {subtitle}
-                      </Typography>
-                    </>
-                  }
+                  label={label}
+                  hint={subtitle}
+                  testId={`setup-${code}`}
                 />
               ))}
             </RadioGroup>

@@ -1,7 +1,7 @@
 import { Button, TextField } from '@mui/material'
 import { useAction } from '../../ui/core'
+import { FormDialog } from '../../ui/FormDialog'
 import { useForm } from '../../ui/form'
-import { FormDialog } from './FormDialog'
 
 export function TransferAccountDialog({ onClose }: { onClose: () => void }) {
   const add = useAction((core) => core.profile.addTransferAccount)

@@ -2,6 +2,7 @@ import { styled } from '@mui/material'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { addDays, type Day, parseYmd } from '../../app/days'
+import { atMostLines } from '../at-most-lines'
 import { useElementWidth } from '../element-width'
 import { BoardRow } from './BoardRow'
 import {
@@ -146,10 +147,7 @@ const Board = styled('div')({
     display: 'grid',
     alignContent: 'center',
     b: {
-      display: '-webkit-box',
-      WebkitBoxOrient: 'vertical',
-      WebkitLineClamp: 2,
-      overflow: 'hidden',
+      ...atMostLines(2),
       overflowWrap: 'anywhere',
       fontWeight: 600,
     },

@@ -3,6 +3,7 @@ import CheckBoxOutlineBlank from '@mui/icons-material/CheckBoxOutlineBlank'
 import { Box, Card, ListItemButton, ListItemIcon, ListItemText, Typography } from '@mui/material'
 import { useWindowVirtualizer } from '@tanstack/react-virtual'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { atMostLines } from '../at-most-lines'
 import { staysBetween, type TimelineRow, type TimelineStay } from './board-layout'
 import { stayDateRangeText } from './day-ranges'
 import { petStayStatusStyle } from './stay-status'
@@ -45,13 +46,6 @@ export function TimelineList(list: TimelineListProps) {
   )
 }
 
-const twoLines = {
-  display: '-webkit-box',
-  WebkitBoxOrient: 'vertical',
-  WebkitLineClamp: 2,
-  overflow: 'hidden',
-}
-
 interface RowCardProps {
   row: TimelineRow
   stays: readonly TimelineStay[]
@@ -77,7 +71,7 @@ function RowCard({ row, stays, list }: RowCardProps) {
             <ListItemIcon>
               <StatusIcon color="primary" />
             </ListItemIcon>
-            <ListItemText slotProps={{ primary: { sx: twoLines } }}>
+            <ListItemText slotProps={{ primary: { sx: atMostLines(2) } }}>
               {[label, stayDateRangeText(from, to), statusLabels[status] ?? status].join(' · ')}
             </ListItemText>
           </ListItemButton>

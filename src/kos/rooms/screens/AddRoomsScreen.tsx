@@ -1,17 +1,8 @@
 import Block from '@mui/icons-material/Block'
-import {
-  Box,
-  Button,
-  FormControlLabel,
-  Radio,
-  RadioGroup,
-  Stack,
-  Switch,
-  TextField,
-  Typography,
-} from '@mui/material'
+import { Box, Button, RadioGroup, Stack, TextField, Typography } from '@mui/material'
 import { Fragment } from 'react'
 import { Link } from 'react-router'
+import { RadioRow, SwitchRow } from '../../../ui/choice-rows'
 import { useAction, useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
@@ -83,31 +74,17 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
       >
         {choices.patterns.map(({ code, label, example }) => (
           <Fragment key={code}>
-            <FormControlLabel
-              value={code}
-              control={<Radio />}
-              data-testid={`rooms-pattern-${code}`}
-              sx={{ minHeight: 56 }}
-              label={<WithExample text={label} example={example} />}
-            />
+            <RadioRow value={code} label={label} hint={example} testId={`rooms-pattern-${code}`} />
             {code === 'PER_LANTAI' && code === values.pattern && (
-              <FormControlLabel
-                control={
-                  <Switch
-                    checked={values.beginsWithFloor}
-                    onChange={(_, beginsWithFloor) => set({ beginsWithFloor })}
-                  />
-                }
-                labelPlacement="start"
-                data-testid="rooms-floor-number"
-                sx={{ ml: 4, mr: 0, minHeight: 56, justifyContent: 'space-between' }}
-                label={
-                  <WithExample
-                    text="Angka depan = nomor lantai"
-                    example="Lantai 1: 101, 102 · Lantai 2: 201, 202"
-                  />
-                }
-              />
+              <Box sx={{ display: 'grid', pl: 4 }}>
+                <SwitchRow
+                  label="Angka depan = nomor lantai"
+                  hint="Lantai 1: 101, 102 · Lantai 2: 201, 202"
+                  checked={values.beginsWithFloor}
+                  onChange={(beginsWithFloor) => set({ beginsWithFloor })}
+                  testId="rooms-floor-number"
+                />
+              </Box>
             )}
           </Fragment>
         ))}
@@ -200,15 +177,6 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
     </Stack>
   )
 }
-
-const WithExample = ({ text, example }: { text: string; example: string }) => (
-  <>
-    <Typography>{text}</Typography>
-    <Typography variant="body2" color="textSecondary">
-      {example}
-    </Typography>
-  </>
-)
 
 interface PreviewProps {
   planned: PlannedRoom[]

@@ -1,16 +1,8 @@
 import Add from '@mui/icons-material/Add'
 import Remove from '@mui/icons-material/Remove'
-import {
-  Box,
-  Button,
-  FormControlLabel,
-  IconButton,
-  Stack,
-  Switch,
-  TextField,
-  Typography,
-} from '@mui/material'
+import { Box, Button, IconButton, Stack, TextField, Typography } from '@mui/material'
 import { useParams } from 'react-router'
+import { SwitchRow } from '../../../ui/choice-rows'
 import { useAction, useFreshCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
 import { MoneyField } from '../../../ui/inputs'
@@ -187,11 +179,10 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
       />
 
       {id && (
-        <FormControlLabel
+        <SwitchRow
           label="Masih dipakai"
-          labelPlacement="start"
-          control={<Switch checked={values.active} onChange={(_, active) => set({ active })} />}
-          sx={{ mx: 0, mt: 2, minHeight: 48, justifyContent: 'space-between' }}
+          checked={values.active}
+          onChange={(active) => set({ active })}
         />
       )}
       {canManage && (

@@ -2,6 +2,7 @@ import Add from '@mui/icons-material/Add'
 import BedOutlined from '@mui/icons-material/BedOutlined'
 import { Card, Fab, List, ListItemButton, ListItemIcon, ListItemText } from '@mui/material'
 import { Link } from 'react-router'
+import { atMostLines } from '../../../ui/at-most-lines'
 import { useCore } from '../../../ui/core'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
@@ -48,7 +49,9 @@ export function Component() {
                     <ListItemText
                       primary={name}
                       secondary={`${summary}\n${description}`}
-                      slotProps={{ secondary: { sx: threeLines } }}
+                      slotProps={{
+                        secondary: { sx: { whiteSpace: 'pre-line', ...atMostLines(3) } },
+                      }}
                     />
                   </ListItemButton>
                 ))}
@@ -59,12 +62,4 @@ export function Component() {
       </Loaded>
     </Page>
   )
-}
-
-const threeLines = {
-  whiteSpace: 'pre-line',
-  display: '-webkit-box',
-  WebkitBoxOrient: 'vertical',
-  WebkitLineClamp: 3,
-  overflow: 'hidden',
 }

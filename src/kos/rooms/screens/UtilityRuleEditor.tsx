@@ -1,5 +1,6 @@
-import { FormControlLabel, Radio, RadioGroup, Stack } from '@mui/material'
+import { RadioGroup, Stack } from '@mui/material'
 import { useRef } from 'react'
+import { RadioRow } from '../../../ui/choice-rows'
 import { useCore } from '../../../ui/core'
 import { MoneyField } from '../../../ui/inputs'
 import type { Utility, UtilityRule } from '../utility-rules'
@@ -46,14 +47,7 @@ export function UtilityRuleEditor({ utility, value, onChange, inherit }: Utility
         onChange={(_, mode) => onChange(mode === INHERIT ? null : { ...typed.current, mode })}
       >
         {choices.map(({ code, label }) => (
-          <FormControlLabel
-            key={code}
-            value={code}
-            label={label}
-            control={<Radio />}
-            data-testid={`${utility}-${code}`}
-            sx={{ minHeight: 48 }}
-          />
+          <RadioRow key={code} value={code} label={label} testId={`${utility}-${code}`} />
         ))}
       </RadioGroup>
       {value &&

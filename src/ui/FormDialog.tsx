@@ -8,7 +8,7 @@ import {
   Stack,
 } from '@mui/material'
 import type { FormEventHandler, ReactNode } from 'react'
-import { useBackToClose } from '../../ui/back-to-close'
+import { useBackToClose } from './back-to-close'
 
 interface FormDialogProps {
   title: string
