@@ -1,8 +1,18 @@
-/** The rules of what people type for an account; forms and the core check by the same ones. */
+// What is wrong with what people type for an account, if anything. Forms and the core ask the same.
 
-export const isPin = (text: string) => /^\d{4,8}$/.test(text)
+export const pinProblem = (pin: string) =>
+  /^\d{4,8}$/.test(pin) ? undefined : 'PIN harus 4–8 digit angka'
 
-export const isUsername = (text: string) => /^[a-z0-9._-]{3,32}$/.test(text)
+export const usernameProblem = (username: string) =>
+  /^[a-z0-9._-]{3,32}$/.test(username)
+    ? undefined
+    : 'Username 3–32 karakter (huruf kecil, angka, . _ -)'
+
+/** Nobody has to give a number. */
+export const phoneProblem = (phone: string) =>
+  phone.trim() && !normalizeIdPhone(phone)
+    ? 'No. HP tidak valid (contoh: 0812-3456-7890)'
+    : undefined
 
 /** "0812-3456-7890" → "+6281234567890"; nothing when it is no Indonesian number. */
 export function normalizeIdPhone(phone: string | null | undefined) {
@@ -14,9 +24,3 @@ export function normalizeIdPhone(phone: string | null | undefined) {
 /** By which two spellings of a number are compared, whether it is valid or not. */
 export const normalizePhone = (phone: string | null | undefined) =>
   (phone ?? '').replace(/\D/g, '').replace(/^62/, '0').replace(/^8/, '08')
-
-export const accountTexts = {
-  pin: 'PIN harus 4–8 digit angka',
-  username: 'Username 3–32 karakter (huruf kecil, angka, . _ -)',
-  phone: 'No. HP tidak valid (contoh: 0812-3456-7890)',
-}

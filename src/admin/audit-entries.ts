@@ -65,10 +65,10 @@ export function auditFilterChoices(store: StoreService) {
   const reach = userLocationScope(store.db, store.session.userId)
   const outlets = listLocations(store.db)
     .filter(({ id }) => withinReach(reach, [id]))
-    .map(({ id, name }) => ({ id, name }))
+    .map(({ id, name }) => ({ value: id, label: name }))
   return {
-    staff: store.db.select<{ id: string; name: string }>(
-      'SELECT id, name FROM users WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE, id',
+    staff: store.db.select<{ value: string; label: string }>(
+      'SELECT id AS value, name AS label FROM users WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE, id',
     ),
     outlets: outlets.length > 1 ? outlets : [],
   }

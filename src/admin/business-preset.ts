@@ -18,15 +18,19 @@ const key = (text: string) => text.trim().toLowerCase()
 
 /** Fits a new store to its kind of business; what it already has is not added again. */
 export function applyBusinessPreset(db: LocalDb) {
-  const has = (table: 'units' | 'categories', column: 'code' | 'name', value: string) =>
-    db
-      .select<{ value: string }>(`SELECT ${column} AS value FROM ${table}`)
-      .some((row) => key(row.value) === key(value))
+  const keysIn = (table: 'units' | 'categories', column: 'code' | 'name') =>
+    new Set(
+      db
+        .select<{ value: string }>(`SELECT ${column} AS value FROM ${table}`)
+        .map(({ value }) => key(value)),
+    )
+  const units = keysIn('units', 'code')
   for (const unit of preset.units) {
-    if (!has('units', 'code', unit.code)) insertRow(db, 'units', { ...newRow(), ...unit })
+    if (!units.has(key(unit.code))) insertRow(db, 'units', { ...newRow(), ...unit })
   }
+  const categories = keysIn('categories', 'name')
   for (const name of preset.categories) {
-    if (!has('categories', 'name', name)) insertRow(db, 'categories', { ...newRow(), name })
+    if (!categories.has(key(name))) insertRow(db, 'categories', { ...newRow(), name })
   }
   const now = nowIso()
   for (const module of moduleCatalog.presetRules.toggleableModules) {

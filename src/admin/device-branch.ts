@@ -2,13 +2,13 @@ import type { AppContext } from '../app/app-context'
 import { AppError } from '../app/app-error'
 import type { LocalDb } from '../app/db/local-db'
 import { firstScreen } from '../app/first-screen'
-import { businessName } from '../kos/home/home-menu'
 import { loadSyncSettings, updateSyncSettings } from '../sync/sync-settings'
 import { type Actor, writeAudit } from './audit'
+import { businessProfile } from './business-profile'
 import { listLocations, requireLocation, resolveCurrentLocationId } from './locations'
 
 export const branchPicker = (db: LocalDb) => ({
-  businessName: businessName(db),
+  businessName: businessProfile(db).name,
   stores: listLocations(db, { activeOnly: true, storesOnly: true }),
 })
 

@@ -80,13 +80,13 @@ function managerChoices(store: StoreService, row: Row<'locations'> | undefined) 
       ({ active, locationIds }) =>
         active && (!locationIds || (row !== undefined && locationIds.includes(row.id))),
     )
-    .map(({ id, name, roleName }) => ({ id, label: `${name} · ${roleName ?? '-'}` }))
+    .map(({ id, name, roleName }) => ({ value: id, label: `${name} · ${roleName ?? '-'}` }))
   const present = row?.manager_user_id
-  if (!present || choices.some(({ id }) => id === present)) return choices
+  if (!present || choices.some(({ value }) => value === present)) return choices
   const user = store.db.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [
     present,
   ])
-  return [...choices, { id: present, label: user?.name ?? '-' }]
+  return [...choices, { value: present, label: user?.name ?? '-' }]
 }
 
 export function readTypedLocation(typed: TypedLocation): LocationInput {

@@ -2,7 +2,7 @@ import { AppError } from '../app/app-error'
 import { appClock } from '../app/db/clock'
 import type { LocalDb } from '../app/db/local-db'
 import { isObject, readJsonObject } from '../app/json'
-import { accountTexts, isPin } from './account-rules'
+import { pinProblem } from './account-rules'
 
 const LOCK_MS = 30_000
 const FREE_ATTEMPTS = 5
@@ -10,7 +10,8 @@ const REMEMBERED_NAMES = 100
 const META_KEY = 'pin_attempts'
 
 export function requirePinFormat(pin: string) {
-  if (!isPin(pin)) throw new AppError('VALIDATION', accountTexts.pin)
+  const problem = pinProblem(pin)
+  if (problem) throw new AppError('VALIDATION', problem)
 }
 
 const loadBcrypt = async () => (await import('hash-wasm/dist/bcrypt.umd.min.js')).default

@@ -1,12 +1,11 @@
 import { catalogRoles, moduleCatalog, type SystemRole } from '../app/catalog/module-catalog'
 import { isText } from '../app/json'
+import { capitalizeFirst } from '../app/letter-case'
 
 const STAFF = 'STAFF'
 
-const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
-
 const positionLabels = new Map(
-  moduleCatalog.positions.map(({ code, label }) => [code, capitalized(label)]),
+  moduleCatalog.positions.map(({ code, label }) => [code, capitalizeFirst(label)]),
 )
 
 export const positionLabel = (code: string) =>

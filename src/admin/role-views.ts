@@ -1,4 +1,4 @@
-import { moduleCatalog, type PermissionKey } from '../app/catalog/module-catalog'
+import { asOptions, moduleCatalog, type PermissionKey } from '../app/catalog/module-catalog'
 import { kosRoleLabel, positionLabel, rolePositions } from './role-names'
 import { listRoles, requireRole, roleChangeBlocker } from './roles'
 import { type StoreService, userAccessScope } from './store-service'
@@ -27,7 +27,7 @@ export function roleForm(store: StoreService, id?: string) {
   return {
     title: role ? `Ubah ${role.name}` : 'Peran baru',
     position: role?.position ?? '',
-    positions: rolePositions,
+    positions: asOptions(rolePositions),
     hasFixedPosition: Boolean(role?.systemRole),
     permissions: role?.permissions ?? [],
     choices: moduleCatalog.allPermissions.map((key) => ({

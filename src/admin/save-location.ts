@@ -1,4 +1,4 @@
-import { AppError } from '../app/app-error'
+import { AppError, notFound } from '../app/app-error'
 import { newRow } from '../app/db/ids'
 import type { LocalDb } from '../app/db/local-db'
 import { changeRow, insertRow } from '../app/db/rows'
@@ -140,7 +140,7 @@ function requireManager(db: LocalDb, userId: string, locationId: string) {
     'SELECT active FROM users WHERE id = ? AND deleted_at IS NULL',
     [userId],
   )
-  if (!user) throw new AppError('NOT_FOUND', 'Pengguna tidak ditemukan')
+  if (!user) throw notFound('Pengguna')
   if (user.active !== 1) {
     throw new AppError('INVALID', 'Penanggung jawab harus pengguna yang aktif')
   }

@@ -1,4 +1,4 @@
-import { AppError } from '../app/app-error'
+import { notFound } from '../app/app-error'
 import { isSystemRole, moduleCatalog, type SystemRole } from '../app/catalog/module-catalog'
 import type { LocalDb } from '../app/db/local-db'
 import type { Row } from '../app/db/schema/tables'
@@ -16,7 +16,7 @@ export interface UserSession {
 
 export function loadSession(db: LocalDb, userId: string): UserSession {
   const user = db.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId])
-  if (!user) throw new AppError('NOT_FOUND', 'Pengguna tidak ditemukan')
+  if (!user) throw notFound('Pengguna')
   const role = db.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [
     roleIdForCurrentLocation(db, user),
   ])
@@ -53,13 +53,19 @@ export function roleIdForCurrentLocation(
 
 /** The locations a person may work at; nothing means all of them. */
 export function userLocationScope(db: LocalDb, userId: string): string[] | undefined {
-  const user = db.selectOne<{ json: string | null; sys: string | null }>(
-    `SELECT u.location_ids_json AS json, r.system_role AS sys
+  const user = db.selectOne<PersonWithRole>(
+    `SELECT u.location_ids_json, r.system_role
      FROM users u LEFT JOIN roles r ON r.id = u.role_id WHERE u.id = ?`,
     [userId],
   )
-  return user && user.sys !== 'OWNER' ? readLocationIds(user.json) : undefined
+  return user && locationScopeOf(user)
 }
+
+type PersonWithRole = Pick<Row<'users'>, 'location_ids_json'> & { system_role: string | null }
+
+/** The same for a row that was read with its role. */
+export const locationScopeOf = ({ system_role, location_ids_json }: PersonWithRole) =>
+  system_role === 'OWNER' ? undefined : readLocationIds(location_ids_json)
 
 export function readLocationIds(json: string | null): string[] | undefined {
   const value = readJson(json, 'users.location_ids_json')

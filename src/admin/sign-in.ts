@@ -5,9 +5,10 @@ import type { LocalDb } from '../app/db/local-db'
 import { updateRow } from '../app/db/rows'
 import type { Row } from '../app/db/schema/tables'
 import { writeAudit } from './audit'
-import { currentLocationSummary } from './locations'
+import { currentLocationId, currentLocationSummary } from './locations'
 import { checkPin } from './pin'
-import { loadSession, userLocationScope } from './session'
+import { loadSession, locationScopeOf, userLocationScope } from './session'
+import { withinReach } from './staff-grants'
 
 export interface LoginUser {
   id: string
@@ -16,13 +17,16 @@ export interface LoginUser {
 }
 
 /** Who may sign in where this phone works. */
-export const listLoginUsers = (db: LocalDb): LoginUser[] =>
-  db
-    .select<LoginUser>(
-      `SELECT id, name, username FROM users WHERE active = 1 AND deleted_at IS NULL
-       ORDER BY name COLLATE NOCASE, id`,
+export function listLoginUsers(db: LocalDb): LoginUser[] {
+  const here = currentLocationId(db)
+  return db
+    .select<Row<'users'> & { system_role: string | null }>(
+      `SELECT u.*, r.system_role FROM users u LEFT JOIN roles r ON r.id = u.role_id
+       WHERE u.active = 1 AND u.deleted_at IS NULL ORDER BY u.name COLLATE NOCASE, u.id`,
     )
-    .filter(({ id }) => !locationBarFor(db, id))
+    .filter((user) => here === undefined || withinReach(locationScopeOf(user), [here]))
+    .map(({ id, name, username }) => ({ id, name, username }))
+}
 
 /** The refusal for a person who works at other locations only. */
 export function locationBarFor(db: LocalDb, userId: string): AppError | undefined {

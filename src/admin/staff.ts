@@ -1,6 +1,6 @@
 import type { SystemRole } from '../app/catalog/module-catalog'
 import type { Row } from '../app/db/schema/tables'
-import { readLocationIds, userLocationScope } from './session'
+import { locationScopeOf, userLocationScope } from './session'
 import { withinReach } from './staff-grants'
 import type { StoreService } from './store-service'
 
@@ -41,7 +41,7 @@ export function listStaffUsers(store: StoreService): StaffUserRow[] {
       lastLoginAt: row.last_login_at,
       phone: row.phone,
       courier: row.courier === 1,
-      locationIds: row.system_role === 'OWNER' ? undefined : readLocationIds(row.location_ids_json),
+      locationIds: locationScopeOf(row),
     }))
     .filter(({ locationIds }) => withinReach(reach, locationIds))
 }

@@ -6,9 +6,10 @@ import type { LocalDb } from '../app/db/local-db'
 import { insertRow } from '../app/db/rows'
 import { hasBusinessProfile } from '../app/first-screen'
 import { appIdentity, privacyUrl, termsUrl } from '../app/identity'
-import { accountTexts, isUsername, normalizeIdPhone } from './account-rules'
+import { phoneProblem, usernameProblem } from './account-rules'
 import { writeAudit } from './audit'
 import { applyBusinessPreset } from './business-preset'
+import { businessProfile } from './business-profile'
 import { requirePinFormat } from './pin'
 import { writeSetting } from './settings'
 
@@ -40,9 +41,8 @@ export function checkNewStore(typed: NewStore): NewStore {
 }
 
 export function requireUsername(username: string) {
-  if (!isUsername(username)) {
-    throw new AppError('VALIDATION', accountTexts.username)
-  }
+  const problem = usernameProblem(username)
+  if (problem) throw new AppError('VALIDATION', problem)
 }
 
 /** The number as typed, or nothing when the field is empty. */
@@ -50,9 +50,8 @@ export function checkStaffPhone(typed: string | null | undefined): string | null
   const phone = (typed ?? '').trim()
   if (!phone) return null
   if (phone.length > 30) throw new AppError('VALIDATION', 'No. HP terlalu panjang')
-  if (!normalizeIdPhone(phone)) {
-    throw new AppError('VALIDATION', accountTexts.phone)
-  }
+  const problem = phoneProblem(phone)
+  if (problem) throw new AppError('VALIDATION', problem)
   return phone
 }
 
@@ -119,12 +118,11 @@ export function createStore(db: LocalDb, store: NewStore, pinHash: string): stri
 /** The owner agreed on the form; it belongs in the transaction that creates the store. */
 export function recordTermsAcceptance(db: LocalDb, ownerId: string, device: string) {
   const at = nowIso()
-  const profile = db.selectOne<{ id: string }>('SELECT id FROM business_profile LIMIT 1')
   writeAudit(
     { db, session: { userId: ownerId } },
     'ACCEPT_TERMS',
     'business_profile',
-    profile?.id ?? null,
+    businessProfile(db).id,
     {
       version: 'syarat:2026-10-24;privasi:2026-10-25',
       terms: termsUrl,

@@ -1,3 +1,5 @@
+import { joinBytes } from '../app/bytes'
+
 export interface ZipFile {
   name: string
   data: Uint8Array
@@ -32,12 +34,13 @@ export function writeZip(files: readonly ZipFile[]): Uint8Array<ArrayBuffer> {
     directory.push(uint16(0, 0, 0), uint32(0, offset), nameBytes)
     offset += 30 + nameBytes.length + data.length
   }
-  return joined([
+  const entries = joinBytes(directory)
+  return joinBytes([
     ...contents,
-    ...directory,
+    entries,
     uint32(0x06054b50),
     uint16(0, 0, files.length, files.length),
-    uint32(totalLength(directory), offset),
+    uint32(entries.length, offset),
     uint16(0),
   ])
 }
@@ -56,17 +59,4 @@ function uint32(...values: number[]) {
     view.setUint32(4 * index, value, true)
   })
   return new Uint8Array(view.buffer)
-}
-
-const totalLength = (parts: readonly Uint8Array[]) =>
-  parts.reduce((sum, { length }) => sum + length, 0)
-
-function joined(parts: readonly Uint8Array[]) {
-  const whole = new Uint8Array(totalLength(parts))
-  let at = 0
-  for (const part of parts) {
-    whole.set(part, at)
-    at += part.length
-  }
-  return whole
 }

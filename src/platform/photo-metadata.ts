@@ -1,3 +1,5 @@
+import { joinBytes } from '../app/bytes'
+
 /**
  * The same picture without what tells where, when and with what it was taken. Only how to turn it
  * stays. Nothing when this is no JPEG or PNG that can be read through.
@@ -8,7 +10,7 @@ export function stripPhotoMetadata(photo: Uint8Array): Uint8Array | undefined {
     : startsWith(photo, PNG)
       ? keptOfPng(photo)
       : undefined
-  return kept && joined(kept)
+  return kept && joinBytes(kept)
 }
 
 const JPEG = [0xff, 0xd8]
@@ -19,16 +21,6 @@ const startsWith = (photo: Uint8Array, signature: number[]) =>
 
 const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
   new DataView(buffer, byteOffset, byteLength)
-
-function joined(parts: Uint8Array[]) {
-  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
-  let at = 0
-  for (const part of parts) {
-    whole.set(part, at)
-    at += part.length
-  }
-  return whole
-}
 
 const marker = { fill: 0xff, scan: 0xda, end: 0xd9, exif: 0xe1, iptc: 0xed, comment: 0xfe }
 const droppedSegments = [marker.exif, marker.iptc, marker.comment]

@@ -4,9 +4,9 @@ import {
   type UseQueryResult,
   useQuery,
 } from '@tanstack/react-query'
-import { createContext, type ReactNode, useContext, useState } from 'react'
+import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
 import type { CoreClient } from './core-connection'
-import { showErrorSnack, showSnack } from './snackbar'
+import { showErrorSnack, showSnack, takeBackSnack } from './snackbar'
 
 const CoreContext = createContext<CoreClient | undefined>(undefined)
 
@@ -83,17 +83,19 @@ export function useAction<Args extends unknown[], Result>(
 ): Action<Args, Result> {
   const core = useCoreClient()
   const [busy, setBusy] = useState(false)
+  const refusal = useRef<number>(undefined)
   const run = async (...args: Args) => {
     setBusy(true)
     try {
       const value = await pick(core)(...args)
+      takeBackSnack(refusal.current)
       const text = typeof doneText === 'function' ? doneText(value) : doneText
       if (text) showSnack(text)
       setTimeout(() => setBusy(false), DOUBLE_TAP_MS)
       return { value }
     } catch (error) {
       setBusy(false)
-      showErrorSnack(error)
+      refusal.current = showErrorSnack(error)
     }
   }
   return { run, busy }

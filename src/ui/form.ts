@@ -20,6 +20,11 @@ export function useForm<Values extends object>(stored: Values) {
   const values: Values = { ...stored, ...touched }
   const [wasSent, setWasSent] = useState(false)
   const problems = new Set<string>()
+  const checked = (name: string, problem: string | false | undefined, help?: string) => {
+    if (problem) problems.add(name)
+    const shown = wasSent && problem
+    return { name, error: Boolean(shown), helperText: shown || help }
+  }
   const set = (changes: Partial<Values>) => setTouched((old) => ({ ...old, ...changes }))
 
   return {
@@ -27,18 +32,15 @@ export function useForm<Values extends object>(stored: Values) {
     set,
     text(name: TextNames<Values> & string, { check, help }: TextRules = {}) {
       const value = values[name] as string
-      const problem = check?.(value)
-      if (problem) problems.add(name)
-      const shown = wasSent && problem
       return {
-        name,
+        ...checked(name, check?.(value), help),
         value,
         onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
           set({ [name]: target.value } as Partial<Values>),
-        error: Boolean(shown),
-        helperText: shown || help,
       }
     },
+    /** For a field of another kind: its name, what is wrong with it, and its help. */
+    checked,
     /** For the `onSubmit` of the form: acts only when every field passes its check. */
     submit: (act: (values: Values) => void) => (event: FormEvent<HTMLFormElement>) => {
       event.preventDefault()

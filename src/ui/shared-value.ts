@@ -13,6 +13,7 @@ export function sharedValue<T>(initial: T) {
     }
   }
   return {
+    get: () => current,
     set(value: T) {
       current = value
       for (const listener of listeners) listener()

@@ -17,12 +17,22 @@ const shown = sharedValue<Snack | undefined>(undefined)
 const showInTurn = inTurn<Snack>(shown.set)
 let count = 0
 
-const show = (text: string, details?: string) => showInTurn({ id: ++count, text, details })
+function show(text: string, details?: string) {
+  count += 1
+  showInTurn({ id: count, text, details })
+  return count
+}
 
-export const showSnack = (text: string) => show(text)
+export const showSnack = (text: string) => void show(text)
 
+/** Gives an id for `takeBackSnack`. */
 export const showErrorSnack = (error: unknown) =>
   show(errorText(error), error instanceof AppError ? error.details : undefined)
+
+/** For a refusal that holds no longer: a mistyped PIN must not follow its user into the app. */
+export function takeBackSnack(id: number | undefined) {
+  if (id !== undefined && shown.get()?.id === id) shown.set(undefined)
+}
 
 const TechnicalDetails = lazy(() => import('./TechnicalDetails'))
 
@@ -39,7 +49,7 @@ export function Snackbars() {
       {createPortal(
         <Snackbar
           key={snack?.id}
-          open={snack !== closed}
+          open={snack !== undefined && snack !== closed}
           message={snack?.text}
           // Below the title bar it covers neither the way back nor the buttons that are pressed next.
           anchorOrigin={{ vertical: 'top', horizontal: 'center' }}

@@ -11,6 +11,8 @@ test('an owner creates the store and comes back without a network', async ({ pag
   await expect(page.getByText('Username atau PIN salah')).toBeVisible()
   await typePin(page, '1234')
   await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
+  // What was put right is not held against anybody on the next page.
+  await expect(page.getByText('Username atau PIN salah')).toBeHidden({ timeout: 1000 })
 })
 
 test('a second tab says so and can take over', async ({ page, context }) => {

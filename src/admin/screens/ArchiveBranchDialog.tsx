@@ -2,6 +2,7 @@ import { Button, DialogContentText, TextField } from '@mui/material'
 import { useAction } from '../../ui/core'
 import { FormDialog } from '../../ui/FormDialog'
 import { useForm } from '../../ui/form'
+import { PinField } from './PinField'
 
 interface ArchiveBranchDialogProps {
   id: string
@@ -57,15 +58,7 @@ export function ArchiveBranchDialog({
           {...form.text('typedName')}
         />
       )}
-      <TextField
-        label="PIN Pemilik"
-        type="password"
-        autoComplete="off"
-        slotProps={{
-          htmlInput: { inputMode: 'numeric', maxLength: 8, 'data-testid': 'archive-pin' },
-        }}
-        {...form.text('pin')}
-      />
+      <PinField label="PIN Pemilik" autoComplete="off" testId="archive-pin" {...form.text('pin')} />
     </FormDialog>
   )
 }

@@ -1,6 +1,6 @@
 import History from '@mui/icons-material/History'
 import WarningAmber from '@mui/icons-material/WarningAmber'
-import { Box, List, ListItem, ListItemIcon, ListItemText, TextField } from '@mui/material'
+import { Box, List, ListItem, ListItemIcon, ListItemText } from '@mui/material'
 import { useState } from 'react'
 import { atMostLines } from '../../ui/at-most-lines'
 import { useCore } from '../../ui/core'
@@ -8,6 +8,7 @@ import { EmptyMessage, Loaded } from '../../ui/Loaded'
 import { OptionChips } from '../../ui/OptionChips'
 import { Page } from '../../ui/Page'
 import { PaddedSectionTitle } from '../../ui/rows'
+import { SelectField } from '../../ui/SelectField'
 import type { AuditFilter } from '../audit-entries'
 
 const periods = [
@@ -45,20 +46,18 @@ export function Component() {
               />
             </Box>
             <Box sx={{ display: 'flex', gap: 1.5, pt: 2.5 }}>
-              <Choice
+              <SelectField
                 label="Staf"
-                all="Semua staf"
-                options={staff}
+                options={[{ value: '', label: 'Semua staf' }, ...staff]}
                 value={filter.userId}
-                onChange={(userId) => set({ userId })}
+                onChange={({ target }) => set({ userId: target.value })}
               />
               {outlets.length > 0 && (
-                <Choice
+                <SelectField
                   label="Outlet"
-                  all="Semua outlet"
-                  options={outlets}
+                  options={[{ value: '', label: 'Semua outlet' }, ...outlets]}
                   value={filter.locationId}
-                  onChange={(locationId) => set({ locationId })}
+                  onChange={({ target }) => set({ locationId: target.value })}
                 />
               )}
             </Box>
@@ -69,31 +68,6 @@ export function Component() {
     </Page>
   )
 }
-
-interface ChoiceProps {
-  label: string
-  all: string
-  options: { id: string; name: string }[]
-  value: string
-  onChange: (id: string) => void
-}
-
-const Choice = ({ label, all, options, value, onChange }: ChoiceProps) => (
-  <TextField
-    select
-    label={label}
-    value={value}
-    onChange={({ target }) => onChange(target.value)}
-    slotProps={{ select: { native: true }, inputLabel: { shrink: true } }}
-  >
-    <option value="">{all}</option>
-    {options.map(({ id, name }) => (
-      <option key={id} value={id}>
-        {name}
-      </option>
-    ))}
-  </TextField>
-)
 
 interface Entry {
   id: string

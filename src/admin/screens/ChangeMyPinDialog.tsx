@@ -2,7 +2,7 @@ import { Button } from '@mui/material'
 import { useAction } from '../../ui/core'
 import { FormDialog } from '../../ui/FormDialog'
 import { useForm } from '../../ui/form'
-import { accountTexts, isPin } from '../account-rules'
+import { pinProblem } from '../account-rules'
 import { PinField } from './PinField'
 
 interface ChangeMyPinDialogProps {
@@ -38,7 +38,7 @@ function PinForm({ onClose }: { onClose: () => void }) {
       />
       <PinField
         label="PIN baru (4–8 angka)"
-        {...form.text('next', { check: (pin) => !isPin(pin.trim()) && accountTexts.pin })}
+        {...form.text('next', { check: (pin) => pinProblem(pin.trim()) })}
       />
       <PinField
         label="Ulangi PIN baru"

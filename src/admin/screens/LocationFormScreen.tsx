@@ -3,10 +3,11 @@ import { Button, Stack, TextField } from '@mui/material'
 import { useParams } from 'react-router'
 import { SwitchRow } from '../../ui/choice-rows'
 import { useAction, useFreshCore } from '../../ui/core'
-import { useForm } from '../../ui/form'
+import { required, useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
 import { Page, useGoBack } from '../../ui/Page'
 import { PaddedSectionTitle } from '../../ui/rows'
+import { SelectField } from '../../ui/SelectField'
 import type { LocationForm } from '../location-form'
 import { usualWeek } from '../opening-hours'
 import { BranchStateButtons } from './BranchStateButtons'
@@ -21,6 +22,11 @@ export function Component() {
     </Page>
   )
 }
+
+const types = [
+  { value: 'STORE', label: 'Toko / cabang (melayani pelanggan)' },
+  { value: 'WAREHOUSE', label: 'Gudang' },
+]
 
 const receiptText = { maxLength: 300 }
 
@@ -51,7 +57,7 @@ function LocationEditor({
           label="Nama cabang"
           placeholder="mis. Cimahi"
           autoCapitalize="words"
-          {...form.text('name')}
+          {...form.text('name', { check: required })}
         />
         <TextField
           label="Kode cabang"
@@ -60,36 +66,17 @@ function LocationEditor({
           slotProps={{ htmlInput: { maxLength: 4, 'data-testid': 'branch-code' } }}
           sx={{ 'input:not(:placeholder-shown)': { textTransform: 'uppercase' } }}
           {...form.text('code', {
+            check: (code) => !code.trim() && 'Kode cabang 2–4 huruf/angka',
             help: '2–4 huruf/angka, unik. Dipakai di nomor dokumen: CMH-H2-20261019-0007.',
           })}
         />
-        <TextField
-          select
-          label="Jenis"
-          disabled={isMain}
-          slotProps={{ select: { native: true } }}
-          {...form.text('type')}
-        >
-          <option value="STORE">Toko / cabang (melayani pelanggan)</option>
-          <option value="WAREHOUSE">Gudang</option>
-        </TextField>
-        <TextField
-          select
+        <SelectField label="Jenis" options={types} disabled={isMain} {...form.text('type')} />
+        <SelectField
           label="Penanggung jawab (opsional)"
-          slotProps={{
-            select: { native: true },
-            inputLabel: { shrink: true },
-            htmlInput: { 'data-testid': 'branch-manager' },
-          }}
+          options={[{ value: '', label: 'Belum ditentukan' }, ...managers]}
+          testId="branch-manager"
           {...form.text('managerUserId', { help: 'Staf yang punya akses ke outlet ini' })}
-        >
-          <option value="">Belum ditentukan</option>
-          {managers.map((manager) => (
-            <option key={manager.id} value={manager.id}>
-              {manager.label}
-            </option>
-          ))}
-        </TextField>
+        />
         <TextField label="Alamat" multiline minRows={2} {...form.text('address')} />
         <TextField
           label="Telepon / WhatsApp cabang"

@@ -1,4 +1,3 @@
-import Add from '@mui/icons-material/Add'
 import ArchiveOutlined from '@mui/icons-material/ArchiveOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import ExpandMore from '@mui/icons-material/ExpandMore'
@@ -23,6 +22,7 @@ import {
 } from '@mui/material'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { AddButton } from '../../ui/AddButton'
 import { useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
 import { Page } from '../../ui/Page'
@@ -38,15 +38,7 @@ export function Component() {
       width={760}
       floating={
         list.data?.canManage && (
-          <Button
-            variant="contained"
-            startIcon={<Add />}
-            component={Link}
-            to="/cabang/baru"
-            data-testid="branch-add"
-          >
-            Tambah cabang
-          </Button>
+          <AddButton label="Tambah cabang" to="/cabang/baru" testId="branch-add" />
         )
       }
     >

@@ -6,7 +6,6 @@ import {
   ListItemButton,
   ListItemIcon,
   ListItemText,
-  TextField,
   Typography,
 } from '@mui/material'
 import { useState } from 'react'
@@ -15,6 +14,7 @@ import { useAction, useFreshCore } from '../../ui/core'
 import { useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
 import { Page, useGoBack } from '../../ui/Page'
+import { SelectField } from '../../ui/SelectField'
 import type { RoleForm } from '../role-views'
 
 const formId = 'role'
@@ -65,32 +65,19 @@ function RoleFields({ view, onSave }: RoleFieldsProps) {
       noValidate
       onSubmit={form.submit(({ position }) => onSave({ position, permissions }))}
     >
-      <TextField
-        select
+      <SelectField
         label="Jabatan"
+        prompt="Pilih jabatan"
+        options={view.positions}
         disabled={view.hasFixedPosition}
+        testId="role-position"
         {...form.text('position', {
           check: (code) => !code && 'Pilih jabatan dulu',
           help: view.hasFixedPosition
             ? 'Jabatan peran bawaan tetap. Hak aksesnya bisa disesuaikan.'
             : 'Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)). Jabatan ini yang tampil di Akun Dravio.',
         })}
-        slotProps={{
-          select: { native: true },
-          inputLabel: { shrink: true },
-          htmlInput: { 'data-testid': 'role-position' },
-          formHelperText: { disabled: false },
-        }}
-      >
-        <option value="" disabled>
-          Pilih jabatan
-        </option>
-        {view.positions.map(({ code, label }) => (
-          <option key={code} value={code}>
-            {label}
-          </option>
-        ))}
-      </TextField>
+      />
       {view.note && (
         <Typography color="textSecondary" sx={{ pt: 2 }}>
           {view.note}

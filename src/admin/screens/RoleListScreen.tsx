@@ -1,17 +1,9 @@
-import Add from '@mui/icons-material/Add'
 import ChevronRight from '@mui/icons-material/ChevronRight'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import Tune from '@mui/icons-material/Tune'
-import {
-  Card,
-  Fab,
-  List,
-  ListItem,
-  ListItemButton,
-  ListItemIcon,
-  ListItemText,
-} from '@mui/material'
+import { Card, List, ListItem, ListItemButton, ListItemIcon, ListItemText } from '@mui/material'
 import { Link } from 'react-router'
+import { AddButton } from '../../ui/AddButton'
 import { useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
 import { Page } from '../../ui/Page'
@@ -22,18 +14,7 @@ export function Component() {
     <Page
       title="Peran"
       width={760}
-      floating={
-        <Fab
-          variant="extended"
-          color="primary"
-          component={Link}
-          to="/peran/baru"
-          data-testid="role-add"
-        >
-          <Add sx={{ mr: 1 }} />
-          Peran baru
-        </Fab>
-      }
+      floating={<AddButton label="Peran baru" to="/peran/baru" testId="role-add" />}
     >
       <Loaded from={roles}>
         {(list) => (

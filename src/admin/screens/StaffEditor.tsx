@@ -16,7 +16,8 @@ import { useAction, useFreshCore } from '../../ui/core'
 import { required, useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
 import { OptionChips } from '../../ui/OptionChips'
-import { accountTexts, isPin, isUsername, normalizeIdPhone } from '../account-rules'
+import { SelectField } from '../../ui/SelectField'
+import { phoneProblem, pinProblem, usernameProblem } from '../account-rules'
 import type { OutletAccess, StaffForm } from '../staff-views'
 import { PinField } from './PinField'
 
@@ -89,7 +90,7 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
         placeholder="mis. 0812-3456-7890"
         slotProps={{ htmlInput: { maxLength: 30, 'data-testid': 'staff-phone' } }}
         {...form.text('phone', {
-          check: (phone) => phone.trim() !== '' && !normalizeIdPhone(phone) && accountTexts.phone,
+          check: phoneProblem,
           help: 'Untuk Akun Dravio staf. Login tetap dengan PIN.',
         })}
       />
@@ -100,7 +101,7 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
         disabled={!isNew}
         slotProps={{ formHelperText: { disabled: false } }}
         {...form.text('username', {
-          check: (text) => isNew && !isUsername(text.trim().toLowerCase()) && accountTexts.username,
+          check: (text) => isNew && usernameProblem(text.trim().toLowerCase()),
           help: isNew
             ? 'Huruf kecil/angka, 3–32 karakter. Dipakai saat persetujuan supervisor.'
             : 'Username tidak bisa diubah.',
@@ -146,8 +147,7 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
           <PinField
             label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'}
             {...form.text('pin', {
-              check: (pin) =>
-                (isNew || pin.trim() !== '') && !isPin(pin.trim()) && accountTexts.pin,
+              check: (pin) => (isNew || pin.trim() !== '') && pinProblem(pin.trim()),
             })}
           />
           <PinField
@@ -193,25 +193,13 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
             </FormGroup>
           )}
           {values.access === 'SINGLE' && (
-            <TextField
-              select
+            <SelectField
               label="Outlet"
-              slotProps={{
-                select: { native: true },
-                inputLabel: { shrink: true },
-                htmlInput: { 'data-testid': 'staff-single' },
-              }}
+              prompt="Pilih outlet"
+              options={outlets.map(({ id, label }) => ({ value: id, label }))}
+              testId="staff-single"
               {...form.text('outletId', { check: required })}
-            >
-              <option value="" disabled>
-                Pilih outlet
-              </option>
-              {outlets.map((outlet) => (
-                <option key={outlet.id} value={outlet.id}>
-                  {outlet.label}
-                </option>
-              ))}
-            </TextField>
+            />
           )}
         </Stack>
       )}

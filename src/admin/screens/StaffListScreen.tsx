@@ -6,7 +6,6 @@ import {
   Button,
   Card,
   Chip,
-  Fab,
   List,
   ListItem,
   ListItemAvatar,
@@ -17,6 +16,7 @@ import {
 } from '@mui/material'
 import { useState } from 'react'
 import { Link, useNavigate } from 'react-router'
+import { AddButton } from '../../ui/AddButton'
 import { atMostLines } from '../../ui/at-most-lines'
 import { useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
@@ -59,10 +59,7 @@ export function Component() {
         staff.data &&
         !isWide &&
         !isLow && (
-          <Fab variant="extended" color="primary" onClick={add} data-testid="staff-add">
-            <PersonAddAlt1 sx={{ mr: 1 }} />
-            Tambah staf
-          </Fab>
+          <AddButton label="Tambah staf" to="/staf/baru" icon={PersonAddAlt1} testId="staff-add" />
         )
       }
     >

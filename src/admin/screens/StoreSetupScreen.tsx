@@ -17,7 +17,8 @@ import { required, useForm } from '../../ui/form'
 import { Loaded } from '../../ui/Loaded'
 import { Page } from '../../ui/Page'
 import { PaddedSectionTitle } from '../../ui/rows'
-import { accountTexts, isPin, isUsername, normalizeIdPhone } from '../account-rules'
+import { phoneProblem, pinProblem, usernameProblem } from '../account-rules'
+import { PinField } from './PinField'
 
 export function Component() {
   const choices = useCore(['setup-choices'], (core) => core.signIn.setupChoices())
@@ -35,7 +36,6 @@ export function Component() {
     agreed: false,
   })
   const { values } = form
-  const digits = { type: 'password', slotProps: { htmlInput: { inputMode: 'numeric' } } } as const
 
   return (
     <Page title="Buat toko baru" width={760}>
@@ -90,20 +90,13 @@ export function Component() {
               autoCapitalize="none"
               autoComplete="username"
               {...form.text('username', {
-                check: (text) => !isUsername(text.trim().toLowerCase()) && accountTexts.username,
+                check: (text) => usernameProblem(text.trim().toLowerCase()),
                 help: '3–32 huruf kecil/angka, mis. sari',
               })}
             />
-            <TextField
-              label="PIN (4–8 angka)"
-              autoComplete="new-password"
-              {...digits}
-              {...form.text('pin', { check: (pin) => !isPin(pin) && accountTexts.pin })}
-            />
-            <TextField
+            <PinField label="PIN (4–8 angka)" {...form.text('pin', { check: pinProblem })} />
+            <PinField
               label="Ulangi PIN"
-              autoComplete="new-password"
-              {...digits}
               {...form.text('repeatedPin', {
                 check: (pin) => pin !== values.pin && 'PIN tidak sama',
               })}
@@ -112,8 +105,7 @@ export function Component() {
               label="No. HP pemilik (opsional)"
               type="tel"
               {...form.text('ownerPhone', {
-                check: (phone) =>
-                  phone.trim() !== '' && !normalizeIdPhone(phone) && accountTexts.phone,
+                check: phoneProblem,
                 help: 'Untuk Akun Dravio. Login tetap dengan PIN.',
               })}
             />

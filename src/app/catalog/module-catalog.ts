@@ -17,6 +17,10 @@ export const moduleCatalog = {
 export type SystemRole = keyof typeof access.roles
 export type PermissionKey = keyof typeof access.permissions
 
+/** A word list as screens offer it. */
+export const asOptions = <Code extends string>(list: readonly { code: Code; label: string }[]) =>
+  list.map(({ code, label }) => ({ value: code, label }))
+
 const roles: Record<SystemRole, { label: string; permissions: string[] }> = access.roles
 
 export const catalogRoles = Object.entries(roles).map(([code, role]) => ({

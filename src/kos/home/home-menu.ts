@@ -1,7 +1,6 @@
+import { businessProfile } from '../../admin/business-profile'
 import type { StoreService } from '../../admin/store-service'
 import type { PermissionKey } from '../../app/catalog/module-catalog'
-import type { LocalDb } from '../../app/db/local-db'
-import { type KosFeature, kosFeatureOn } from './kos-settings'
 
 export interface MenuEntry {
   key: string
@@ -11,7 +10,6 @@ export interface MenuEntry {
 
 interface Rule extends MenuEntry {
   needs?: PermissionKey
-  feature?: KosFeature
 }
 
 const menu: Rule[] = [
@@ -47,10 +45,7 @@ const menu: Rule[] = [
 /** What the signed-in person may open. */
 export const homeMenu = (store: StoreService): MenuEntry[] =>
   menu
-    .filter(
-      ({ needs, feature }) =>
-        (!needs || store.hasPermission(needs)) && (!feature || kosFeatureOn(store.db, feature)),
-    )
+    .filter(({ needs }) => !needs || store.hasPermission(needs))
     .map(({ key, label, path }) => ({ key, label, path }))
 
 export interface KosHomeView {
@@ -61,13 +56,8 @@ export interface KosHomeView {
 }
 
 export const kosHomeView = (store: StoreService): KosHomeView => ({
-  businessName: businessName(store.db),
+  businessName: businessProfile(store.db).name,
   userName: store.session.name,
   roleName: store.session.roleName,
   menu: homeMenu(store),
 })
-
-export const businessName = (db: LocalDb) =>
-  db.selectOne<{ name: string }>(
-    'SELECT name FROM business_profile ORDER BY created_at, id LIMIT 1',
-  )?.name ?? ''

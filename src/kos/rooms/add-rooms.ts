@@ -13,7 +13,13 @@ import {
   generateRoomCodes,
   type PlannedRoom,
 } from './room-codes'
-import { checkRoomCode, listUnitTypes, loadKosUnitType, otherUnitCodes } from './room-records'
+import {
+  checkRoomCode,
+  listUnitTypes,
+  loadKosUnitType,
+  otherUnitCodes,
+  unitTypeOptions,
+} from './room-records'
 
 const { rentKinds, unitCodePatterns } = moduleCatalog.kos
 
@@ -26,10 +32,7 @@ export function addRoomsChoices(store: StoreService) {
   const building = currentLocationSummary(db)
   return {
     patterns: unitCodePatterns,
-    types: listUnitTypes(db, { activeOnly: true }).map(({ id, name }) => ({
-      value: id,
-      label: name,
-    })),
+    types: unitTypeOptions(listUnitTypes(db, { activeOnly: true })),
     usedCodes: building ? otherUnitCodes(db, building.id) : new Set<string>(),
     /** Only where there is more than one. */
     buildingName: listActiveLocations(db).length > 1 ? building?.name : undefined,

@@ -10,6 +10,7 @@ import {
   type KosUnit,
   type KosUnitType,
   priceForMonths,
+  rentPeriods,
   unitTypeDescription,
   unitTypePricesByMonths,
 } from './rooms'
@@ -46,13 +47,6 @@ function subtitleOf(db: LocalDb, { buildingName, lease }: RoomBoardRow) {
   return [building, lease?.tenantName, until].filter(Boolean).join(' · ')
 }
 
-const periods = [
-  { months: 1, label: 'Per bulan' },
-  { months: 3, label: 'Per 3 bulan' },
-  { months: 6, label: 'Per 6 bulan' },
-  { months: 12, label: 'Per tahun' },
-]
-
 /** Nothing without a type that is still offered. */
 function roomPrices({ db }: StoreService, unit: KosUnit, priceDeltaIdr: number) {
   const type = db.selectOne<KosUnitType>(
@@ -61,7 +55,7 @@ function roomPrices({ db }: StoreService, unit: KosUnit, priceDeltaIdr: number) 
   )
   if (!type) return []
   const prices = unitTypePricesByMonths(type)
-  return periods
+  return rentPeriods
     .filter(({ months }) => months === 1 || prices[months] !== undefined)
     .map(({ months, label }) => ({
       label,

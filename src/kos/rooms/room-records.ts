@@ -40,6 +40,9 @@ export const listUnitTypes = (
     locationId === undefined ? [] : [locationId],
   )
 
+export const unitTypeOptions = (types: KosUnitType[]) =>
+  types.map(({ id, name }) => ({ value: id, label: name }))
+
 /** A type that was deleted elsewhere still tells what its rooms are like. */
 export function unitTypeProfileForUnit(db: LocalDb, unit: KosUnit): UnitSpecs {
   const type = db.selectOne<KosUnitType>('SELECT * FROM kos_unit_types WHERE id = ?', [

@@ -1,7 +1,7 @@
 import { writeAudit } from '../../admin/audit'
 import type { StoreService } from '../../admin/store-service'
 import { AppError } from '../../app/app-error'
-import { moduleCatalog } from '../../app/catalog/module-catalog'
+import { asOptions, moduleCatalog } from '../../app/catalog/module-catalog'
 import { newRow } from '../../app/db/ids'
 import type { LocalDb } from '../../app/db/local-db'
 import { changeRow, insertRow } from '../../app/db/rows'
@@ -10,6 +10,7 @@ import { loadKosUnitType } from './room-records'
 import {
   type KosUnitType,
   type PricesByMonths,
+  rentPeriods,
   roomFacilityCatalogue,
   unitTypePricesByMonths,
   unitTypeSpecs,
@@ -42,8 +43,6 @@ export interface UnitTypeInput {
   active?: boolean
 }
 
-const rentPeriods = [1, 3, 6, 12]
-
 const newUnitType: Required<UnitTypeInput> = {
   name: '',
   prices: {},
@@ -61,17 +60,15 @@ const newUnitType: Required<UnitTypeInput> = {
   active: true,
 }
 
-const choicesOf = (list: readonly { code: string; label: string }[]) =>
-  list.map(({ code, label }) => ({ value: code, label }))
-
 const facilitiesIn = (group: string) =>
-  choicesOf(kos.facilities.filter((facility) => facility.group === group))
+  asOptions(kos.facilities.filter((facility) => facility.group === group))
 
 const choices = {
-  bed: choicesOf(kos.beds),
-  window: choicesOf(kos.windows),
-  bathroom: choicesOf(kos.bathrooms),
-  ac: choicesOf(kos.cooling),
+  periods: rentPeriods,
+  bed: asOptions(kos.beds),
+  window: asOptions(kos.windows),
+  bathroom: asOptions(kos.bathrooms),
+  ac: asOptions(kos.cooling),
   roomFacilities: facilitiesIn('ROOM'),
   bathroomFacilities: facilitiesIn('BATHROOM'),
 }
@@ -98,7 +95,7 @@ function typedValues(type: KosUnitType): Required<UnitTypeInput> {
   const prices = unitTypePricesByMonths(type)
   return {
     ...specs,
-    prices: Object.fromEntries(rentPeriods.map((months) => [months, prices[months] ?? 0])),
+    prices: Object.fromEntries(rentPeriods.map(({ months }) => [months, prices[months] ?? 0])),
     length,
     width,
     bedCount: specs.bedCount ?? 1,
@@ -166,7 +163,8 @@ function columnsOf(input: UnitTypeInput) {
 function pricesJson(prices: PricesByMonths) {
   if (!prices[1] || prices[1] < 1) throw new AppError('INVALID', 'Isi harga sewa per bulan')
   const entries = Object.entries(prices)
-  if (!entries.every(([months, price]) => rentPeriods.includes(Number(months)) && price >= 0)) {
+  const isPeriod = (months: string) => rentPeriods.some((period) => period.months === +months)
+  if (!entries.every(([months, price]) => isPeriod(months) && price >= 0)) {
     throw new AppError('INVALID', 'Harga per periode tidak valid')
   }
   return JSON.stringify(Object.fromEntries(entries.filter(([, price]) => price > 0)))

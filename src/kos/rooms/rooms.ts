@@ -1,6 +1,7 @@
 import { moduleCatalog } from '../../app/catalog/module-catalog'
 import type { Row } from '../../app/db/schema/tables'
 import { isText, readJsonList, readJsonObject } from '../../app/json'
+import { capitalizeFirst } from '../../app/letter-case'
 
 const { kos } = moduleCatalog
 
@@ -135,8 +136,6 @@ const bathroomFacilities = kos.facilities
   .filter(({ group }) => group === 'BATHROOM')
   .map(({ code }) => code)
 
-export const capitalizeFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
-
 /** "3 × 3,5 m", or "10,5 m²" when only the area is known. */
 export function unitTypeSizeText({ sizeLabel, sizeM2x10 }: UnitTypeSpecs) {
   if (sizeLabel) return sizeLabel
@@ -166,6 +165,14 @@ export function unitTypeDescription(specs: UnitTypeSpecs) {
     .filter(Boolean)
     .join(' · ')
 }
+
+/** For how long a room is rented in one go. */
+export const rentPeriods = [
+  { months: 1, label: 'Per bulan' },
+  { months: 3, label: 'Per 3 bulan' },
+  { months: 6, label: 'Per 6 bulan' },
+  { months: 12, label: 'Per tahun' },
+]
 
 /** Rupiah per period: 1 is the price of a month, 3 the price of three months in one. */
 export type PricesByMonths = Record<number, number>

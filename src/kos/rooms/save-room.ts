@@ -2,20 +2,21 @@ import { writeAudit } from '../../admin/audit'
 import { resolveCurrentLocationId } from '../../admin/locations'
 import type { StoreService } from '../../admin/store-service'
 import { AppError } from '../../app/app-error'
-import { moduleCatalog } from '../../app/catalog/module-catalog'
+import { asOptions, moduleCatalog } from '../../app/catalog/module-catalog'
 import { nowIso } from '../../app/db/clock'
 import { changeRow } from '../../app/db/rows'
 import { readJsonObject } from '../../app/json'
+import { capitalizeFirst } from '../../app/letter-case'
 import {
   checkRoomCode,
   listUnitTypes,
   loadKosUnit,
   loadKosUnitType,
   otherUnitCodes,
+  unitTypeOptions,
   unitTypeProfileForUnit,
 } from './room-records'
 import {
-  capitalizeFirst,
   type KosUnit,
   noTypeSpecs,
   roomFacilityCatalogue,
@@ -75,7 +76,7 @@ export function roomForm(store: StoreService, unitId: string) {
       tokenNo: String(meterNumbers(unit).token_no ?? ''),
     },
     choices: {
-      type: listUnitTypes(db).map(({ id, name }) => ({ value: id, label: name })),
+      type: unitTypeOptions(listUnitTypes(db)),
       genderRule: genderRules,
       ac: asOptions(kos.cooling),
       window: asOptions(kos.windows),
@@ -86,9 +87,6 @@ export function roomForm(store: StoreService, unitId: string) {
     },
   }
 }
-
-const asOptions = (choices: readonly { code: string; label: string }[]) =>
-  choices.map(({ code, label }) => ({ value: code, label }))
 
 export function saveUnit(store: StoreService, unitId: string, input: RoomInput) {
   const { db } = store

@@ -1,7 +1,5 @@
 import ChevronRight from '@mui/icons-material/ChevronRight'
-import LockOutlined from '@mui/icons-material/LockOutlined'
-import Password from '@mui/icons-material/Password'
-import { Card, List, ListItemButton, ListItemIcon, ListItemText, Typography } from '@mui/material'
+import { Card, List, ListItemButton, ListItemText, Typography } from '@mui/material'
 import { lazy, Suspense, useState } from 'react'
 import { Link } from 'react-router'
 import { DemoBanner } from '../../../app/screens/DemoBanner'
@@ -35,15 +33,9 @@ export function Component() {
                   </ListItemButton>
                 ))}
                 <ListItemButton onClick={() => setChangingPin(true)} data-testid="home-pin">
-                  <ListItemIcon>
-                    <Password />
-                  </ListItemIcon>
                   <ListItemText primary="Ganti PIN saya" />
                 </ListItemButton>
                 <ListItemButton onClick={() => signOut.run()} data-testid="home-lock">
-                  <ListItemIcon>
-                    <LockOutlined />
-                  </ListItemIcon>
                   <ListItemText primary="Kunci (ganti pengguna)" />
                 </ListItemButton>
               </List>

@@ -1,5 +1,6 @@
 import Check from '@mui/icons-material/Check'
-import { Box, Chip } from '@mui/material'
+import { Box } from '@mui/material'
+import { ChoiceChip } from '../../../ui/ChoiceChip'
 
 interface FacilityChipsProps {
   options: readonly { value: string; label: string }[]
@@ -15,18 +16,15 @@ export const FacilityChips = ({ options, chosen, onChange, testId }: FacilityChi
     {options.map(({ value, label }) => {
       const isChosen = chosen.includes(value)
       return (
-        <Chip
+        <ChoiceChip
           key={value}
           label={label}
           icon={isChosen ? <Check /> : undefined}
-          color={isChosen ? 'secondaryContainer' : 'default'}
-          variant={isChosen ? 'filled' : 'outlined'}
-          aria-pressed={isChosen}
+          chosen={isChosen}
           onClick={() =>
             onChange(isChosen ? chosen.filter((code) => code !== value) : [...chosen, value])
           }
-          data-testid={`${testId}-${value}`}
-          sx={{ height: 48, borderRadius: 3, fontSize: '0.875rem' }}
+          testId={`${testId}-${value}`}
         />
       )
     })}

@@ -1,8 +1,10 @@
 import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
-import { Box, Chip, IconButton } from '@mui/material'
+import AutoFixHigh from '@mui/icons-material/AutoFixHigh'
+import { Box, Button, IconButton } from '@mui/material'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { useBackToClose } from '../../../ui/back-to-close'
+import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useCore } from '../../../ui/core'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
@@ -72,9 +74,23 @@ function Board({ board }: { board: RoomBoard }) {
     <>
       <FilterBar filters={board.filters} chosen={view.filter} onChoose={view.chooseFilter} />
       {board.isEmpty ? (
-        <EmptyMessage>
-          Belum ada kamar. Atur kos Anda dulu: jumlah lantai, kamar, dan harga.
-        </EmptyMessage>
+        <>
+          <EmptyMessage>
+            Belum ada kamar. Atur kos Anda dulu: jumlah lantai, kamar, dan harga.
+          </EmptyMessage>
+          {board.canSetUp && (
+            <Button
+              fullWidth
+              variant="contained"
+              startIcon={<AutoFixHigh />}
+              component={Link}
+              to="/kamar/tambah"
+              data-testid="board-setup"
+            >
+              Atur kos
+            </Button>
+          )}
+        </>
       ) : view.filter.floors.length === 0 ? (
         <EmptyMessage>Tidak ada kamar di pilihan ini.</EmptyMessage>
       ) : (
@@ -120,21 +136,15 @@ function FilterBar({ filters, chosen, onChoose }: FilterBarProps) {
         pb: 1,
       }}
     >
-      {filters.map(({ key, label }) => {
-        const isChosen = key === chosen.key
-        return (
-          <Chip
-            key={key}
-            label={label}
-            color={isChosen ? 'secondaryContainer' : 'default'}
-            variant={isChosen ? 'filled' : 'outlined'}
-            aria-pressed={isChosen}
-            onClick={() => onChoose(key)}
-            data-testid={`board-filter-${key}`}
-            sx={{ height: 48, borderRadius: 3, fontSize: '0.875rem', flexShrink: 0 }}
-          />
-        )
-      })}
+      {filters.map(({ key, label }) => (
+        <ChoiceChip
+          key={key}
+          label={label}
+          chosen={key === chosen.key}
+          onClick={() => onChoose(key)}
+          testId={`board-filter-${key}`}
+        />
+      ))}
     </Box>
   )
 }

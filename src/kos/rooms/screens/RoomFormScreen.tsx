@@ -59,20 +59,16 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
       <PaddedSectionTitle>Jenis kamar</PaddedSectionTitle>
       <OptionChips
         options={choices.type}
-        value={values.typeId ?? undefined}
+        value={values.typeId}
         onChange={(typeId) => set({ typeId })}
       />
 
       <PaddedSectionTitle>Beda dari jenis kamarnya</PaddedSectionTitle>
       <Stack spacing={2}>
-        <OptionChips
-          options={choices.ac}
-          value={specs.ac ?? undefined}
-          onChange={(ac) => setSpecs({ ac })}
-        />
+        <OptionChips options={choices.ac} value={specs.ac} onChange={(ac) => setSpecs({ ac })} />
         <OptionChips
           options={choices.window}
-          value={specs.window ?? undefined}
+          value={specs.window}
           onChange={(window) => setSpecs({ window })}
         />
         <FacilityChips

@@ -25,13 +25,6 @@ export function Component() {
   )
 }
 
-const priceFields = [
-  { months: 1, label: 'Per bulan' },
-  { months: 3, label: 'Per 3 bulan (boleh kosong)' },
-  { months: 6, label: 'Per 6 bulan (boleh kosong)' },
-  { months: 12, label: 'Per tahun (boleh kosong)' },
-]
-
 function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }) {
   const { choices, canManage } = start
   const goBack = useGoBack()
@@ -72,16 +65,25 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
 
       <PaddedSectionTitle>Harga sewa</PaddedSectionTitle>
       <Stack spacing={2}>
-        {priceFields.map(({ months, label }) => (
-          <MoneyField
-            key={months}
-            label={label}
-            value={values.prices[months] ?? 0}
-            onChange={(price) => set({ prices: { ...values.prices, [months]: price } })}
-            helperText={months > 1 && `Kosong = ${months}× harga per bulan`}
-            testId={`type-price-${months}`}
-          />
-        ))}
+        {choices.periods.map(({ months, label }) => {
+          const price = values.prices[months] ?? 0
+          const field =
+            months === 1
+              ? { label, ...form.checked('price', !price && 'Isi harga sewa per bulan') }
+              : {
+                  label: `${label} (boleh kosong)`,
+                  helperText: `Kosong = ${months}× harga per bulan`,
+                }
+          return (
+            <MoneyField
+              key={months}
+              {...field}
+              value={price}
+              onChange={(typed) => set({ prices: { ...values.prices, [months]: typed } })}
+              testId={`type-price-${months}`}
+            />
+          )
+        })}
       </Stack>
 
       <PaddedSectionTitle>Luas</PaddedSectionTitle>
@@ -102,7 +104,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
       <PaddedSectionTitle>Kasur</PaddedSectionTitle>
       <OptionChips
         options={choices.bed}
-        value={values.bed ?? undefined}
+        value={values.bed}
         onChange={(bed) => set({ bed })}
         testId="type-bed"
       />
@@ -128,7 +130,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
       <PaddedSectionTitle>Jendela</PaddedSectionTitle>
       <OptionChips
         options={choices.window}
-        value={values.window ?? undefined}
+        value={values.window}
         onChange={(window) => set({ window })}
         testId="type-window"
       />
@@ -136,7 +138,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
       <PaddedSectionTitle>Pendingin</PaddedSectionTitle>
       <OptionChips
         options={choices.ac}
-        value={values.ac ?? undefined}
+        value={values.ac}
         onChange={(ac) => set({ ac })}
         testId="type-ac"
       />
@@ -145,7 +147,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
       <Stack spacing={1}>
         <OptionChips
           options={choices.bathroom}
-          value={values.bathroom ?? undefined}
+          value={values.bathroom}
           onChange={(bathroom) => set({ bathroom })}
           testId="type-bath"
         />

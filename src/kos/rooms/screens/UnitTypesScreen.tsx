@@ -1,7 +1,7 @@
-import Add from '@mui/icons-material/Add'
 import BedOutlined from '@mui/icons-material/BedOutlined'
-import { Card, Fab, List, ListItemButton, ListItemIcon, ListItemText } from '@mui/material'
+import { Card, List, ListItemButton, ListItemIcon, ListItemText } from '@mui/material'
 import { Link } from 'react-router'
+import { AddButton } from '../../../ui/AddButton'
 import { atMostLines } from '../../../ui/at-most-lines'
 import { useCore } from '../../../ui/core'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -14,16 +14,7 @@ export function Component() {
       title="Jenis kamar"
       floating={
         list.data?.canManage && (
-          <Fab
-            component={Link}
-            to="/jenis-kamar/baru"
-            variant="extended"
-            color="primary"
-            data-testid="types-add"
-          >
-            <Add sx={{ mr: 1 }} />
-            Jenis kamar
-          </Fab>
+          <AddButton label="Jenis kamar" to="/jenis-kamar/baru" testId="types-add" />
         )
       }
     >

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useState } from 'react'
 import { useCoreClient } from '../../../ui/core'
+import { usePictureUrl } from '../../../ui/picture-url'
 
 /** An address to show the photo by; null when the picture is not on this phone. */
 export function useTypePhoto(id: string) {
@@ -11,12 +11,6 @@ export function useTypePhoto(id: string) {
     queryFn: () => core.roomTypes.photo(id),
     staleTime: 'static',
   })
-  const [url, setUrl] = useState<string>()
-  useEffect(() => {
-    if (!picture) return
-    const made = URL.createObjectURL(new Blob([picture as BlobPart], { type: 'image/jpeg' }))
-    setUrl(made)
-    return () => URL.revokeObjectURL(made)
-  }, [picture])
+  const url = usePictureUrl(picture)
   return picture === null ? null : url
 }

@@ -1,0 +1,19 @@
+import Add from '@mui/icons-material/Add'
+import { Fab, type SvgIcon } from '@mui/material'
+import { Link } from 'react-router'
+
+interface AddButtonProps {
+  label: string
+  /** The page on which it is added. */
+  to: string
+  icon?: typeof SvgIcon
+  testId: string
+}
+
+/** The `floating` button of a page with a list. */
+export const AddButton = ({ label, to, icon: Icon = Add, testId }: AddButtonProps) => (
+  <Fab variant="extended" color="primary" component={Link} to={to} data-testid={testId}>
+    <Icon sx={{ mr: 1 }} />
+    {label}
+  </Fab>
+)
