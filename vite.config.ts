@@ -10,7 +10,9 @@ const load = async <Module>(file: string) =>
       logLevel: 'error',
     })
   ).module
-const { appIdentity } = await load<typeof import('./src/app/identity')>('./src/app/identity.ts')
+const { appIdentity } = await load<typeof import('./src/values/identity')>(
+  './src/values/identity.ts',
+)
 const { brandPalette } = await load<typeof import('./src/ui/brand-palette')>(
   './src/ui/brand-palette.ts',
 )

@@ -1,9 +1,9 @@
 import { expose } from 'comlink'
 import { type CoreApi, coreApi } from '../src/app/api'
-import type { AppContext } from '../src/app/app-context'
 import { startApp } from '../src/app/core'
 import { browserCorePhone } from '../src/platform/core-phone'
 import type { PagePhone } from '../src/platform/phone'
+import type { AppContext } from '../src/store/app-context'
 import { fillWithRooms } from '../test/many-rooms'
 import { median } from './median'
 

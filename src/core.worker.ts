@@ -1,8 +1,8 @@
 import { expose } from 'comlink'
 import { Core, startApp } from './app/core'
-import { keepErrorsWhole } from './app/error-transfer'
 import { browserCorePhone } from './platform/core-phone'
 import type { PagePhone } from './platform/phone'
+import { keepErrorsWhole } from './values/error-transfer'
 
 keepErrorsWhole()
 

@@ -1,10 +1,10 @@
-import { resolveCurrentLocationId } from '../src/admin/locations'
-import { addDays, localDay } from '../src/app/days'
-import { appClock } from '../src/app/db/clock'
-import { newRow } from '../src/app/db/ids'
-import type { LocalDb } from '../src/app/db/local-db'
-import { insertRow } from '../src/app/db/rows'
+import { appClock } from '../src/db/clock'
+import { newRow } from '../src/db/ids'
+import type { LocalDb } from '../src/db/local-db'
+import { insertRow } from '../src/db/rows'
 import { refreshUnitStatus } from '../src/kos/rooms/room-status'
+import { resolveCurrentLocationId } from '../src/store/locations'
+import { addDays, localDay } from '../src/values/days'
 
 const ROOMS_A_FLOOR = 50
 const BILLS_A_LEASE = 6

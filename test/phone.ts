@@ -4,7 +4,7 @@ import { notAvailable } from '../src/platform/not-available'
 import type { Phone } from '../src/platform/phone'
 import { browserUpdate } from '../src/platform/update'
 import { memoryDatabases } from './memory-databases'
-import { memoryFiles } from './platform/memory-files'
+import { memoryFiles } from './memory-files'
 
 /** A plain phone without printer, position and push messages; a test replaces what it is about. */
 export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({

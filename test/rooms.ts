@@ -1,7 +1,7 @@
-import { resolveCurrentLocationId } from '../src/admin/locations'
-import { newRow } from '../src/app/db/ids'
-import { insertRow } from '../src/app/db/rows'
-import type { NewRow } from '../src/app/db/schema/tables'
+import { newRow } from '../src/db/ids'
+import { insertRow } from '../src/db/rows'
+import type { NewRow } from '../src/db/schema/tables'
+import { resolveCurrentLocationId } from '../src/store/locations'
 import type { TestApp } from './store'
 
 export function addRoomType({ db }: TestApp, type: Partial<NewRow<'kos_unit_types'>> = {}) {

@@ -1,6 +1,6 @@
 import { afterEach } from 'vitest'
-import { setAppClock } from '../src/app/db/clock'
-import { loadHash } from '../src/app/hash'
+import { setAppClock } from '../src/db/clock'
+import { loadHash } from '../src/values/hash'
 
 await loadHash()
 

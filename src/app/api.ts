@@ -1,12 +1,12 @@
-import { branchesApi } from '../admin/branches-api'
-import { profileApi } from '../admin/profile-api'
-import { signInApi } from '../admin/sign-in-api'
-import { staffApi } from '../admin/staff-api'
+import { profileApi } from '../admin/business/api'
+import { branchesApi } from '../admin/locations/api'
+import { signInApi } from '../admin/sign-in/api'
+import { staffApi } from '../admin/staff/api'
 import { kosHomeApi } from '../kos/home/api'
+import { roomTypesApi } from '../kos/room-types/api'
 import { roomsApi } from '../kos/rooms/api'
-import { roomTypesApi } from '../kos/rooms/types-api'
+import type { AppContext } from '../store/app-context'
 import { appApi } from './app-api'
-import type { AppContext } from './app-context'
 
 /** All that screens may ask of the core, by subject. */
 export const coreApi = (app: AppContext) => ({

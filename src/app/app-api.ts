@@ -1,6 +1,6 @@
-import type { AppContext } from './app-context'
+import type { AppContext } from '../store/app-context'
+import { firstScreen } from '../store/first-screen'
 import { DemoContext, leaveDemo, openDemo } from './demo'
-import { firstScreen } from './first-screen'
 
 export const appApi = (app: AppContext) => ({
   firstScreen: () => firstScreen(app),

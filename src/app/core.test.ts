@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { testPhone } from '../../test/phone'
 import { emptyApp, newStore, restart, testStore } from '../../test/store'
 import type { Device } from '../platform/device'
-import { AppError } from './app-error'
+import { AppError } from '../values/app-error'
+import { plainError, restoredError } from '../values/error-transfer'
 import { Core } from './core'
-import { plainError, restoredError } from './error-transfer'
 
 test('screens reach the functions of the core by name, and nothing else', async () => {
   const { app } = await testStore()

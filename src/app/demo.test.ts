@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
 import { testPhone } from '../../test/phone'
+import type { SqliteConnection } from '../db/local-db'
 import type { RoomBoard } from '../kos/rooms/room-board'
+import type { Job } from '../store/periodic-work'
 import { Core, startApp } from './core'
-import type { SqliteConnection } from './db/local-db'
-import type { Job } from './periodic-work'
 
 const demoFile = '/kos-contoh/dravio.db'
 

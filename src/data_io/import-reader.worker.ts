@@ -1,5 +1,5 @@
 import { expose } from 'comlink'
-import { keepErrorsWhole } from '../app/error-transfer'
+import { keepErrorsWhole } from '../values/error-transfer'
 import { readImportSheet } from './import-reader'
 
 keepErrorsWhole()

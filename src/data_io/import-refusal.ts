@@ -1,4 +1,4 @@
-import { AppError } from '../app/app-error'
+import { AppError } from '../values/app-error'
 
 /** Ends the reading of a picked file with a text for the user. */
 export const refusal = (message: string) => new AppError('VALIDATION', message)

@@ -1,4 +1,4 @@
-import { groupDigits } from '../app/money'
+import { groupDigits } from '../values/money'
 import { refusal } from './import-refusal'
 
 export interface ImportRow {

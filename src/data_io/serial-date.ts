@@ -1,4 +1,4 @@
-import { addDays, type Day } from '../app/days'
+import { addDays, type Day } from '../values/days'
 
 /**
  * The day that a spreadsheet stores as a number. Spreadsheets count a 29 February 1900 that never

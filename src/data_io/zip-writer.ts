@@ -1,4 +1,4 @@
-import { joinBytes } from '../app/bytes'
+import { joinBytes } from '../values/bytes'
 
 export interface ZipFile {
   name: string

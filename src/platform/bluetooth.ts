@@ -1,4 +1,4 @@
-import { AppError } from '../app/app-error'
+import { AppError } from '../values/app-error'
 import { classicPrinters } from './bluetooth-classic'
 import { type BluetoothRadio, lowEnergyPrinters } from './bluetooth-low-energy'
 import { notAvailable } from './not-available'

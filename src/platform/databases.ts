@@ -1,5 +1,5 @@
 import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
-import type { SqliteConnection } from '../app/db/local-db'
+import type { SqliteConnection } from '../db/local-db'
 
 /** Where database files live, by path: "/dravio.db". */
 export interface Databases {

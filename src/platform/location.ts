@@ -1,4 +1,4 @@
-import { appIdentity } from '../app/identity'
+import { appIdentity } from '../values/identity'
 import { notAvailable } from './not-available'
 
 export interface Position {

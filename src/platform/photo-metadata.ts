@@ -1,4 +1,4 @@
-import { joinBytes } from '../app/bytes'
+import { joinBytes } from '../values/bytes'
 
 /**
  * The same picture without what tells where, when and with what it was taken. Only how to turn it

@@ -1,4 +1,4 @@
-import { AppError } from '../app/app-error'
+import { AppError } from '../values/app-error'
 
 export interface PhotoLimits {
   maxWidth: number

@@ -1,4 +1,4 @@
-import { readJsonObject } from '../app/json'
+import { readJsonObject } from '../values/json'
 import { notAvailable } from './not-available'
 
 /** Texts by name: "type", "ticket_id". */

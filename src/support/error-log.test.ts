@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
-import { AppError } from '../app/app-error'
-import { openLocalDb } from '../app/db/local-db'
+import { openLocalDb } from '../db/local-db'
+import { AppError } from '../values/app-error'
 import { ErrorLog } from './error-log'
 
 const open = () => openLocalDb(memoryDatabases().open('/dravio.db'))

@@ -1,8 +1,8 @@
-import { AppError } from '../app/app-error'
-import { nowIso } from '../app/db/clock'
-import type { LocalDb } from '../app/db/local-db'
-import { sha256Hex } from '../app/hash'
-import { isObject, readJsonList } from '../app/json'
+import { nowIso } from '../db/clock'
+import type { LocalDb } from '../db/local-db'
+import { AppError } from '../values/app-error'
+import { sha256Hex } from '../values/hash'
+import { isObject, readJsonList } from '../values/json'
 import { redactDiagnosticText } from './redact'
 
 const MAX_KINDS = 100

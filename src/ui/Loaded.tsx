@@ -1,7 +1,7 @@
 import { Box, Button, CircularProgress, Typography } from '@mui/material'
 import type { UseQueryResult } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useState } from 'react'
-import { errorText } from '../app/app-error'
+import { errorText } from '../values/app-error'
 
 /** Shows what was read, and before that, or when it failed, a page that says so. */
 export function Loaded<T>({

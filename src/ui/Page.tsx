@@ -2,7 +2,7 @@ import ArrowBack from '@mui/icons-material/ArrowBack'
 import { AppBar, Box, IconButton, Toolbar, Typography } from '@mui/material'
 import { type ReactNode, useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { appIdentity } from '../app/identity'
+import { appIdentity } from '../values/identity'
 import { MaxWidthBox } from './layout'
 
 interface PageProps {

@@ -1,5 +1,5 @@
 import { argbFromHex, Hct, hexFromArgb, SchemeTonalSpot } from '@material/material-color-utilities'
-import { appIdentity } from '../app/identity'
+import { appIdentity } from '../values/identity'
 
 /**
  * All colours follow from the brand colour, so that light and dark always match. The build works

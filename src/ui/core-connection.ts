@@ -1,8 +1,8 @@
 import { proxy, wrap } from 'comlink'
 import type { CoreApi } from '../app/api'
-import { keepErrorsWhole } from '../app/error-transfer'
 import type { CoreWorker } from '../core.worker'
 import { browserPagePhone } from '../platform/page-phone'
+import { keepErrorsWhole } from '../values/error-transfer'
 import { reportPageEvents } from './page-events'
 
 /** The core's functions as the page sees them: the same names, answered later. */

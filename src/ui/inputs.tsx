@@ -12,8 +12,8 @@ import {
   Typography,
 } from '@mui/material'
 import { useRef, useState } from 'react'
-import { addDays, type Day, localDay, shortDateText } from '../app/days'
-import { amountOf, groupDigits, groupTypedDigits, rupiahText } from '../app/money'
+import { addDays, type Day, localDay, shortDateText } from '../values/days'
+import { amountOf, groupDigits, groupTypedDigits, rupiahText } from '../values/money'
 
 interface MoneyFieldProps extends Omit<TextFieldProps, 'value' | 'onChange'> {
   /** 0 shows as an empty field. */

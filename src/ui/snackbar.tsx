@@ -1,7 +1,7 @@
 import { Button, Snackbar } from '@mui/material'
 import { lazy, Suspense, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { AppError, errorText } from '../app/app-error'
+import { AppError, errorText } from '../values/app-error'
 import { inTurn } from './in-turn'
 import { sharedValue } from './shared-value'
 

@@ -1,15 +1,15 @@
 import { lazy, Suspense } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useMatches } from 'react-router'
+import type { FirstScreen } from '../../store/first-screen'
 import { useCore } from '../../ui/core'
 import { Loaded } from '../../ui/Loaded'
-import type { FirstScreen } from '../first-screen'
 import { WelcomeScreen } from './WelcomeScreen'
 
 const SignInScreen = lazy(async () => ({
-  default: (await import('../../admin/screens/SignInScreen')).SignInScreen,
+  default: (await import('../../admin/sign-in/screens/SignInScreen')).SignInScreen,
 }))
 const BranchPickerScreen = lazy(async () => ({
-  default: (await import('../../admin/screens/BranchPickerScreen')).BranchPickerScreen,
+  default: (await import('../../admin/locations/screens/BranchPickerScreen')).BranchPickerScreen,
 }))
 
 /** Pages need a signed-in user; a route with `handle: { at }` belongs to an earlier stage. */

@@ -1,7 +1,7 @@
 import TabUnselected from '@mui/icons-material/TabUnselected'
 import { Button } from '@mui/material'
 import { MessageScreen } from '../../ui/MessageScreen'
-import { appIdentity } from '../identity'
+import { appIdentity } from '../../values/identity'
 
 export const OtherTabScreen = ({ onTakeOver }: { onTakeOver: () => void }) => (
   <MessageScreen

@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { isRouteErrorResponse, Link, useRouteError } from 'react-router'
 import { useCoreClient } from '../../ui/core'
 import { MessageScreen } from '../../ui/MessageScreen'
-import { errorText } from '../app-error'
+import { errorText } from '../../values/app-error'
 
 /** A page that failed to draw, or one that does not exist. */
 export function PageErrorScreen() {

@@ -3,8 +3,8 @@ import { Box, Button } from '@mui/material'
 import { useState } from 'react'
 import { MessageScreen } from '../../ui/MessageScreen'
 import { TechnicalText } from '../../ui/TechnicalText'
-import { errorText } from '../app-error'
-import { appIdentity } from '../identity'
+import { errorText } from '../../values/app-error'
+import { appIdentity } from '../../values/identity'
 
 /** Nothing else runs yet, so this screen stands on its own. */
 export function StartErrorScreen({ error }: { error: unknown }) {

@@ -4,7 +4,7 @@ import Storefront from '@mui/icons-material/Storefront'
 import { Box, Button, Typography } from '@mui/material'
 import { Link } from 'react-router'
 import { useAction } from '../../ui/core'
-import { appIdentity } from '../identity'
+import { appIdentity } from '../../values/identity'
 
 const lyingPhone = '@media (max-height: 519px) and (orientation: landscape)'
 

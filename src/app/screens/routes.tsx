@@ -1,9 +1,9 @@
 import { createBrowserRouter, type RouteObject } from 'react-router'
-import { branchRoutes } from '../../admin/screens/branch-routes'
-import { profileRoutes } from '../../admin/screens/profile-routes'
-import { staffRoutes } from '../../admin/screens/staff-routes'
-import { roomRoutes } from '../../kos/rooms/screens/room-routes'
-import { typeRoutes } from '../../kos/rooms/screens/type-routes'
+import { profileRoutes } from '../../admin/business/screens/routes'
+import { branchRoutes } from '../../admin/locations/screens/routes'
+import { staffRoutes } from '../../admin/staff/screens/routes'
+import { typeRoutes } from '../../kos/room-types/screens/routes'
+import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
 
@@ -13,7 +13,7 @@ const pages: RouteObject[] = [
   {
     path: 'toko-baru',
     handle: { at: 'welcome' } satisfies PageHandle,
-    lazy: () => import('../../admin/screens/StoreSetupScreen'),
+    lazy: () => import('../../admin/business/screens/StoreSetupScreen'),
   },
   ...staffRoutes,
   ...branchRoutes,

@@ -1,4 +1,4 @@
-import type { AppContext } from '../../app/app-context'
+import type { AppContext } from '../../store/app-context'
 import { kosHomeView } from './home-menu'
 
 export const kosHomeApi = (app: AppContext) => ({

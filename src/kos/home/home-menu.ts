@@ -1,6 +1,6 @@
-import { businessProfile } from '../../admin/business-profile'
-import type { StoreService } from '../../admin/store-service'
-import type { PermissionKey } from '../../app/catalog/module-catalog'
+import type { PermissionKey } from '../../catalog/module-catalog'
+import { businessProfile } from '../../store/business-profile'
+import type { StoreService } from '../../store/store-service'
 
 export interface MenuEntry {
   key: string

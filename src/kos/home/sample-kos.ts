@@ -1,8 +1,8 @@
-import type { StoreService } from '../../admin/store-service'
+import type { StoreService } from '../../store/store-service'
+import { saveUnitType } from '../room-types/room-type-form'
 import { addRooms } from '../rooms/add-rooms'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
-import { saveUnitType } from '../rooms/room-type-form'
-import { setKosMode } from './kos-settings'
+import { setKosMode } from '../settings/kos-settings'
 
 /** The house in which people try the app, made through the same functions as a real one. */
 export function seedSampleKos(store: StoreService) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { addRoom, addRoomType } from '../../../test/rooms'
 import { addLocation, addStaff, signInAs, testStore } from '../../../test/store'
-import { saveKosSettings } from '../home/kos-settings'
+import { saveKosSettings } from '../settings/kos-settings'
 import { type CodePattern, generateRoomCodes } from './room-codes'
 
 const plan = (...rooms: number[]) =>

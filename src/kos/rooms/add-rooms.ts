@@ -1,12 +1,12 @@
-import { writeAudit } from '../../admin/audit'
-import { currentLocationSummary, resolveCurrentLocationId } from '../../admin/locations'
-import type { StoreService } from '../../admin/store-service'
-import { AppError } from '../../app/app-error'
-import { moduleCatalog } from '../../app/catalog/module-catalog'
-import { newRow } from '../../app/db/ids'
-import type { LocalDb } from '../../app/db/local-db'
-import { insertRow } from '../../app/db/rows'
-import { enabledRentKinds, listActiveLocations } from '../home/kos-settings'
+import { moduleCatalog } from '../../catalog/module-catalog'
+import { newRow } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { insertRow } from '../../db/rows'
+import { writeAudit } from '../../store/audit'
+import { currentLocationSummary, resolveCurrentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { enabledRentKinds, listActiveLocations } from '../settings/kos-settings'
 import {
   type CodePattern,
   type FloorRoomsPlan,

@@ -1,4 +1,4 @@
-import type { AppContext } from '../../app/app-context'
+import type { AppContext } from '../../store/app-context'
 import { addRooms, addRoomsChoices, type NewRooms } from './add-rooms'
 import { bulkUpdateUnits, typeChoices } from './bulk-change'
 import { roomBoard } from './room-board'

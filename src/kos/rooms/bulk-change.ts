@@ -1,12 +1,12 @@
-import { writeAudit } from '../../admin/audit'
-import type { StoreService } from '../../admin/store-service'
-import { notFound } from '../../app/app-error'
-import type { LocalDb } from '../../app/db/local-db'
-import { changeRow } from '../../app/db/rows'
-import { rupiahText } from '../../app/money'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow } from '../../db/rows'
+import { writeAudit } from '../../store/audit'
+import type { StoreService } from '../../store/store-service'
+import { notFound } from '../../values/app-error'
+import { rupiahText } from '../../values/money'
+import { type UtilityRule, utilityRuleJson } from '../settings/utility-rules'
 import { listUnitTypes, loadKosUnitType } from './room-records'
 import { type KosUnit, unitTypePricesByMonths } from './rooms'
-import { type UtilityRule, utilityRuleJson } from './utility-rules'
 
 export const typeChoices = (db: LocalDb) =>
   listUnitTypes(db, { activeOnly: true }).map((type) => ({

@@ -1,5 +1,5 @@
-import type { StoreService } from '../../admin/store-service'
-import { shortDateText } from '../../app/days'
+import type { StoreService } from '../../store/store-service'
+import { shortDateText } from '../../values/days'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
 import { unitFloor } from './rooms'
 

@@ -1,4 +1,4 @@
-import { AppError } from '../../app/app-error'
+import { AppError } from '../../values/app-error'
 
 /** "BEBAS" codes are typed; all others follow from the number of rooms on each floor. */
 export type CodePattern = 'PER_LANTAI' | 'PER_LANTAI_NOMOR' | 'HURUF' | 'URUT'

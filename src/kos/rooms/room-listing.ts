@@ -1,7 +1,7 @@
-import { businessToday } from '../../admin/business-zone'
-import type { StoreService } from '../../admin/store-service'
-import type { Day } from '../../app/days'
-import type { LocalDb } from '../../app/db/local-db'
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import type { Day } from '../../values/days'
 import { listUnitTypes } from './room-records'
 import { unitStatusLabel } from './room-status'
 import {

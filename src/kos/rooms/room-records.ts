@@ -1,5 +1,5 @@
-import { AppError, notFound } from '../../app/app-error'
-import type { LocalDb } from '../../app/db/local-db'
+import type { LocalDb } from '../../db/local-db'
+import { AppError, notFound } from '../../values/app-error'
 import {
   type KosUnit,
   type KosUnitType,

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
-import { addDays } from '../../app/days'
-import type { NewRow } from '../../app/db/schema/tables'
+import type { NewRow } from '../../db/schema/tables'
+import { addDays } from '../../values/days'
 import { type LeaseSpan, refreshUnitStatus, unitStatusOf } from './room-status'
 
 type LeaseColumns = Partial<NewRow<'kos_leases'>>

@@ -1,7 +1,7 @@
-import { moduleCatalog } from '../../app/catalog/module-catalog'
-import type { Row } from '../../app/db/schema/tables'
-import { isText, readJsonList, readJsonObject } from '../../app/json'
-import { capitalizeFirst } from '../../app/letter-case'
+import { moduleCatalog } from '../../catalog/module-catalog'
+import type { Row } from '../../db/schema/tables'
+import { isText, readJsonList, readJsonObject } from '../../values/json'
+import { capitalizeFirst } from '../../values/letter-case'
 
 const { kos } = moduleCatalog
 

@@ -1,12 +1,13 @@
-import { writeAudit } from '../../admin/audit'
-import { resolveCurrentLocationId } from '../../admin/locations'
-import type { StoreService } from '../../admin/store-service'
-import { AppError } from '../../app/app-error'
-import { asOptions, moduleCatalog } from '../../app/catalog/module-catalog'
-import { nowIso } from '../../app/db/clock'
-import { changeRow } from '../../app/db/rows'
-import { readJsonObject } from '../../app/json'
-import { capitalizeFirst } from '../../app/letter-case'
+import { asOptions, moduleCatalog } from '../../catalog/module-catalog'
+import { nowIso } from '../../db/clock'
+import { changeRow } from '../../db/rows'
+import { writeAudit } from '../../store/audit'
+import { resolveCurrentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { readJsonObject } from '../../values/json'
+import { capitalizeFirst } from '../../values/letter-case'
+import { ownUtilityRule, type UtilityRule, utilityRuleJson } from '../settings/utility-rules'
 import {
   checkRoomCode,
   listUnitTypes,
@@ -26,7 +27,6 @@ import {
   unitFloor,
   unitTypeSpecs,
 } from './rooms'
-import { ownUtilityRule, type UtilityRule, utilityRuleJson } from './utility-rules'
 
 const { kos } = moduleCatalog
 

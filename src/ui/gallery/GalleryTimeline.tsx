@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { addDays } from '../../app/days'
+import { addDays } from '../../values/days'
 import { OptionChips } from '../OptionChips'
 import { showSnack } from '../snackbar'
 import { PeriodBar } from '../timeline/PeriodBar'

@@ -1,4 +1,4 @@
-import { AppError } from '../../app/app-error'
+import { AppError } from '../../values/app-error'
 
 /** Where the finger went, in the pad's own coordinates. */
 export type Stroke = readonly { x: number; y: number }[]

@@ -1,7 +1,7 @@
 import ChevronLeft from '@mui/icons-material/ChevronLeft'
 import ChevronRight from '@mui/icons-material/ChevronRight'
 import { memo } from 'react'
-import { type Day, shortDateText } from '../../app/days'
+import { type Day, shortDateText } from '../../values/days'
 import { type BoardSizes, placeStay, type TimelineRow, type TimelineStay } from './board-layout'
 import { petStayStatusStyle } from './stay-status'
 import type { TimelineGridProps } from './TimelineGrid'

@@ -1,7 +1,7 @@
 import ChevronLeft from '@mui/icons-material/ChevronLeft'
 import ChevronRight from '@mui/icons-material/ChevronRight'
 import { Box, IconButton, Typography } from '@mui/material'
-import { addDays, type Day } from '../../app/days'
+import { addDays, type Day } from '../../values/days'
 import { dateRangeLabel } from './day-ranges'
 
 interface PeriodBarProps {

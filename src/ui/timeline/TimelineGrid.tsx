@@ -1,7 +1,7 @@
 import { styled } from '@mui/material'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useLayoutEffect, useMemo, useRef } from 'react'
-import { addDays, type Day, parseYmd } from '../../app/days'
+import { addDays, type Day, parseYmd } from '../../values/days'
 import { atMostLines } from '../at-most-lines'
 import { useElementWidth } from '../element-width'
 import { BoardRow } from './BoardRow'

@@ -1,4 +1,4 @@
-import { addDays, type Day, daysBetween } from '../../app/days'
+import { addDays, type Day, daysBetween } from '../../values/days'
 
 export interface TimelineRow {
   id: string

@@ -1,4 +1,4 @@
-import { type Day, shortDateText } from '../../app/days'
+import { type Day, shortDateText } from '../../values/days'
 
 /** "5 Mar", "5–9 Mar" or "28 Feb–3 Mar" */
 export function stayDateRangeText(from: Day, to: Day) {

@@ -2,13 +2,13 @@ import ChevronRight from '@mui/icons-material/ChevronRight'
 import { Card, List, ListItemButton, ListItemText, Typography } from '@mui/material'
 import { lazy, Suspense, useState } from 'react'
 import { Link } from 'react-router'
-import { DemoBanner } from '../../../app/screens/DemoBanner'
 import { useAction, useCore } from '../../../ui/core'
+import { DemoBanner } from '../../../ui/DemoBanner'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
 const ChangeMyPinDialog = lazy(async () => ({
-  default: (await import('../../../admin/screens/ChangeMyPinDialog')).ChangeMyPinDialog,
+  default: (await import('../../../admin/staff/screens/ChangeMyPinDialog')).ChangeMyPinDialog,
 }))
 
 export function Component() {

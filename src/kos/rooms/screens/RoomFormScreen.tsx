@@ -2,15 +2,15 @@ import { Button, Stack, TextField } from '@mui/material'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { askConfirmation } from '../../../ui/confirm'
 import { useAction, useFreshCore } from '../../../ui/core'
+import { FacilityChips } from '../../../ui/FacilityChips'
 import { required, useForm } from '../../../ui/form'
 import { MoneyField } from '../../../ui/inputs'
 import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 import type { RoomForm } from '../save-room'
-import { FacilityChips } from './FacilityChips'
-import { UtilityRuleEditor } from './UtilityRuleEditor'
 
 export function Component() {
   const { id = '' } = useParams()

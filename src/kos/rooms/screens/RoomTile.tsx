@@ -2,8 +2,8 @@ import AcUnit from '@mui/icons-material/AcUnit'
 import BathtubOutlined from '@mui/icons-material/BathtubOutlined'
 import CheckCircle from '@mui/icons-material/CheckCircle'
 import { Box, ButtonBase, Typography } from '@mui/material'
+import { useLongPress } from '../../../ui/long-press'
 import type { RoomTile as Tile } from '../room-board'
-import { useLongPress } from './long-press'
 import { roomToneOf } from './room-tone'
 
 interface RoomTileProps {

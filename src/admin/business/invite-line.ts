@@ -1,0 +1,41 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
+import { writeAudit } from '../../store/audit'
+import { changeSetting, readSettingObject } from '../../store/settings'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+
+const { ownSetting, texts } = moduleCatalog.invite
+const { key, field } = ownSetting.kos
+
+/** Nothing until the owner has chosen; receipts carry the line unless it is `false`. */
+export function inviteLineShown(db: LocalDb): boolean | undefined {
+  const shown = readSettingObject(db, key)[field]
+  return typeof shown === 'boolean' ? shown : undefined
+}
+
+const isOwner = ({ session }: StoreService) => session.systemRole === 'OWNER'
+
+export interface InviteLineView {
+  title: string
+  hint: string
+  shown: boolean
+  /** Why the signed-in person can't change it. */
+  locked: string | undefined
+}
+
+export const inviteLineView = (store: StoreService): InviteLineView => ({
+  title: texts.settingTitle,
+  hint: texts.settingHint,
+  shown: inviteLineShown(store.db) !== false,
+  locked: isOwner(store) ? undefined : texts.onlyOwner,
+})
+
+export function setInviteLine(store: StoreService, show: boolean) {
+  if (!isOwner(store)) throw new AppError('FORBIDDEN', texts.onlyOwner)
+  store.db.transaction(() => {
+    const before = { show: inviteLineShown(store.db) ?? null }
+    changeSetting(store.db, key, { [field]: show })
+    writeAudit(store, 'INVITE_SETTING', 'settings', key, { show }, { before })
+  })
+}

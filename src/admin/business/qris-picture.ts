@@ -1,0 +1,14 @@
+import { appClock } from '../../db/clock'
+import type { Files } from '../../platform/files'
+import type { StoreService } from '../../store/store-service'
+import { savePaymentSettings } from './payment-settings'
+
+/** Stores the JPEG that buyers scan, in place of the one before. */
+export async function saveQrisPicture(store: StoreService, files: Files, picture: Uint8Array) {
+  store.requirePermission('settings.manage')
+  const path = `qris_${appClock().getTime()}.jpg`
+  await files.write(path, picture)
+  const { qrisImagePath: older } = savePaymentSettings(store, () => ({ qrisImagePath: path }))
+  // A file that stays behind harms nobody.
+  if (older && older !== path) await files.remove(older).catch(() => {})
+}

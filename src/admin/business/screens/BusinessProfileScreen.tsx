@@ -1,0 +1,98 @@
+import { Box, Button, InputAdornment, Stack, TextField, Typography } from '@mui/material'
+import type { ProfileForm } from '../../../store/business-profile'
+import { SwitchRow } from '../../../ui/choice-rows'
+import { useAction, useFreshCore } from '../../../ui/core'
+import { required, useForm } from '../../../ui/form'
+import { Loaded } from '../../../ui/Loaded'
+import { OptionChips } from '../../../ui/OptionChips'
+import { Page, useGoBack } from '../../../ui/Page'
+import { appIdentity } from '../../../values/identity'
+import { rupiahText } from '../../../values/money'
+import type { InviteLineView } from '../invite-line'
+import { InviteLineSwitch } from './InviteLineSwitch'
+
+const roundingChoices = [0, 100, 500, 1000].map((value) => ({
+  value,
+  label: value ? rupiahText(value) : 'Tidak dibulatkan',
+}))
+
+export function Component() {
+  const profile = useFreshCore(['business-profile'], (core) => core.profile.view())
+  return (
+    <Page title="Profil toko & pajak" width={760}>
+      <Loaded from={profile}>{(view) => <ProfileEditor {...view} />}</Loaded>
+    </Page>
+  )
+}
+
+function ProfileEditor({
+  form: saved,
+  inviteLine,
+}: {
+  form: ProfileForm
+  inviteLine: InviteLineView
+}) {
+  const save = useAction((core) => core.profile.save, 'Profil disimpan')
+  const goBack = useGoBack()
+  const form = useForm(saved)
+  const { values } = form
+  return (
+    <Stack
+      component="form"
+      noValidate
+      spacing={2}
+      onSubmit={form.submit(async (typed) => {
+        if (await save.run(typed)) goBack()
+      })}
+    >
+      <TextField
+        label={appIdentity.businessNameLabel}
+        autoCapitalize="words"
+        {...form.text('name', { check: required })}
+      />
+      <TextField label="Alamat" multiline minRows={2} {...form.text('address')} />
+      <TextField label="No. HP / WhatsApp toko" type="tel" {...form.text('phone')} />
+      <TextField label="Tulisan di bawah nota" {...form.text('receiptFooter')} />
+      <InviteLineSwitch {...inviteLine} />
+      <TextField
+        label="Pajak (%)"
+        placeholder="kosong = tanpa pajak"
+        slotProps={{ htmlInput: { inputMode: 'decimal' } }}
+        {...form.text('taxPercent')}
+      />
+      <SwitchRow
+        label="Harga sudah termasuk pajak"
+        checked={values.taxInclusive}
+        onChange={(taxInclusive) => form.set({ taxInclusive })}
+      />
+      <Box role="group" aria-label="Pembulatan tunai">
+        <Typography gutterBottom>Pembulatan tunai</Typography>
+        <OptionChips
+          options={roundingChoices}
+          value={values.roundingUnit}
+          onChange={(roundingUnit) => form.set({ roundingUnit })}
+          testId="profile-rounding"
+        />
+      </Box>
+      <SwitchRow
+        label="Barang boleh dijual walau stok habis"
+        hint="Stok jadi minus dan bisa dikoreksi nanti. Matikan agar penjualan ditolak saat stok tidak cukup."
+        checked={values.allowNegativeStock}
+        onChange={(allowNegativeStock) => form.set({ allowNegativeStock })}
+      />
+      <TextField
+        label="Batas diskon kasir (%)"
+        slotProps={{
+          input: { endAdornment: <InputAdornment position="end">%</InputAdornment> },
+          htmlInput: { inputMode: 'decimal', 'data-testid': 'profile-max-discount' },
+        }}
+        {...form.text('discountPercent', {
+          help: 'Di atas batas ini kasir butuh username & PIN supervisor',
+        })}
+      />
+      <Button type="submit" variant="contained" disabled={save.busy} data-testid="profile-save">
+        {save.busy ? 'Menyimpan…' : 'Simpan'}
+      </Button>
+    </Stack>
+  )
+}

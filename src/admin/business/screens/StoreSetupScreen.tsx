@@ -1,0 +1,162 @@
+import {
+  Button,
+  Card,
+  CardContent,
+  Checkbox,
+  FormControlLabel,
+  Link,
+  RadioGroup,
+  Stack,
+  TextField,
+  Typography,
+} from '@mui/material'
+import { RadioRow } from '../../../ui/choice-rows'
+import { useAction, useCore } from '../../../ui/core'
+import { required, useForm } from '../../../ui/form'
+import { Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import { PinField } from '../../../ui/PinField'
+import { PaddedSectionTitle } from '../../../ui/rows'
+import { phoneProblem, pinProblem, usernameProblem } from '../../../values/account-rules'
+import { appIdentity, privacyUrl, termsUrl } from '../../../values/identity'
+
+export function Component() {
+  const choices = useCore(['setup-choices'], (core) => core.signIn.setupChoices())
+  const create = useAction((core) => core.signIn.createStore)
+  const form = useForm({
+    name: '',
+    address: '',
+    phone: '',
+    kosMode: 'SEDERHANA',
+    ownerName: '',
+    username: '',
+    pin: '',
+    repeatedPin: '',
+    ownerPhone: '',
+    agreed: false,
+  })
+  const { values } = form
+
+  return (
+    <Page title="Buat toko baru" width={760}>
+      <Loaded from={choices}>
+        {({ kosModes, prepared }) => (
+          <Stack
+            component="form"
+            noValidate
+            spacing={2}
+            onSubmit={form.submit(({ agreed, repeatedPin, kosMode, ...store }) =>
+              create.run(store, kosMode),
+            )}
+          >
+            <PaddedSectionTitle>Data usaha</PaddedSectionTitle>
+            <TextField
+              label={appIdentity.businessNameLabel}
+              autoCapitalize="words"
+              {...form.text('name', { check: required })}
+            />
+            <TextField label="Alamat (opsional)" multiline minRows={2} {...form.text('address')} />
+            <TextField
+              label="No. HP / WhatsApp toko (opsional)"
+              type="tel"
+              {...form.text('phone')}
+            />
+
+            <PaddedSectionTitle>Kos Anda dikelola bagaimana?</PaddedSectionTitle>
+            <RadioGroup
+              aria-label="Kos Anda dikelola bagaimana?"
+              value={values.kosMode}
+              onChange={(_, kosMode) => !create.busy && form.set({ kosMode })}
+            >
+              {kosModes.map(({ code, label, subtitle }) => (
+                <RadioRow
+                  key={code}
+                  value={code}
+                  label={label}
+                  hint={subtitle}
+                  testId={`setup-${code}`}
+                />
+              ))}
+            </RadioGroup>
+
+            <PaddedSectionTitle>Akun Pemilik</PaddedSectionTitle>
+            <TextField
+              label="Nama pemilik"
+              autoCapitalize="words"
+              {...form.text('ownerName', { check: required })}
+            />
+            <TextField
+              label="Username"
+              autoCapitalize="none"
+              autoComplete="username"
+              {...form.text('username', {
+                check: (text) => usernameProblem(text.trim().toLowerCase()),
+                help: '3–32 huruf kecil/angka, mis. sari',
+              })}
+            />
+            <PinField label="PIN (4–8 angka)" {...form.text('pin', { check: pinProblem })} />
+            <PinField
+              label="Ulangi PIN"
+              {...form.text('repeatedPin', {
+                check: (pin) => pin !== values.pin && 'PIN tidak sama',
+              })}
+            />
+            <TextField
+              label="No. HP pemilik (opsional)"
+              type="tel"
+              {...form.text('ownerPhone', {
+                check: phoneProblem,
+                help: 'Untuk Akun Dravio. Login tetap dengan PIN.',
+              })}
+            />
+
+            <Card>
+              <CardContent>
+                <Typography variant="subtitle1" component="h2" gutterBottom>
+                  {appIdentity.preparedItemsHeading}
+                </Typography>
+                {prepared.map((line) => (
+                  <Typography key={line} variant="body2">
+                    • {line}
+                  </Typography>
+                ))}
+              </CardContent>
+            </Card>
+
+            <FormControlLabel
+              data-testid="terms-accept"
+              control={
+                <Checkbox
+                  checked={values.agreed}
+                  onChange={(_, agreed) => form.set({ agreed })}
+                  slotProps={{ input: { 'data-testid': 'terms-accept-box' } as object }}
+                />
+              }
+              label={
+                <>
+                  Saya sudah membaca dan menyetujui{' '}
+                  <OutsideLink href={termsUrl}>Syarat Layanan</OutsideLink> dan{' '}
+                  <OutsideLink href={privacyUrl}>Kebijakan Privasi</OutsideLink> Dravio
+                </>
+              }
+            />
+            <Button
+              type="submit"
+              variant="contained"
+              disabled={!values.agreed || create.busy}
+              data-testid="create-store"
+            >
+              {create.busy ? 'Menyimpan…' : 'Buat toko'}
+            </Button>
+          </Stack>
+        )}
+      </Loaded>
+    </Page>
+  )
+}
+
+const OutsideLink = ({ href, children }: { href: string; children: string }) => (
+  <Link href={href} target="_blank" rel="noreferrer">
+    {children}
+  </Link>
+)

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { emptyApp, newStore, testStore } from '../../../test/store'
+import type { Row } from '../../db/schema/tables'
+
+const counts = [
+  'business_profile',
+  'locations',
+  'roles',
+  'users',
+  'units',
+  'categories',
+  'cash_accounts',
+  'module_flags',
+]
+
+test('an empty phone becomes a store with its owner signed in', async () => {
+  const { app, core, db } = await emptyApp()
+  expect(core.app.firstScreen()).toBe('welcome')
+  await core.signIn.createStore(
+    { ...newStore, username: ' Sari ', ownerPhone: ' 0812-3456-7890' },
+    'SEDERHANA',
+  )
+  expect(core.app.firstScreen()).toBe('home')
+  expect(app.session).toMatchObject({ name: 'Sari Dewi', systemRole: 'OWNER' })
+  expect(counts.map((table) => db.select(`SELECT * FROM ${table}`).length)).toEqual([
+    1, 1, 8, 1, 8, 3, 2, 5,
+  ])
+  expect(db.selectOne('SELECT username, phone FROM users')).toEqual({
+    username: 'sari',
+    phone: '0812-3456-7890',
+  })
+  const profile = db.selectOne<Row<'business_profile'>>('SELECT * FROM business_profile')!
+  expect(profile).toMatchObject({
+    business_type: 'KOS',
+    allow_negative_stock: 1,
+    receipt_footer: 'Terima kasih. Simpan kuitansi ini sebagai bukti bayar.',
+  })
+  expect(db.select('SELECT action, entity_id FROM audit_logs ORDER BY id')).toEqual([
+    { action: 'SETUP_INITIALIZE', entity_id: null },
+    { action: 'ACCEPT_TERMS', entity_id: profile.id },
+  ])
+  await expect(core.signIn.createStore(newStore, 'LENGKAP')).rejects.toThrow(
+    'Aplikasi sudah dikonfigurasi',
+  )
+})
+
+test.each([
+  [{ name: ' ' }, 'Nama usaha wajib diisi'],
+  [{ ownerName: '' }, 'Nama pemilik wajib diisi'],
+  [{ username: 'sa ri' }, 'Username 3–32 karakter (huruf kecil, angka, . _ -)'],
+  [{ pin: ' 1234' }, 'PIN harus 4–8 digit angka'],
+  [{ ownerPhone: '12' }, 'No. HP tidak valid (contoh: 0812-3456-7890)'],
+])('%j is refused and nothing is written', async (change, message) => {
+  const { core, db } = await emptyApp()
+  await expect(core.signIn.createStore({ ...newStore, ...change }, 'LENGKAP')).rejects.toThrow(
+    message,
+  )
+  expect(db.select('SELECT * FROM roles')).toEqual([])
+})
+
+test('when a later step of the set-up fails, the form can be sent again', async () => {
+  const { core, db } = await emptyApp()
+  await expect(core.signIn.createStore(newStore, 'X')).rejects.toThrow('Mode tidak dikenal')
+  expect(db.select('SELECT * FROM business_profile')).toEqual([])
+  await core.signIn.createStore(newStore, 'LENGKAP')
+  expect(core.app.firstScreen()).toBe('home')
+})
+
+test('while a phone joins a store it stays on the welcome page', async () => {
+  const { core, db } = await testStore()
+  db.execute("INSERT INTO sync_flags VALUES ('joining', '1')")
+  expect(core.app.firstScreen()).toBe('welcome')
+})
+
+test('a phone of a store with several branches is asked for its own, once', async () => {
+  const { core, db } = await testStore()
+  db.execute("INSERT INTO settings VALUES ('sync', '{\"enabled\": true}', '')")
+  expect(core.app.firstScreen()).toBe('home')
+  db.execute(
+    "INSERT INTO locations (id, name, created_at, updated_at) VALUES ('b', 'Cimahi', '', '')",
+  )
+  expect(core.app.firstScreen()).toBe('branch')
+  db.execute(
+    'UPDATE settings SET value_json = \'{"enabled": true, "branchChosen": true}\' WHERE key = \'sync\'',
+  )
+  expect(core.app.firstScreen()).toBe('home')
+  core.signIn.signOut()
+  expect(core.app.firstScreen()).toBe('sign-in')
+})

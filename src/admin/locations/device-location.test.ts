@@ -1,0 +1,85 @@
+import { beforeEach, expect, test } from 'vitest'
+import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { newRow } from '../../db/ids'
+import { insertRow } from '../../db/rows'
+import { currentLocationId } from '../../store/locations'
+import { updateSyncSettings } from '../../store/sync-settings'
+
+let store: TestApp & { ownerId: string }
+let main: string
+let other: string
+
+beforeEach(async () => {
+  store = await testStore()
+  main = currentLocationId(store.db) as string
+  other = addLocation(store, { name: 'Cimahi', code: 'CMH' })
+  updateSyncSettings(store.db, { enabled: true, deviceCode: 'H2', branchChosen: true })
+})
+
+const openShift = (number: string) =>
+  insertRow(store.db, 'shifts', {
+    ...newRow(),
+    user_id: store.ownerId,
+    location_id: main,
+    number,
+    opened_at: '2026-10-19',
+  })
+
+const moves = () =>
+  store.db
+    .select<{ user_id: string | null; before_json: string; after_json: string }>(
+      "SELECT user_id, before_json, after_json FROM audit_logs WHERE entity_id = 'sync.locationId'",
+    )
+    .map((row) => ({
+      by: row.user_id,
+      from: JSON.parse(row.before_json).locationId,
+      to: JSON.parse(row.after_json).locationId,
+    }))
+
+const shiftBar = 'Tutup semua shift yang masih terbuka sebelum memindahkan lokasi perangkat.'
+
+test.each([
+  ['CMH-H2-20261019-0001', 'H2', true],
+  ['CMH-H7-20261019-0001', 'H2', false],
+  ['H2-H7-20261019-0001', 'H2', false], // a branch whose code looks like this phone's
+  ['SFT-20261019-0001', 'H2', true], // opened before sync was on
+  ['CMH-H7-20261019-0001', null, true],
+])('the open shift %s holds the phone %s back: %s', (number, deviceCode, holds) => {
+  updateSyncSettings(store.db, { deviceCode })
+  openShift(number)
+  if (holds) expect(() => store.core.branches.moveDevice(other)).toThrow(shiftBar)
+  else store.core.branches.moveDevice(other)
+  expect(currentLocationId(store.db)).toBe(holds ? main : other)
+  expect(moves()).toEqual(holds ? [] : [{ by: store.ownerId, from: main, to: other }])
+  expect(store.app.session).toBeUndefined()
+})
+
+test('the first choice is made once and without a sign-in, also while a shift is open', () => {
+  const { app, core } = store
+  updateSyncSettings(store.db, { branchChosen: false })
+  openShift('SFT-H2-20261019-0001')
+  app.setUser(undefined)
+  addLocation(store, { name: 'Gudang', type: 'WAREHOUSE' })
+  expect(core.app.firstScreen()).toBe('branch')
+  expect(core.branches.picker()).toMatchObject({
+    businessName: 'Kos Melati',
+    stores: [{ title: 'Toko Utama' }, { title: 'Cimahi (CMH)' }],
+  })
+  expect(() => core.branches.choose(other)).toThrow(shiftBar)
+  core.branches.choose(main)
+  expect(moves()).toEqual([{ by: null, from: main, to: main }])
+  expect(core.app.firstScreen()).toBe('sign-in')
+  expect(() => core.branches.choose(other)).toThrow('Cabang HP ini sudah dipilih')
+})
+
+test('only who manages branches moves the phone, and only to one in use', () => {
+  const { core, db, ownerId } = store
+  const closed = addLocation(store, { name: 'Lembang', active: false })
+  expect(() => core.branches.moveDevice(closed)).toThrow('Lokasi "Lembang" tidak aktif')
+  db.execute("UPDATE locations SET deleted_at = '2026' WHERE id = ?", [closed])
+  signInAs(store, ownerId)
+  expect(() => core.branches.moveDevice(closed)).toThrow('Lokasi tidak ditemukan')
+  signInAs(store, addStaff(store, 'CASHIER'))
+  expect(() => core.branches.moveDevice(other)).toThrow('Anda tidak memiliki akses')
+  expect(moves()).toEqual([])
+})

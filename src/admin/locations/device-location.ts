@@ -1,0 +1,63 @@
+import type { LocalDb } from '../../db/local-db'
+import type { AppContext } from '../../store/app-context'
+import { type Actor, writeAudit } from '../../store/audit'
+import { businessProfile } from '../../store/business-profile'
+import { firstScreen } from '../../store/first-screen'
+import { listLocations, requireLocation, resolveCurrentLocationId } from '../../store/locations'
+import { loadSyncSettings, updateSyncSettings } from '../../store/sync-settings'
+import { AppError } from '../../values/app-error'
+
+export const branchPicker = (db: LocalDb) => ({
+  businessName: businessProfile(db).name,
+  stores: listLocations(db, { activeOnly: true, storesOnly: true }),
+})
+
+/** The first choice asks nobody to sign in, so it is made only once. */
+export function chooseBranch(app: AppContext, locationId: string) {
+  if (firstScreen(app) !== 'branch') {
+    throw new AppError('FORBIDDEN', 'Cabang HP ini sudah dipilih')
+  }
+  setDeviceLocation({ db: app.db }, locationId)
+  app.setUser(undefined)
+}
+
+/** Signs out in any case: a person's role may differ by branch, and it is read at the sign-in. */
+export function moveDevice(app: AppContext, locationId: string) {
+  const store = app.store()
+  store.requirePermission('branches.manage')
+  try {
+    setDeviceLocation(store, locationId)
+  } finally {
+    app.setUser(undefined)
+  }
+}
+
+export function setDeviceLocation(actor: Actor, locationId: string) {
+  const { db } = actor
+  db.transaction(() => {
+    const { name, active } = requireLocation(db, locationId)
+    if (active !== 1) throw new AppError('INVALID', `Lokasi "${name}" tidak aktif`)
+    const before = { locationId: resolveCurrentLocationId(db) }
+    if (before.locationId !== locationId && hasOpenShiftOnThisDevice(db)) {
+      throw new AppError(
+        'INVALID',
+        'Tutup semua shift yang masih terbuka sebelum memindahkan lokasi perangkat.',
+      )
+    }
+    updateSyncSettings(db, { locationId, branchChosen: true })
+    writeAudit(actor, 'UPDATE', 'settings', 'sync.locationId', { locationId }, { before })
+  })
+}
+
+export function hasOpenShiftOnThisDevice(db: LocalDb) {
+  const { deviceCode } = loadSyncSettings(db)
+  return db
+    .select<{ number: string }>("SELECT number FROM shifts WHERE status = 'OPEN'")
+    .some(({ number }) => !deviceCode || isFromDevice(number, deviceCode))
+}
+
+/** "CMH-H2-20261019-0001" tells the phone; a number from before sync may be this phone's. */
+function isFromDevice(number: string, deviceCode: string) {
+  const parts = number.split('-')
+  return parts.length < 4 || parts[1] === deviceCode
+}

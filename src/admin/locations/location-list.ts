@@ -1,0 +1,65 @@
+import type { Row } from '../../db/schema/tables'
+import { currentLocationSummary, listLocations, locationTitle } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
+import { dayTimeText } from '../../values/days'
+
+type BranchRow = Row<'locations'> & { manager_name: string | null }
+
+/** Every branch and warehouse at a glance, and where this phone works. */
+export function branchList(store: StoreService) {
+  const { db } = store
+  const here = currentLocationSummary(db)
+  const syncOn = loadSyncSettings(db).enabled
+  const canManage = store.hasPermission('branches.manage')
+  const stores = listLocations(db, { activeOnly: true, storesOnly: true })
+  const rows = db.select<BranchRow>(
+    `SELECT l.*, u.name AS manager_name FROM locations l
+     LEFT JOIN users u ON u.id = l.manager_user_id
+     WHERE l.deleted_at IS NULL
+     ORDER BY l.is_default = 1 DESC, l.active = 1 DESC, l.name, l.id`,
+  )
+  return {
+    canManage,
+    here: here?.title ?? '-',
+    syncOn,
+    /** Where this phone may be moved to. */
+    moveChoices:
+      syncOn && canManage && stores.length >= 2
+        ? stores.map(({ id, title }) => ({ id, title, isHere: id === here?.id }))
+        : [],
+    withoutCode:
+      rows.length >= 2
+        ? rows.filter(({ active, code }) => active === 1 && !code).map(({ name }) => name)
+        : [],
+    branches: rows
+      .filter(({ archived_at }) => !archived_at)
+      .map((row) => ({ ...branchEntry(row), details: branchDetails(row, row.id === here?.id) })),
+    archived: rows.flatMap((row) =>
+      row.archived_at ? [{ ...branchEntry(row), archivedAt: dayTimeText(row.archived_at) }] : [],
+    ),
+  }
+}
+
+export type BranchList = ReturnType<typeof branchList>
+
+const branchEntry = (row: BranchRow) => ({
+  id: row.id,
+  key: row.code || row.id,
+  title: locationTitle(row),
+  isWarehouse: row.type === 'WAREHOUSE',
+})
+
+const branchDetails = (row: BranchRow, isHere: boolean) =>
+  [
+    row.type === 'WAREHOUSE' && 'Gudang',
+    row.is_default === 1 && 'Cabang utama',
+    isHere && 'HP ini',
+    row.active !== 1 && 'Nonaktif',
+    row.type === 'STORE' &&
+      (row.pickup_enabled ? 'Terima jemput dari web' : 'Tidak menerima jemput'),
+    row.manager_user_id && `PJ: ${row.manager_name ?? '-'}`,
+    row.address,
+  ]
+    .filter(Boolean)
+    .join(' · ')

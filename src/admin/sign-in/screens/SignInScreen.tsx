@@ -1,0 +1,119 @@
+import {
+  Avatar,
+  Box,
+  Button,
+  Card,
+  CardActionArea,
+  CardHeader,
+  Typography,
+  useMediaQuery,
+} from '@mui/material'
+import { useState } from 'react'
+import { useAction, useCore } from '../../../ui/core'
+import { DemoBanner } from '../../../ui/DemoBanner'
+import { Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import { appIdentity } from '../../../values/identity'
+import type { LoginUser } from '../sign-in'
+import { PinPad } from './PinPad'
+
+export function SignInScreen() {
+  const users = useCore(['login-users'], (core) => core.signIn.users())
+  const [chosenId, setChosenId] = useState<string>()
+  return (
+    <Page title={appIdentity.productName} first width={760}>
+      <DemoBanner />
+      <Loaded from={users}>
+        {(list) => {
+          const chosen = list.find(({ id }) => id === chosenId)
+          return chosen ? (
+            <PinEntry user={chosen} onLeave={() => setChosenId(undefined)} />
+          ) : (
+            <UserList users={list} onChoose={setChosenId} />
+          )
+        }}
+      </Loaded>
+    </Page>
+  )
+}
+
+const UserList = ({
+  users,
+  onChoose,
+}: {
+  users: LoginUser[]
+  onChoose: (userId: string) => void
+}) => (
+  <Box sx={{ maxWidth: 520, mx: 'auto', display: 'grid', gap: 1.5 }}>
+    <Typography variant="h5" component="h2" sx={{ mb: 1 }}>
+      Siapa yang bertugas?
+    </Typography>
+    {users.map((user) => (
+      <Card key={user.id}>
+        <CardActionArea onClick={() => onChoose(user.id)} data-testid={`login-${user.username}`}>
+          <CardHeader
+            avatar={<UserAvatar name={user.name} />}
+            title={user.name}
+            subheader={user.username}
+            slotProps={{ title: { variant: 'subtitle1' } }}
+          />
+        </CardActionArea>
+      </Card>
+    ))}
+  </Box>
+)
+
+function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
+  const signIn = useAction((core) => core.signIn.signIn)
+  const isLow = useMediaQuery('(max-height: 639px) and (orientation: landscape)')
+  return (
+    <Box
+      sx={{
+        display: 'flex',
+        flexDirection: isLow ? 'row' : 'column',
+        justifyContent: 'space-between',
+        alignItems: 'center',
+        gap: 2,
+        minHeight: 'calc(100dvh - 104px)',
+      }}
+    >
+      <Box
+        sx={{
+          display: 'flex',
+          flexDirection: isLow ? 'column' : 'row',
+          alignItems: 'center',
+          gap: 2,
+          flex: isLow ? 1 : 'none',
+          width: '100%',
+          maxWidth: 480,
+        }}
+      >
+        <UserAvatar name={user.name} size={isLow ? 64 : 40} />
+        <Box sx={isLow ? { textAlign: 'center' } : { flex: 1, minWidth: 0 }}>
+          <Typography variant="subtitle1" component="h2">
+            {user.name}
+          </Typography>
+          <Typography color="textSecondary">Masukkan PIN</Typography>
+        </Box>
+        <Button onClick={onLeave} disabled={signIn.busy}>
+          Ganti
+        </Button>
+      </Box>
+      <Box sx={{ flex: isLow ? 1 : 'none', width: '100%', maxWidth: isLow ? 360 : 420 }}>
+        <PinPad
+          busy={signIn.busy}
+          onSubmit={(pin) => signIn.run(user.id, pin)}
+          keyHeight={isLow ? 'clamp(40px, calc((100dvh - 176px) / 4 - 12px), 64px)' : 64}
+        />
+      </Box>
+    </Box>
+  )
+}
+
+const UserAvatar = ({ name, size = 40 }: { name: string; size?: number }) => (
+  <Avatar
+    sx={{ width: size, height: size, bgcolor: 'primary.main', color: 'primary.contrastText' }}
+  >
+    {[...name][0]?.toUpperCase()}
+  </Avatar>
+)

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import {
+  addLocation,
+  addStaff,
+  ownerPin,
+  restart,
+  type TestApp,
+  testStore,
+} from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { hashPin } from '../../store/pin'
+
+const wrong = 'Username atau PIN salah'
+const locked = 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.'
+
+const tryPin = ({ core }: TestApp, userId: string, pin: string) =>
+  core.signIn.signIn(userId, pin).then(
+    () => 'in',
+    (error) => error.message,
+  )
+
+test('the fifth wrong PIN and every later one lock the name for 30 seconds, also after a restart', async () => {
+  const start = Date.now()
+  let seconds = 0
+  setAppClock(() => new Date(start + seconds * 1000))
+  let store: TestApp
+  const { ownerId, ...first } = await testStore()
+  store = first
+  for (let i = 0; i < 4; i++) expect(await tryPin(store, ownerId, '9999')).toBe(wrong)
+  expect(await tryPin(store, ownerId, ownerPin)).toBe('in')
+  for (let i = 0; i < 5; i++) expect(await tryPin(store, ownerId, '9999')).toBe(wrong)
+  store = await restart(store)
+  expect(await tryPin(store, ownerId, ownerPin)).toBe(locked)
+  seconds = 31
+  expect(await tryPin(store, ownerId, '9999')).toBe(wrong)
+  expect(await tryPin(store, ownerId, ownerPin)).toBe(locked)
+  seconds = 62
+  expect(await tryPin(store, ownerId, ownerPin)).toBe('in')
+})
+
+test('many guesses at once are no more than one after the other', async () => {
+  const { ownerId, ...store } = await testStore()
+  const answers = await Promise.all(
+    Array.from({ length: 20 }, (_, i) => tryPin(store, ownerId, `${1000 + i}`)),
+  )
+  expect(answers.filter((answer) => answer === wrong)).toHaveLength(5)
+})
+
+test('a person is signed in by their row, whatever the case of the user name', async () => {
+  const store = await testStore()
+  const id = addStaff(store, 'CASHIER', {
+    name: 'Budi',
+    username: 'Budi',
+    pin_hash: await hashPin('4321'),
+  })
+  expect(await tryPin(store, id, '4321')).toBe('in')
+  expect(store.app.session).toMatchObject({ name: 'Budi', systemRole: 'CASHIER' })
+  expect(
+    store.db.selectOne('SELECT last_login_at IS NULL AS never FROM users WHERE id = ?', [id]),
+  ).toEqual({ never: 0 })
+  expect(
+    store.db.selectOne("SELECT user_id, entity_id FROM audit_logs WHERE action = 'LOGIN'"),
+  ).toEqual({ user_id: id, entity_id: id })
+})
+
+test('who works at other branches only is not offered, and told so after the right PIN', async () => {
+  const store = await testStore()
+  const elsewhere = addLocation(store)
+  const pin_hash = await hashPin('4321')
+  const id = addStaff(store, 'CASHIER', {
+    location_ids_json: JSON.stringify([elsewhere]),
+    pin_hash,
+  })
+  addStaff(store, 'CASHIER', { name: 'Gone', active: false })
+  expect(store.core.signIn.users().map(({ name }) => name)).toEqual(['Sari Dewi'])
+  expect(await tryPin(store, id, '1111')).toBe(wrong)
+  expect(await tryPin(store, id, '4321')).toBe(
+    'Anda tidak ditugaskan di cabang "Toko Utama". Hubungi pemilik untuk mengatur cabang penempatan.',
+  )
+})

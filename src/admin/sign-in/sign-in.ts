@@ -1,0 +1,63 @@
+import { nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import { updateRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import type { AppContext } from '../../store/app-context'
+import { writeAudit } from '../../store/audit'
+import { currentLocationId, currentLocationSummary } from '../../store/locations'
+import { checkPin } from '../../store/pin'
+import { loadSession, locationScopeOf, userLocationScope } from '../../store/session'
+import { AppError } from '../../values/app-error'
+import { withinReach } from '../staff/staff-grants'
+
+export interface LoginUser {
+  id: string
+  name: string
+  username: string
+}
+
+/** Who may sign in where this phone works. */
+export function listLoginUsers(db: LocalDb): LoginUser[] {
+  const here = currentLocationId(db)
+  return db
+    .select<Row<'users'> & { system_role: string | null }>(
+      `SELECT u.*, r.system_role FROM users u LEFT JOIN roles r ON r.id = u.role_id
+       WHERE u.active = 1 AND u.deleted_at IS NULL ORDER BY u.name COLLATE NOCASE, u.id`,
+    )
+    .filter((user) => here === undefined || withinReach(locationScopeOf(user), [here]))
+    .map(({ id, name, username }) => ({ id, name, username }))
+}
+
+/** The refusal for a person who works at other locations only. */
+export function locationBarFor(db: LocalDb, userId: string): AppError | undefined {
+  const allowed = userLocationScope(db, userId)
+  const here = allowed && currentLocationSummary(db)
+  if (!here || allowed.includes(here.id)) return undefined
+  return new AppError(
+    'LOCATION_NOT_ALLOWED',
+    `Anda tidak ditugaskan di cabang "${here.name}". Hubungi pemilik untuk mengatur cabang penempatan.`,
+  )
+}
+
+export async function signIn(app: AppContext, userId: string, pin: string) {
+  const { db } = app
+  const read = () =>
+    db.selectOne<Row<'users'>>(
+      'SELECT * FROM users WHERE id = ? AND active = 1 AND deleted_at IS NULL',
+      [userId],
+    )
+  const user = read()
+  const matches = await checkPin(db, user?.username ?? userId, pin, user?.pin_hash)
+  const session = db.transaction(() => {
+    // Sync may have changed the person while the PIN was being checked.
+    if (!matches || read()?.pin_hash !== user?.pin_hash) {
+      throw new AppError('LOGIN_FAILED', 'Username atau PIN salah')
+    }
+    const bar = locationBarFor(db, userId)
+    if (bar) throw bar
+    updateRow(db, 'users', { last_login_at: nowIso() }, 'id = ?', [userId])
+    writeAudit({ db, session: { userId } }, 'LOGIN', 'users', userId)
+    return loadSession(db, userId)
+  })
+  app.setUser(session)
+}

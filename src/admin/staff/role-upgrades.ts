@@ -1,0 +1,124 @@
+import { catalogRoles, moduleCatalog, type SystemRole } from '../../catalog/module-catalog'
+import { newRow } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow, insertRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import { appIdentity } from '../../values/identity'
+import { isText, readJsonList } from '../../values/json'
+
+type Role = Row<'roles'>
+
+/** Brings the roles of older stores up to what this version expects, each step once. */
+export function upgradeRoles(db: LocalDb, report: (error: unknown) => void) {
+  const steps = [
+    upgradeContactPermission,
+    ensureManagerRole,
+    ensurePetugasRole,
+    upgradeSupervisorCommissions,
+    upgradeCareSensitive,
+    upgradeKosPengelola,
+  ]
+  for (const step of steps) {
+    try {
+      db.transaction(() => step(db))
+    } catch (error) {
+      // The step stays undone and runs again at the next start.
+      report(error)
+    }
+  }
+}
+
+const listRoles = (db: LocalDb) => db.select<Role>('SELECT * FROM roles')
+const keysOf = (role: Role) =>
+  readJsonList(role.permissions_json, 'roles.permissions_json').filter(isText)
+const hasOwnerRole = (roles: Role[]) => roles.some((role) => role.system_role === 'OWNER')
+
+function once(db: LocalDb, flag: string, work: () => boolean) {
+  if (!db.readMeta(flag) && work()) db.writeMeta(flag, '1')
+}
+
+function addKeys(db: LocalDb, role: Role, added: string[], changes: { name?: string } = {}) {
+  const keys = keysOf(role)
+  const missing = added.filter((key) => !keys.includes(key))
+  changeRow(db, 'roles', role, {
+    ...changes,
+    ...(missing.length > 0 && { permissions_json: JSON.stringify([...keys, ...missing]) }),
+  })
+}
+
+/** Seeing contacts became a right of its own; whoever saw customers before keeps seeing them. */
+const upgradeContactPermission = (db: LocalDb) =>
+  once(db, 'upgrade_contact_permission', () => {
+    const roles = listRoles(db)
+    const isManager = (role: Role) =>
+      role.system_role === 'MANAGER' || role.id === moduleCatalog.fixedRoleIds.MANAGER
+    const wasDecided = roles.some(
+      (role) =>
+        role.system_role !== 'OWNER' &&
+        !isManager(role) &&
+        keysOf(role).includes('customers.contact'),
+    )
+    if (hasOwnerRole(roles) && !wasDecided) {
+      for (const role of roles) {
+        if (role.system_role !== 'GUDANG' && keysOf(role).includes('customers.view')) {
+          addKeys(db, role, ['customers.contact'])
+        }
+      }
+    }
+    return true
+  })
+
+const ensureManagerRole = (db: LocalDb) => ensureRole(db, 'MANAGER')
+const ensurePetugasRole = (db: LocalDb) => ensureRole(db, 'PETUGAS')
+
+function ensureRole(db: LocalDb, code: keyof typeof moduleCatalog.fixedRoleIds) {
+  const roles = listRoles(db)
+  const id = moduleCatalog.fixedRoleIds[code]
+  if (!hasOwnerRole(roles) || roles.some((role) => role.system_role === code || role.id === id)) {
+    return
+  }
+  const { label, permissions } = catalogRoles.find((role) => role.code === code)!
+  insertRow(db, 'roles', {
+    ...newRow(),
+    id,
+    name: label,
+    system_role: code,
+    position: code,
+    permissions_json: JSON.stringify(permissions),
+  })
+}
+
+const upgradeSupervisorCommissions = (db: LocalDb) =>
+  giveOnce(db, 'upgrade_supervisor_commissions', 'commissions.manage', ['SUPERVISOR', 'MANAGER'])
+
+const upgradeCareSensitive = (db: LocalDb) =>
+  giveOnce(db, 'upgrade_care_sensitive', 'customers.sensitive', [
+    'OWNER',
+    'ADMIN',
+    'MANAGER',
+    'SUPERVISOR',
+  ])
+
+const giveOnce = (db: LocalDb, flag: string, key: string, codes: SystemRole[]) =>
+  once(db, flag, () => {
+    const roles = listRoles(db)
+    for (const role of roles) {
+      if (codes.includes(role.system_role as SystemRole)) addKeys(db, role, [key])
+    }
+    return hasOwnerRole(roles)
+  })
+
+/** A boarding house has a manager where a shop has a cashier. */
+export const upgradeKosPengelola = (db: LocalDb) =>
+  once(db, 'upgrade_kos_pengelola', () => {
+    const profile = db.selectOne<{ business_type: string }>(
+      'SELECT business_type FROM business_profile LIMIT 1',
+    )
+    if (profile?.business_type !== appIdentity.businessType) return false
+    for (const [code, preset] of Object.entries(moduleCatalog.kos.rolePresets)) {
+      for (const role of listRoles(db).filter((role) => role.system_role === code)) {
+        addKeys(db, role, preset.add, { name: preset.label })
+      }
+    }
+    return true
+  })

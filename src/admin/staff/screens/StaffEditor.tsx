@@ -1,0 +1,237 @@
+import PersonAddAlt1 from '@mui/icons-material/PersonAddAlt1'
+import SaveOutlined from '@mui/icons-material/SaveOutlined'
+import {
+  Button,
+  Checkbox,
+  FormControlLabel,
+  FormGroup,
+  FormLabel,
+  RadioGroup,
+  Stack,
+  TextField,
+  Typography,
+} from '@mui/material'
+import { RadioRow, SwitchRow } from '../../../ui/choice-rows'
+import { useAction, useFreshCore } from '../../../ui/core'
+import { required, useForm } from '../../../ui/form'
+import { Loaded } from '../../../ui/Loaded'
+import { OptionChips } from '../../../ui/OptionChips'
+import { PinField } from '../../../ui/PinField'
+import { SelectField } from '../../../ui/SelectField'
+import { phoneProblem, pinProblem, usernameProblem } from '../../../values/account-rules'
+import type { OutletAccess, StaffForm } from '../staff-views'
+
+interface StaffEditorProps {
+  /** Nothing adds somebody new. */
+  id: string | undefined
+  onSaved: () => void
+}
+
+export function StaffEditor({ id, onSaved }: StaffEditorProps) {
+  const staff = useFreshCore(['staff-form', id], (core) => core.staff.form(id))
+  return (
+    <Loaded from={staff}>{(view) => <StaffFields id={id} view={view} onSaved={onSaved} />}</Loaded>
+  )
+}
+
+const accessChoices: { value: OutletAccess; label: string; help: string }[] = [
+  {
+    value: 'ALL',
+    label: 'Semua outlet',
+    help: 'Bisa bekerja di semua outlet, termasuk outlet yang dibuat nanti.',
+  },
+  {
+    value: 'SELECTED',
+    label: 'Outlet terpilih',
+    help: 'Hanya bisa masuk di perangkat outlet yang dicentang.',
+  },
+  {
+    value: 'SINGLE',
+    label: 'Satu outlet',
+    help: 'Hanya bisa masuk di perangkat outlet ini.',
+  },
+]
+
+function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm }) {
+  const { isNew, isSelf, roles, outlets } = view
+  const form = useForm({ ...view.values, pin: '', repeatedPin: '', withoutPhone: false })
+  const { values, set } = form
+  const create = useAction((core) => core.staff.create, `Staf ${values.name.trim()} ditambahkan`)
+  const update = useAction((core) => core.staff.update, 'Data staf disimpan')
+  const busy = create.busy || update.busy
+
+  const role = roles.find((choice) => choice.id === values.roleId)
+  const staysAway = Boolean(role?.mayStayAway && values.withoutPhone)
+  const asksOutlets = view.asksOutlets && !role?.isOwner
+  const locationIds = {
+    ALL: null,
+    SELECTED: values.outletIds,
+    SINGLE: [values.outletId],
+  }[values.access]
+
+  const save = async () => {
+    const { access, outletIds, outletId, repeatedPin, ...typed } = values
+    const staff = { ...typed, locationIds: asksOutlets ? locationIds : undefined }
+    const saved = id ? await update.run({ id, ...staff }) : await create.run(staff)
+    if (saved) onSaved()
+  }
+
+  return (
+    <Stack component="form" noValidate spacing={2} onSubmit={form.submit(save)} sx={{ pt: 1 }}>
+      <TextField
+        label="Nama"
+        placeholder="mis. Budi"
+        autoCapitalize="words"
+        {...form.text('name', { check: required })}
+      />
+      <TextField
+        label="No. HP (opsional)"
+        type="tel"
+        placeholder="mis. 0812-3456-7890"
+        slotProps={{ htmlInput: { maxLength: 30, 'data-testid': 'staff-phone' } }}
+        {...form.text('phone', {
+          check: phoneProblem,
+          help: 'Untuk Akun Dravio staf. Login tetap dengan PIN.',
+        })}
+      />
+      <TextField
+        label="Username"
+        placeholder="mis. budi"
+        autoCapitalize="none"
+        disabled={!isNew}
+        slotProps={{ formHelperText: { disabled: false } }}
+        {...form.text('username', {
+          check: (text) => isNew && usernameProblem(text.trim().toLowerCase()),
+          help: isNew
+            ? 'Huruf kecil/angka, 3–32 karakter. Dipakai saat persetujuan supervisor.'
+            : 'Username tidak bisa diubah.',
+        })}
+      />
+
+      <div>
+        <FormLabel id="staff-role">Peran</FormLabel>
+        <RadioGroup
+          aria-labelledby="staff-role"
+          value={values.roleId}
+          onChange={(_, roleId) => {
+            const chosen = roles.find((choice) => choice.id === roleId)
+            set({
+              roleId,
+              ...(isNew && { access: chosen?.worksEverywhere ? 'ALL' : 'SINGLE' }),
+            })
+          }}
+        >
+          {roles.map(({ id: roleId, code, label, description }) => (
+            <RadioRow
+              key={roleId}
+              value={roleId}
+              label={label}
+              hint={description}
+              testId={`role-${code}`}
+            />
+          ))}
+        </RadioGroup>
+      </div>
+
+      {role?.mayStayAway && (
+        <SwitchRow
+          label="Tidak memakai HP"
+          hint="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
+          checked={values.withoutPhone}
+          onChange={(withoutPhone) => set({ withoutPhone })}
+          testId="staff-no-phone"
+        />
+      )}
+      {!staysAway && (
+        <>
+          <PinField
+            label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'}
+            {...form.text('pin', {
+              check: (pin) => (isNew || pin.trim() !== '') && pinProblem(pin.trim()),
+            })}
+          />
+          <PinField
+            label="Ulangi PIN"
+            {...form.text('repeatedPin', {
+              check: (pin) => pin.trim() !== values.pin.trim() && 'Ulangi PIN tidak sama',
+            })}
+          />
+        </>
+      )}
+
+      {asksOutlets && (
+        <Stack spacing={1.5}>
+          <FormLabel>Akses outlet</FormLabel>
+          <OptionChips
+            options={accessChoices.filter(({ value }) => value !== 'ALL' || view.reachesAll)}
+            value={values.access}
+            onChange={(access) => set({ access })}
+            testId="staff-access"
+          />
+          <Typography variant="body2" color="textSecondary">
+            {accessChoices.find(({ value }) => value === values.access)?.help}
+          </Typography>
+          {values.access === 'SELECTED' && (
+            <FormGroup>
+              {outlets.map((outlet) => (
+                <FormControlLabel
+                  key={outlet.id}
+                  label={outlet.label}
+                  data-testid={`staff-branch-${outlet.code}`}
+                  sx={{ minHeight: 48 }}
+                  control={
+                    <Checkbox
+                      checked={values.outletIds.includes(outlet.id)}
+                      onChange={(_, ticked) => {
+                        const others = values.outletIds.filter((ticked) => ticked !== outlet.id)
+                        set({ outletIds: ticked ? [...others, outlet.id] : others })
+                      }}
+                    />
+                  }
+                />
+              ))}
+            </FormGroup>
+          )}
+          {values.access === 'SINGLE' && (
+            <SelectField
+              label="Outlet"
+              prompt="Pilih outlet"
+              options={outlets.map(({ id, label }) => ({ value: id, label }))}
+              testId="staff-single"
+              {...form.text('outletId', { check: required })}
+            />
+          )}
+        </Stack>
+      )}
+
+      <SwitchRow
+        label="Kurir antar-jemput"
+        hint="Muncul di daftar petugas antar; cabang dengan kurir aktif bisa menerima permintaan jemput dari web."
+        checked={values.courier}
+        onChange={(courier) => set({ courier })}
+        testId="staff-courier"
+      />
+      {!isNew && (
+        <SwitchRow
+          label="Aktif"
+          hint={
+            isSelf
+              ? 'Akun sendiri tidak bisa dinonaktifkan.'
+              : 'Staf nonaktif tidak bisa masuk di perangkat mana pun.'
+          }
+          checked={values.active}
+          onChange={isSelf ? undefined : (active) => set({ active })}
+        />
+      )}
+      <Button
+        type="submit"
+        variant="contained"
+        loading={busy}
+        startIcon={isNew ? <PersonAddAlt1 /> : <SaveOutlined />}
+        data-testid="staff-save"
+      >
+        {isNew ? 'Tambah staf' : 'Simpan'}
+      </Button>
+    </Stack>
+  )
+}

@@ -1,0 +1,210 @@
+import { newRow } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow, insertRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import { writeAudit } from '../../store/audit'
+import { resolveCurrentLocationId } from '../../store/locations'
+import { hashPin, requirePinFormat } from '../../store/pin'
+import { readLocationIds } from '../../store/session'
+import { type StoreService, userAccessScope } from '../../store/store-service'
+import { normalizePhone } from '../../values/account-rules'
+import { AppError, notFound } from '../../values/app-error'
+import { checkStaffPhone, requireUsername } from '../business/store-setup'
+import { findRole, type RoleRights, requireRole } from './roles'
+import { type Grant, staffGrantDenial } from './staff-grants'
+
+interface StaffInput {
+  name: string
+  phone: string
+  roleId: string
+  courier: boolean
+  /** Empty keeps the PIN that there is. */
+  pin: string
+  /** `null` for every location; nothing when it was not asked. */
+  locationIds?: string[] | null | undefined
+}
+
+export interface NewStaff extends StaffInput {
+  username: string
+  /** Somebody who never signs in, but is given work. */
+  withoutPhone: boolean
+}
+
+export interface StaffChanges extends StaffInput {
+  id: string
+  active: boolean
+}
+
+export async function createStaff(store: StoreService, input: NewStaff) {
+  store.requirePermission('users.manage')
+  const { db } = store
+  const { courier, locationIds: asked } = input
+  const name = requireName(input.name)
+  const username = input.username.trim().toLowerCase()
+  requireUsername(username)
+  const phone = checkStaffPhone(input.phone)
+  if (!input.roleId) throw new AppError('VALIDATION', 'Pilih peran')
+  const staysAway = input.withoutPhone && requireRole(db, input.roleId).systemRole === 'PETUGAS'
+  const pin = staysAway ? randomPin() : input.pin.trim()
+  requirePinFormat(pin)
+  const pin_hash = await hashPin(pin)
+
+  db.transaction(() => {
+    const role = requireRole(db, input.roleId)
+    if (db.selectOne('SELECT id FROM users WHERE lower(username) = ?', [username])) {
+      throw new AppError('INVALID', 'Username sudah dipakai')
+    }
+    requireUniquePhone(db, phone)
+    const locationIds = checkLocationIds(
+      db,
+      asked === undefined ? defaultLocationIds(db, role) : asked,
+    )
+    requireGrantable(store, { role, locationIds })
+    const row = newRow()
+    insertRow(db, 'users', {
+      ...row,
+      name,
+      username,
+      pin_hash,
+      role_id: role.id,
+      location_ids_json: locationIds ? JSON.stringify(locationIds) : null,
+      courier,
+      phone,
+    })
+    writeAudit(store, 'CREATE', 'users', row.id, {
+      name,
+      username,
+      roleId: role.id,
+      locationIds: locationIds ?? null,
+      locationRoles: null,
+      courier,
+      ...(phone && { phone }),
+    })
+  })
+}
+
+export async function updateStaff(store: StoreService, input: StaffChanges) {
+  store.requirePermission('users.manage')
+  const { db } = store
+  const { id, roleId, active, courier, locationIds: asked } = input
+  const name = requireName(input.name)
+  const phone = checkStaffPhone(input.phone)
+  const pin = input.pin.trim()
+  if (pin) requirePinFormat(pin)
+  const pin_hash = pin ? await hashPin(pin) : undefined
+
+  db.transaction(() => {
+    const user = db.selectOne<Row<'users'>>(
+      'SELECT * FROM users WHERE id = ? AND deleted_at IS NULL',
+      [id],
+    )
+    if (!user) throw notFound('Pengguna')
+    const isSelf = id === store.session.userId
+    if (isSelf && !active) throw new AppError('INVALID', 'Tidak bisa menonaktifkan akun sendiri')
+
+    // Whose role was deleted keeps it, with its rights, until another one is chosen.
+    const present = {
+      role: findRole(db, user.role_id) ?? noRole,
+      locationIds: readLocationIds(user.location_ids_json),
+    }
+    const role = roleId === user.role_id ? present.role : requireRole(db, roleId)
+    const locationIds = asked === undefined ? present.locationIds : checkLocationIds(db, asked)
+    if (!isSelf || roleId !== user.role_id || asked !== undefined) {
+      requireGrantable(store, { role, locationIds }, present)
+    }
+    const wasOwner = present.role.systemRole === 'OWNER' && user.active === 1
+    if (wasOwner && !(role.systemRole === 'OWNER' && active)) requireAnotherOwner(db, id)
+    const isNewPhone = phone !== user.phone
+    if (active && (isNewPhone || !user.active)) requireUniquePhone(db, phone, id)
+
+    const changed = changeRow(db, 'users', user, {
+      name,
+      role_id: roleId,
+      active,
+      courier,
+      phone,
+      pin_hash,
+      ...(asked !== undefined && {
+        location_ids_json: locationIds ? JSON.stringify(locationIds) : null,
+      }),
+    })
+    if (!changed) return
+    writeAudit(
+      store,
+      pin ? 'UPDATE_RESET_PIN' : 'UPDATE',
+      'users',
+      id,
+      {
+        name,
+        roleId,
+        active,
+        ...(asked !== undefined && { locationIds: locationIds ?? null }),
+        courier,
+        ...(isNewPhone && { phone }),
+      },
+      {
+        before: {
+          name: user.name,
+          roleId: user.role_id,
+          active: user.active === 1,
+          locationIds: present.locationIds ?? null,
+          ...(isNewPhone && { phone: user.phone }),
+        },
+      },
+    )
+  })
+}
+
+const noRole: RoleRights = { systemRole: null, permissions: [] }
+
+function requireName(typed: string) {
+  const name = typed.trim()
+  if (!name) throw new AppError('VALIDATION', 'Nama wajib diisi')
+  return name
+}
+
+/** Shown to nobody: the account can't be signed in to until it gets a PIN. */
+const randomPin = () =>
+  String(crypto.getRandomValues(new Uint32Array(1))[0]! % 1_000_000).padStart(6, '0')
+
+/** Office people see every outlet; others work where they are added. */
+const defaultLocationIds = (db: LocalDb, { systemRole }: RoleRights) =>
+  systemRole === 'OWNER' || systemRole === 'ADMIN' ? null : [resolveCurrentLocationId(db)]
+
+function checkLocationIds(db: LocalDb, ids: string[] | null) {
+  if (!ids) return undefined
+  // An empty list would be stored as access to everything.
+  if (ids.length === 0) throw new AppError('VALIDATION', 'Centang minimal satu outlet')
+  const known = new Set(db.select<{ id: string }>('SELECT id FROM locations').map(({ id }) => id))
+  if (!ids.every((id) => known.has(id))) throw new AppError('INVALID', 'Cabang tidak ditemukan')
+  return [...new Set(ids)]
+}
+
+function requireGrantable(store: StoreService, granted: Grant, present?: Grant) {
+  const denial = staffGrantDenial(userAccessScope(store), granted, present)
+  if (denial) throw new AppError('FORBIDDEN', denial)
+}
+
+function requireAnotherOwner(db: LocalDb, userId: string) {
+  const other = db.selectOne(
+    `SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id
+     WHERE r.system_role = 'OWNER' AND u.active = 1 AND u.deleted_at IS NULL AND u.id <> ?`,
+    [userId],
+  )
+  if (!other) throw new AppError('INVALID', 'Harus ada minimal satu Pemilik yang aktif')
+}
+
+const SHORTEST_COMPARED_PHONE = 6
+
+function requireUniquePhone(db: LocalDb, phone: string | null, exceptId = '') {
+  const key = normalizePhone(phone)
+  if (key.length < SHORTEST_COMPARED_PHONE) return
+  const other = db
+    .select<{ name: string; phone: string }>(
+      `SELECT name, phone FROM users WHERE deleted_at IS NULL AND active = 1
+        AND phone IS NOT NULL AND id <> ? ORDER BY created_at, id`,
+      [exceptId],
+    )
+    .find((user) => normalizePhone(user.phone) === key)
+  if (other) throw new AppError('INVALID', `No. HP sudah dipakai staf "${other.name}"`)
+}

@@ -1,0 +1,51 @@
+import { sha256Hex } from '../values/hash'
+import { appClock, nowIso } from './clock'
+
+let lastMs = -1
+let counter = 0
+
+/**
+ * A row id that sorts by time (UUID version 7). A counter orders the ids of one millisecond and
+ * goes on counting when the phone's clock is set back.
+ */
+export function newId() {
+  const [high = 0, low = 0, tail = 0] = crypto.getRandomValues(new Uint32Array(3))
+  const now = appClock().getTime()
+  if (now > lastMs) {
+    lastMs = now
+    counter = (high % 2 ** 20) * 2 ** 21 + (low % 2 ** 21)
+  } else if (++counter === 2 ** 42) {
+    lastMs += 1
+    counter = 0
+  }
+  const time = hex(lastMs, 12)
+  const rest = hex(2 ** 31 + (counter % 2 ** 30), 8)
+  return [
+    time.slice(0, 8),
+    time.slice(8),
+    `7${hex(Math.floor(counter / 2 ** 30), 3)}`,
+    rest.slice(0, 4),
+    rest.slice(4) + hex(tail, 8),
+  ].join('-')
+}
+
+const hex = (value: number, digits: number) => value.toString(16).padStart(digits, '0')
+
+/** The same id on every phone for the same text, for rows that two phones may make at once. */
+export function stableIdFromText(text: string) {
+  const digits = sha256Hex(text)
+  const variant = (Number.parseInt(digits.charAt(16), 16) & 3) | 8
+  return [
+    digits.slice(0, 8),
+    digits.slice(8, 12),
+    `8${digits.slice(13, 16)}`,
+    variant.toString(16) + digits.slice(17, 20),
+    digits.slice(20, 32),
+  ].join('-')
+}
+
+/** What every new row starts with. */
+export function newRow() {
+  const now = nowIso()
+  return { id: newId(), created_at: now, updated_at: now }
+}

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest'
+import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { newRow } from '../../db/ids'
+import { insertRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import type { UnitTypeInput } from './room-type-form'
+
+const plain: UnitTypeInput = { name: 'Standar', prices: { 1: 900_000 } }
+
+const stored = ({ db }: TestApp, id: string) =>
+  db.selectOne<Row<'kos_unit_types'>>('SELECT * FROM kos_unit_types WHERE id = ?', [id])!
+
+test('a type comes back as it was typed', async () => {
+  const store = await testStore()
+  const { roomTypes } = store.core
+  const typed = {
+    ...roomTypes.form().values,
+    name: ' Deluxe ',
+    prices: { 1: 1_500_000, 3: 0, 6: 0, 12: 15_000_000 },
+    length: '3',
+    width: '3,5',
+    bedCount: 0,
+    facilities: ['wifi', 'tv', 'kolam'],
+    other: ' Kipas ekstra \n\nRak sepatu',
+    electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 0 },
+  }
+  const id = roomTypes.save(typed)
+
+  expect(stored(store, id)).toMatchObject({
+    name: 'Deluxe',
+    location_id: null,
+    prices_json: '{"1":1500000,"12":15000000}',
+    size_label: '3 × 3,5 m',
+    size_m2_x10: 105,
+    bed_count: 1,
+    facilities_json: '["tv","wifi","Kipas ekstra","Rak sepatu"]',
+    water_json: null,
+    inspection_template_json: expect.stringContaining('Pintu & kunci'),
+    sort: 1,
+    active: 1,
+  })
+  expect(roomTypes.form(id).values).toEqual({
+    ...typed,
+    name: 'Deluxe',
+    bedCount: 1,
+    facilities: ['tv', 'wifi'],
+    other: 'Kipas ekstra\nRak sepatu',
+  })
+})
+
+test('a change keeps what the form does not show', async () => {
+  const store = await testStore()
+  const { db, core } = store
+  const id = core.roomTypes.save(plain)
+  const hidden = {
+    location_id: addLocation(store),
+    rules_json: '{"pets":"YES"}',
+    inspection_template_json: '["AC"]',
+    photo_ids_json: '["x"]',
+  }
+  db.execute(
+    `UPDATE kos_unit_types SET location_id = ?, rules_json = ?, inspection_template_json = ?,
+      photo_ids_json = ?`,
+    Object.values(hidden),
+  )
+  core.roomTypes.save({ ...plain, name: 'Baru', length: '3' }, id)
+  expect(stored(store, id)).toMatchObject({ ...hidden, name: 'Baru', size_label: null, version: 2 })
+  core.roomTypes.save({ ...plain, name: 'Baru' }, id)
+  expect(stored(store, id).version).toBe(2)
+  expect(
+    db.select("SELECT action, after_json FROM audit_logs WHERE entity = 'kos_unit_types'"),
+  ).toEqual([
+    { action: 'CREATE', after_json: '{"name":"Standar","monthly":900000}' },
+    { action: 'UPDATE', after_json: '{"name":"Baru","monthly":900000}' },
+  ])
+})
+
+test.each<[Partial<UnitTypeInput>, string]>([
+  [{ name: ' ' }, 'Nama jenis kamar wajib diisi'],
+  [{ name: 'x'.repeat(61) }, 'Nama jenis kamar maksimal 60 karakter'],
+  [{ prices: { 12: 9_000_000 } }, 'Isi harga sewa per bulan'],
+  [{ prices: { 1: 900_000, 2: 1 } }, 'Harga per periode tidak valid'],
+  [{ prices: { 1: 900_000, 3: -1 } }, 'Harga per periode tidak valid'],
+  [{ window: 'ATAP' }, 'Pilihan tidak dikenal: ATAP'],
+])('%o is refused', async (wrong, message) => {
+  const { core } = await testStore()
+  expect(() => core.roomTypes.save({ ...plain, ...wrong })).toThrow(message)
+  expect(core.roomTypes.list().types).toEqual([])
+})
+
+test('lists types with their rooms, also damaged ones', async () => {
+  const store = await testStore()
+  const { db, core } = store
+  const type_id = core.roomTypes.save({ ...plain, ac: 'AC', facilities: ['wifi'] })
+  insertRow(db, 'kos_units', { ...newRow(), type_id, code: '101' })
+  insertRow(db, 'kos_units', { ...newRow(), type_id, code: '102', deleted_at: '2026-01-01' })
+  insertRow(db, 'kos_unit_types', { ...newRow(), name: 'Lama', sort: 7, deleted_at: '2026-01-01' })
+  const damaged = core.roomTypes.save({ ...plain, name: 'Rusak', active: false })
+  db.execute(
+    `UPDATE kos_unit_types SET prices_json = '{', facilities_json = '{}', photo_ids_json = '[',
+      electricity_json = 'x' WHERE id = ?`,
+    [damaged],
+  )
+
+  expect(core.roomTypes.list()).toEqual({
+    canManage: true,
+    types: [
+      {
+        id: type_id,
+        name: 'Standar',
+        summary: 'Rp900.000/bulan · 1 kamar',
+        description: 'AC · Wifi',
+      },
+      {
+        id: damaged,
+        name: 'Rusak',
+        summary: 'Rp0/bulan · 0 kamar · tidak dipakai',
+        description: '',
+      },
+    ],
+  })
+  expect(stored(store, damaged).sort).toBe(8)
+  expect(core.roomTypes.form(damaged)).toMatchObject({ photoIds: [], values: { facilities: [] } })
+
+  signInAs(store, addStaff(store, 'CASHIER'))
+  expect(core.roomTypes.list().canManage).toBe(false)
+  expect(() => core.roomTypes.save(plain, type_id)).toThrow('tidak memiliki akses')
+})

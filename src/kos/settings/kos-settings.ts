@@ -1,0 +1,58 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
+import { changeSetting, readSettingObject } from '../../store/settings'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import type { JsonObject } from '../../values/json'
+
+const { kos } = moduleCatalog
+
+export type KosMode = 'SEDERHANA' | 'LENGKAP'
+export type KosFeature = keyof typeof kos.modeFeatures.LENGKAP
+
+const isKosMode = (value: unknown): value is KosMode => value === 'SEDERHANA' || value === 'LENGKAP'
+
+/** The settings that all kos screens share, as stored; see `effectiveKosSettings` for a building. */
+export const storedKosSetting = (db: LocalDb): JsonObject => readSettingObject(db, kos.setting)
+
+/** Replaces top-level keys: a nested object has to come whole. */
+export function saveKosSettings(store: StoreService, changes: JsonObject) {
+  store.requirePermission('settings.manage')
+  return changeSetting(store.db, kos.setting, changes)
+}
+
+export function setKosMode(store: StoreService, mode: string) {
+  if (!isKosMode(mode)) throw new AppError('INVALID', 'Mode tidak dikenal')
+  const isFirst = enabledRentKinds(store.db).length === 0
+  saveKosSettings(store, { mode, ...(isFirst && { rentKinds: ['KOS'] }) })
+}
+
+export function kosMode(db: LocalDb): KosMode {
+  const { mode } = storedKosSetting(db)
+  return isKosMode(mode) ? mode : 'LENGKAP'
+}
+
+/** The simple mode leaves features out; a few of them can be switched on there one by one. */
+export function kosFeatureOn(db: LocalDb, feature: KosFeature): boolean {
+  const mode = kosMode(db)
+  const switchedOn =
+    mode === 'SEDERHANA' &&
+    kos.modeSwitchable.includes(feature) &&
+    storedKosSetting(db)[`${feature}On`] === true
+  return switchedOn || kos.modeFeatures[mode][feature] === true
+}
+
+export const rentKindChoices = kos.rentKinds.map(({ code, label }) => ({ code, label }))
+
+export function enabledRentKinds(db: LocalDb): string[] {
+  const { rentKinds } = storedKosSetting(db)
+  const stored = Array.isArray(rentKinds) ? rentKinds : []
+  return kos.rentKinds.map(({ code }) => code).filter((code) => stored.includes(code))
+}
+
+/** Buildings that are in use, the main one first. */
+export const listActiveLocations = (db: LocalDb) =>
+  db.select<{ id: string; name: string; address: string | null }>(
+    `SELECT id, name, address FROM locations
+     WHERE deleted_at IS NULL AND archived_at IS NULL ORDER BY is_default DESC, name, id`,
+  )

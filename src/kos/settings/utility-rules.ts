@@ -1,0 +1,107 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
+import type { Row } from '../../db/schema/tables'
+import { readJsonObject } from '../../values/json'
+import { rupiahText } from '../../values/money'
+import { effectiveKosSettings } from './effective-settings'
+
+export type Utility = 'electricity' | 'water'
+
+/** How a room pays for its electricity or water. Every mode uses only some of the keys. */
+export interface UtilityRule {
+  mode?: string
+  price_per_kwh_idr?: number
+  price_per_m3_idr?: number
+  /** Per month, beside what the meter counts. */
+  fixed_idr?: number
+  /** Per month, for water without a meter. */
+  amount_idr?: number
+  per?: 'UNIT' | 'PERSON'
+  /** Of a prepaid meter. */
+  meter_no?: string
+}
+
+/** What a room's own meter counts, in the mode that bills by it. */
+export const meteredUtilities = {
+  electricity: {
+    meter: 'LISTRIK',
+    mode: 'SUBMETER',
+    lineKind: 'ELECTRICITY',
+    label: 'Listrik',
+    unit: 'kWh',
+    price: 'price_per_kwh_idr',
+  },
+  water: {
+    meter: 'AIR',
+    mode: 'METERAN',
+    lineKind: 'WATER',
+    label: 'Air',
+    unit: 'm³',
+    price: 'price_per_m3_idr',
+  },
+} as const
+
+export const utilityModes = {
+  electricity: moduleCatalog.kos.electricityModes,
+  water: moduleCatalog.kos.waterModes,
+}
+
+type RuleColumns = Pick<Row<'kos_units'>, 'electricity_json' | 'water_json'>
+
+/** The rule of a room or a room type itself; nothing when it follows the next level. */
+export function ownUtilityRule(row: RuleColumns, utility: Utility): UtilityRule | null {
+  const text = row[`${utility}_json`]
+  return text === null ? null : readJsonObject(text, `${utility}_json`)
+}
+
+/**
+ * What holds for a room: its own rule, or else its type's, or else the building's. A type that was
+ * deleted elsewhere still counts for the rooms that have it.
+ */
+export const unitUtilityRule = (
+  db: LocalDb,
+  room: RuleColumns & Pick<Row<'kos_units'>, 'type_id' | 'location_id'>,
+  utility: Utility,
+): UtilityRule =>
+  ownUtilityRule(room, utility) ??
+  typeUtilityRule(db, room.type_id, utility) ??
+  effectiveKosSettings(db, room.location_id)[utility]
+
+function typeUtilityRule(db: LocalDb, typeId: string | null, utility: Utility) {
+  const type = db.selectOne<RuleColumns>(
+    'SELECT electricity_json, water_json FROM kos_unit_types WHERE id = ?',
+    [typeId],
+  )
+  return type ? ownUtilityRule(type, utility) : null
+}
+
+const keysOfMode: Record<string, UtilityRule | undefined> = {
+  TERMASUK: {},
+  TOKEN: { meter_no: undefined },
+  SUBMETER: { price_per_kwh_idr: 0, fixed_idr: 0 },
+  TETAP: { amount_idr: 0, per: 'UNIT' },
+  METERAN: { price_per_m3_idr: 0, fixed_idr: undefined },
+}
+
+/** For a column of a room or room type: holds just what the mode uses. */
+export function utilityRuleJson(rule: UtilityRule | null): string | null {
+  if (!rule) return null
+  const keys = keysOfMode[rule.mode ?? '']
+  if (!keys) return JSON.stringify(rule)
+  const used = Object.entries(keys).map(([key, empty]) => [key, rule[key as 'mode'] ?? empty])
+  return JSON.stringify({ mode: rule.mode, ...Object.fromEntries(used) })
+}
+
+/** "Listrik dihitung per kWh (meteran kamar), Rp1.500/kWh" */
+export function utilityRuleText(utility: Utility, rule: UtilityRule): string {
+  const mode = rule.mode ?? (utility === 'electricity' ? 'TOKEN' : 'TERMASUK')
+  const label = utilityModes[utility].find(({ code }) => code === mode)?.label ?? mode
+  const metered = meteredUtilities[utility]
+  if (mode === metered.mode && rule[metered.price]) {
+    return `${label}, ${rupiahText(rule[metered.price] ?? 0)}/${metered.unit}`
+  }
+  if (mode === 'TETAP' && rule.amount_idr) {
+    return `${label}, ${rupiahText(rule.amount_idr)}${rule.per === 'PERSON' ? ' per orang' : ''}`
+  }
+  return label
+}

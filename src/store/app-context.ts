@@ -1,0 +1,47 @@
+import type { LocalDb } from '../db/local-db'
+import type { Phone } from '../platform/phone'
+import { ErrorLog } from '../support/error-log'
+import { AppError } from '../values/app-error'
+import type { DeviceInfo } from './device-info'
+import { MINUTE, PeriodicWork } from './periodic-work'
+import type { UserSession } from './session'
+import { StoreService } from './store-service'
+
+/** Everything that belongs to one open database; the sample store has a second one. */
+export class AppContext {
+  readonly db: LocalDb
+  readonly phone: Phone
+  readonly device: DeviceInfo
+  readonly errorLog: ErrorLog
+  readonly work: PeriodicWork
+  #session: UserSession | undefined
+
+  constructor(parts: { db: LocalDb; phone: Phone; device: DeviceInfo }) {
+    this.db = parts.db
+    this.phone = parts.phone
+    this.device = parts.device
+    this.errorLog = new ErrorLog(parts.db)
+    this.work = new PeriodicWork((error) => this.errorLog.report(error, 'job'))
+    this.work.add({
+      run: () => this.errorLog.save(),
+      firstAfter: MINUTE,
+      every: MINUTE,
+      inBackground: true,
+    })
+  }
+
+  get session() {
+    return this.#session
+  }
+
+  /** Signs in, or out without a session. */
+  setUser(session: UserSession | undefined) {
+    this.#session = session
+    this.db.touch('session')
+  }
+
+  store() {
+    if (!this.#session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu')
+    return new StoreService(this.db, this.#session)
+  }
+}

@@ -1,0 +1,19 @@
+import { moduleCatalog } from '../catalog/module-catalog'
+import { appClock } from '../db/clock'
+import type { LocalDb } from '../db/local-db'
+import { type Day, ymdText } from '../values/days'
+import { isText } from '../values/json'
+import { readSettingObject } from './settings'
+
+const offsetMinutes: Record<string, number> = { WIB: 420, WITA: 480, WIT: 540 }
+
+export function businessZone(db: LocalDb): string {
+  const { zone } = readSettingObject(db, moduleCatalog.kos.setting)
+  return isText(zone) ? zone : 'WIB'
+}
+
+export const localDateInZone = (moment: Date, zone: string): Day =>
+  ymdText(new Date(moment.getTime() + (offsetMinutes[zone] ?? 420) * 60_000))
+
+/** Today where the business is, whatever zone the phone is set to. */
+export const businessToday = (db: LocalDb): Day => localDateInZone(appClock(), businessZone(db))

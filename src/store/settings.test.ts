@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { emptyApp } from '../../test/store'
+import { setAppClock } from '../db/clock'
+import { businessToday, localDateInZone } from './business-zone'
+import { changeSetting, readSetting, readSettingObject, writeSetting } from './settings'
+
+test('a setting keeps the fields that a change does not name', async () => {
+  const { db } = await emptyApp()
+  expect(readSetting(db, 'kos')).toBeUndefined()
+  writeSetting(db, 'kos', { zone: 'WIT', later: 1 }, '2026')
+  writeSetting(db, 'kos', { zone: 'WIT', later: 1 }, '2027')
+  expect(db.selectOne("SELECT updated_at FROM settings WHERE key = 'kos'")).toEqual({
+    updated_at: '2026',
+  })
+  expect(changeSetting(db, 'kos', { zone: 'WITA' })).toEqual({ zone: 'WITA', later: 1 })
+})
+
+test('a damaged setting reads as empty and is logged once, without its content', async () => {
+  const { app, db } = await emptyApp()
+  db.execute(`INSERT INTO settings VALUES ('kos', '{"zone": "WIT"', '')`)
+  const { Core } = await import('../app/core')
+  new Core(app, () => {})
+  expect([readSettingObject(db, 'kos'), readSettingObject(db, 'kos')]).toEqual([{}, {}])
+  await app.work.stop()
+  expect(app.errorLog.recentSnapshot()).toMatchObject([
+    { message: 'Error: Damaged JSON in settings.kos', count: 1 },
+  ])
+})
+
+test.each([
+  ['2026-03-15T16:59:59.999Z', 'WIB', '2026-03-15'],
+  ['2026-03-15T17:00:00.000Z', 'WIB', '2026-03-16'],
+  ['2026-03-15T16:59:59.999Z', 'WITA', '2026-03-16'],
+  ['2026-03-15T15:00:00.000Z', 'WIT', '2026-03-16'],
+  ['2026-03-15T16:59:59.999Z', 'XYZ', '2026-03-15'], // counts as WIB
+])('%s is in %s the day %s', (moment, zone, day) => {
+  expect(localDateInZone(new Date(moment), zone)).toBe(day)
+})
+
+test('today is the day of the business, not of the phone', async () => {
+  const { db } = await emptyApp()
+  setAppClock(() => new Date('2026-03-15T15:30:00Z'))
+  expect(businessToday(db)).toBe('2026-03-15')
+  writeSetting(db, 'kos', { zone: 'WIT' })
+  expect(businessToday(db)).toBe('2026-03-16')
+})

@@ -1,0 +1,36 @@
+import { nowIso } from '../db/clock'
+import type { LocalDb } from '../db/local-db'
+import { isObject, type JsonObject, readJson } from '../values/json'
+
+/** Nothing when the setting is missing or damaged. */
+export function readSetting(db: LocalDb, key: string): unknown {
+  const row = db.selectOne<{ value_json: string }>(
+    'SELECT value_json FROM settings WHERE key = ?',
+    [key],
+  )
+  return readJson(row?.value_json, `settings.${key}`)
+}
+
+export function readSettingObject(db: LocalDb, key: string): JsonObject {
+  const value = readSetting(db, key)
+  return isObject(value) ? value : {}
+}
+
+/** Replaces the whole value: to change a field, use `changeSetting`. */
+export function writeSetting(db: LocalDb, key: string, value: unknown, at = nowIso()) {
+  db.execute(
+    `INSERT INTO settings(key, value_json, updated_at) VALUES(?, ?, ?)
+     ON CONFLICT(key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at
+     WHERE value_json <> excluded.value_json`,
+    [key, JSON.stringify(value), at],
+  )
+}
+
+/** Changes top-level fields and keeps the rest, also what this version doesn't know. */
+export function changeSetting(db: LocalDb, key: string, changes: JsonObject): JsonObject {
+  return db.transaction(() => {
+    const value = { ...readSettingObject(db, key), ...changes }
+    writeSetting(db, key, value)
+    return value
+  })
+}

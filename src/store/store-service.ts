@@ -1,0 +1,46 @@
+import type { PermissionKey, SystemRole } from '../catalog/module-catalog'
+import type { LocalDb } from '../db/local-db'
+import { AppError } from '../values/app-error'
+import { type UserSession, userLocationScope } from './session'
+
+/** What every business operation starts from: the database and who is asking. */
+export class StoreService {
+  readonly db: LocalDb
+  readonly session: UserSession
+
+  constructor(db: LocalDb, session: UserSession) {
+    this.db = db
+    this.session = session
+  }
+
+  hasPermission(key: PermissionKey) {
+    return this.session.permissions.has(key)
+  }
+
+  requirePermission(key: PermissionKey) {
+    if (!this.hasPermission(key)) {
+      throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
+    }
+  }
+}
+
+/** What the signed-in person may reach. */
+export interface UserAccessScope {
+  systemRole: SystemRole | null
+  permissions: ReadonlySet<string>
+  /** Nothing means every location. */
+  locationIds: string[] | undefined
+}
+
+export const userAccessScope = ({ db, session }: StoreService): UserAccessScope => ({
+  systemRole: ownSystemRole(db, session.userId),
+  permissions: session.permissions,
+  locationIds: userLocationScope(db, session.userId),
+})
+
+/** The role of the person, not the one that applies at the current location. */
+export const ownSystemRole = (db: LocalDb, userId: string) =>
+  db.selectOne<{ system_role: SystemRole | null }>(
+    'SELECT r.system_role FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',
+    [userId],
+  )?.system_role ?? null

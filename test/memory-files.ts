@@ -1,0 +1,24 @@
+import { appClock } from '../src/db/clock'
+import type { Files } from '../src/platform/files'
+
+export function memoryFiles(): Files {
+  const files = new Map<string, { content: Uint8Array; modifiedAt: Date }>()
+  return {
+    read: async (path) => files.get(path)?.content.slice(),
+    async write(path, content) {
+      files.set(path, { content: content.slice(), modifiedAt: appClock() })
+    },
+    async remove(path) {
+      for (const file of files.keys()) {
+        if (file === path || file.startsWith(`${path}/`)) files.delete(file)
+      }
+    },
+    async list(folder) {
+      return [...files].flatMap(([path, { content, modifiedAt }]) => {
+        const cut = path.lastIndexOf('/')
+        if (path.slice(0, cut) !== folder) return []
+        return { name: path.slice(cut + 1), size: content.length, modifiedAt }
+      })
+    },
+  }
+}
