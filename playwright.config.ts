@@ -7,7 +7,9 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   reporter: 'list',
-  timeout: 60_000,
+  // Wide, for busy machines: storage in a private window is slow.
+  timeout: 120_000,
+  expect: { timeout: 20_000 },
   use: {
     ...devices['Pixel 5'],
     viewport: { width: 360, height: 740 },

@@ -44,10 +44,28 @@ export default defineConfig({
           },
         })),
     },
+    {
+      // A screen that imports a service by mistake would carry SQL and every rule to the page.
+      name: 'page-without-database',
+      apply: 'build',
+      generateBundle(_, bundle) {
+        for (const chunk of Object.values(bundle)) {
+          if (chunk.type !== 'chunk') continue
+          const found = chunk.moduleIds.filter((id) => /\/src\/db\/|sqlite-wasm/.test(id))
+          if (found.length === 0) continue
+          const importers = found.flatMap((id) => this.getModuleInfo(id)?.importers ?? [])
+          this.error(
+            `The page's ${chunk.fileName} holds ${found.join(', ')}, imported by ${importers.join(', ')}`,
+          )
+        }
+      },
+    },
     VitePWA({
       // A new version waits until the app is closed, so that nobody loses what they are typing.
       registerType: 'prompt',
       workbox: {
+        // What loads late has to open offline on a phone's first day, too.
+        clientsClaim: true,
         globPatterns: ['**/*.{js,css,html,svg,png,wasm,webmanifest}'],
         importScripts: ['push-worker.js'],
       },

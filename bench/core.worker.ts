@@ -1,9 +1,10 @@
 import { expose } from 'comlink'
-import { type CoreApi, coreApi } from '../src/app/api'
+import type { CoreApi } from '../src/app/api'
 import { startApp } from '../src/app/core'
 import { browserCorePhone } from '../src/platform/core-phone'
 import type { PagePhone } from '../src/platform/phone'
 import type { AppContext } from '../src/store/app-context'
+import { coreApi } from '../test/core-api'
 import { fillWithRooms } from '../test/many-rooms'
 import { median } from './median'
 
@@ -26,7 +27,7 @@ const worker = {
     const device = { info: async () => ({}) }
     const page = { device } as unknown as PagePhone
     app = await startApp({ ...(await browserCorePhone()), ...page })
-    core = coreApi(app)
+    core = await coreApi(app)
     await core.signIn.createStore(
       {
         name: 'Kos Besar',

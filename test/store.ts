@@ -1,13 +1,14 @@
 import type { NewStore } from '../src/admin/business/store-setup'
-import { type CoreApi, coreApi } from '../src/app/api'
+import type { CoreApi } from '../src/app/api'
 import { startApp } from '../src/app/core'
-import type { SystemRole } from '../src/catalog/module-catalog'
+import type { SystemRole } from '../src/catalog/access-catalog'
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
-import type { NewRow } from '../src/db/schema/tables'
+import type { NewRow, Row } from '../src/db/schema/tables'
 import type { Phone } from '../src/platform/phone'
 import type { AppContext } from '../src/store/app-context'
 import { loadSession } from '../src/store/session'
+import { coreApi } from './core-api'
 import { memoryDatabases } from './memory-databases'
 import { testPhone } from './phone'
 
@@ -35,7 +36,7 @@ export const emptyApp = (phone?: Partial<Phone>) => start(testPhone(phone))
 
 async function start(phone: Phone): Promise<TestApp> {
   const app = await startApp(phone)
-  return { app, core: coreApi(app), db: app.db }
+  return { app, core: await coreApi(app), db: app.db }
 }
 
 /** Closes the app and opens it again on the same phone. */
@@ -86,6 +87,25 @@ export function addStaff(
   })
   return staff.id ?? row.id
 }
+
+/** What the activity log says, oldest first; `before` and `after` are read from their JSON. */
+export const activityLog = (
+  { db }: Pick<TestApp, 'db'>,
+  only: { action?: string; entity?: string; entityId?: string } = {},
+) =>
+  db
+    .select<Row<'audit_logs'>>('SELECT * FROM audit_logs ORDER BY at, id')
+    .filter(
+      ({ action, entity, entity_id }) =>
+        action === (only.action ?? action) &&
+        entity === (only.entity ?? entity) &&
+        entity_id === (only.entityId ?? entity_id),
+    )
+    .map(({ before_json, after_json, ...row }) => ({
+      ...row,
+      before: before_json && JSON.parse(before_json),
+      after: after_json && JSON.parse(after_json),
+    }))
 
 /** From here on the calls of the core are made by that person. */
 export const signInAs = ({ app, db }: TestApp, userId: string) =>

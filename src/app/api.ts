@@ -1,23 +1,24 @@
-import { profileApi } from '../admin/business/api'
-import { branchesApi } from '../admin/locations/api'
-import { signInApi } from '../admin/sign-in/api'
-import { staffApi } from '../admin/staff/api'
-import { kosHomeApi } from '../kos/home/api'
-import { roomTypesApi } from '../kos/room-types/api'
-import { roomsApi } from '../kos/rooms/api'
 import type { AppContext } from '../store/app-context'
-import { appApi } from './app-api'
+import type { CallList } from '../store/calls'
 
-/** All that screens may ask of the core, by subject. */
-export const coreApi = (app: AppContext) => ({
-  app: appApi(app),
-  signIn: signInApi(app),
-  kosHome: kosHomeApi(app),
-  staff: staffApi(app),
-  branches: branchesApi(app),
-  profile: profileApi(app),
-  rooms: roomsApi(app),
-  roomTypes: roomTypesApi(app),
-})
+/** All that screens may ask of the core, by topic. A topic's code loads when it is first asked. */
+export const topics = {
+  app: async () => (await import('./app-api')).appApi,
+  signIn: async () => (await import('../admin/sign-in/api')).signInApi,
+  kosHome: async () => (await import('../kos/home/api')).kosHomeApi,
+  staff: async () => (await import('../admin/staff/api')).staffApi,
+  locations: async () => (await import('../admin/locations/api')).locationsApi,
+  business: async () => (await import('../admin/business/api')).businessApi,
+  rooms: async () => (await import('../kos/rooms/api')).roomsApi,
+  roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
+} satisfies Record<string, () => Promise<CallList>>
 
-export type CoreApi = ReturnType<typeof coreApi>
+type Topics = typeof topics
+
+type CallsOf<List> = {
+  [Name in keyof List]: List[Name] extends (app: AppContext, ...args: infer Args) => infer Result
+    ? (...args: Args) => Result
+    : never
+}
+
+export type CoreApi = { [Area in keyof Topics]: CallsOf<Awaited<ReturnType<Topics[Area]>>> }

@@ -2,20 +2,18 @@ import { upgradeRoles } from '../admin/staff/role-upgrades'
 import { isStorageFailure, openLocalDb } from '../db/local-db'
 import type { Phone } from '../platform/phone'
 import { AppContext } from '../store/app-context'
+import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'
 import { AppError } from '../values/app-error'
 import { loadHash } from '../values/hash'
 import { onDamagedJson } from '../values/json'
-import { type CoreApi, coreApi } from './api'
-import { resumeDemo } from './demo'
-
-const DATABASE = '/dravio.db'
-
-type Method = (...args: unknown[]) => unknown
+import { topics } from './api'
+import { jobs } from './jobs'
+import { DATABASE, DEMO_FOLDER } from './store-files'
 
 /** The half of the app that knows no screen: the page calls it, and it tells what changed. */
 export class Core {
-  #running: { app: AppContext; api: CoreApi; stop: () => void }
+  #running: { app: AppContext; stop: () => void }
   readonly #onChange: (names: string[]) => void
 
   constructor(app: AppContext, onChange: (names: string[]) => void) {
@@ -26,12 +24,13 @@ export class Core {
   #run(app: AppContext) {
     logDamagedJson(app)
     const stopListening = app.db.onChange((names) => this.#onChange([...names]))
+    for (const job of jobs(app)) app.work.add(job)
     app.work.start()
     const stop = () => {
       stopListening()
       app.work.stop()
     }
-    return { app, api: coreApi(app), stop }
+    return { app, stop }
   }
 
   /**
@@ -39,12 +38,10 @@ export class Core {
    * that answers with another context puts it in the place of the running one.
    */
   async call(area: string, method: string, args: unknown[]): Promise<unknown> {
-    const { app, api } = this.#running
-    const methods = (api as unknown as Record<string, Record<string, Method>>)[area]
-    const run = methods && Object.hasOwn(methods, method) ? methods[method] : undefined
-    if (!run) throw new TypeError(`No such call: ${area}.${method}`)
+    const run = await findCall(area, method)
+    const { app } = this.#running
     try {
-      const answer = await run(...args)
+      const answer = await run(app, ...(args as never[]))
       if (!(answer instanceof AppContext)) return answer
       this.#running.stop()
       this.#running = this.#run(answer)
@@ -54,6 +51,16 @@ export class Core {
       throw isStorageFailure(error) ? phoneFull(error) : error
     }
   }
+}
+
+/** Asked by name, so nothing is found but what a topic lists. */
+async function findCall(area: string, method: string) {
+  const list: CallList = Object.hasOwn(topics, area)
+    ? await topics[area as keyof typeof topics]()
+    : {}
+  const call = Object.hasOwn(list, method) && list[method]
+  if (!call) throw new TypeError(`No such call: ${area}.${method}`)
+  return call
 }
 
 const logDamagedJson = (app: AppContext) =>
@@ -74,4 +81,16 @@ export async function startApp(phone: Phone): Promise<AppContext> {
   logDamagedJson(app)
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
   return resumeDemo(app)
+}
+
+/** Who closed the app in the sample store comes back to it: its database is the mark. */
+async function resumeDemo(own: AppContext): Promise<AppContext> {
+  if (!own.phone.databases.exists(`/${DEMO_FOLDER}${DATABASE}`)) return own
+  try {
+    const { openDemo } = await import('./demo')
+    return await openDemo(own)
+  } catch (error) {
+    own.errorLog.record(error, 'demo')
+    return own
+  }
 }

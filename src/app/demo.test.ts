@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
 import { testPhone } from '../../test/phone'
 import type { SqliteConnection } from '../db/local-db'
@@ -64,7 +64,7 @@ test('a sample store that could not be filled is taken away again', async () => 
   const phone = newPhone()
   const { ask } = await start(phone)
   const entering = ask('app', 'enterDemo')
-  const sample = phone.opened[1]!
+  const sample = await vi.waitFor(() => phone.opened[1] ?? expect.fail())
   sample.exec('PRAGMA query_only = 1') // the storage gives up half-way
   await expect(entering).rejects.toThrow(/readonly/)
   expect(sample.isOpen()).toBe(false)

@@ -10,9 +10,7 @@ import { hashPin } from '../store/pin'
 import { loadSession } from '../store/session'
 import { StoreService } from '../store/store-service'
 import { appIdentity } from '../values/identity'
-
-const FOLDER = 'kos-contoh'
-const DATABASE = '/dravio.db'
+import { DATABASE, DEMO_FOLDER } from './store-files'
 
 const sampleStore: NewStore = {
   name: 'Kos Ceria',
@@ -25,68 +23,48 @@ const sampleStore: NewStore = {
 }
 
 const sampleDevice: DeviceInfo = {
-  id: FOLDER,
+  id: DEMO_FOLDER,
   model: 'Kos Contoh',
   appVersion: appIdentity.version,
   platform: 'android',
 }
 
 /** The sample store, in which people try the app. The phone's own store waits underneath. */
-export class DemoContext extends AppContext {
-  readonly own: AppContext
-
-  constructor(db: LocalDb, phone: Phone, own: AppContext) {
-    super({ db, phone, device: sampleDevice })
-    this.own = own
-  }
-}
-
-/** Who closed the app in the sample store comes back to it: its database is the mark. */
-export async function resumeDemo(own: AppContext): Promise<AppContext> {
-  if (!phoneInDemo(own.phone).databases.exists(DATABASE)) return own
-  try {
-    return await openDemo(own)
-  } catch (error) {
-    own.errorLog.record(error, 'demo')
-    return own
-  }
-}
-
-export async function openDemo(own: AppContext): Promise<DemoContext> {
+export async function openDemo(own: AppContext): Promise<AppContext> {
   const phone = phoneInDemo(own.phone)
   let db: LocalDb | undefined
   try {
     db = openLocalDb(phone.databases.open(DATABASE))
-    if (!hasBusinessProfile(db)) await fillSampleStore(db)
+    if (!hasBusinessProfile(db)) await fillSampleStore(db, phone)
     upgradeKosPengelola(db)
-    const demo = new DemoContext(db, phone, own)
+    const demo = new AppContext({ db, phone, device: sampleDevice, own })
     demo.setUser(loadSession(db, ownerId(db)))
     return demo
   } catch (error) {
     // Left behind, its file would lead into an empty store at the next start.
     db?.close()
     phone.databases.remove(DATABASE)
-    await own.phone.files.remove(FOLDER)
+    await own.phone.files.remove(DEMO_FOLDER)
     throw error
   }
 }
 
 /** Gives back the phone's own store; nothing of the sample stays. */
 export async function leaveDemo(app: AppContext): Promise<AppContext> {
-  if (!(app instanceof DemoContext)) return app
+  if (!app.own) return app
   await app.work.stop()
-  await app.own.phone.files.remove(FOLDER)
+  await app.own.phone.files.remove(DEMO_FOLDER)
   app.db.close()
   app.phone.databases.remove(DATABASE)
   return app.own
 }
 
-async function fillSampleStore(db: LocalDb) {
+async function fillSampleStore(db: LocalDb, phone: Phone) {
   const pinHash = await hashPin(sampleStore.pin)
   // Whole or not at all, also when the app is closed meanwhile.
   db.transaction(() => {
     const owner = loadSession(db, createStore(db, sampleStore, pinHash))
-    seedSampleKos(new StoreService(db, owner))
+    seedSampleKos(new StoreService({ db, phone }, owner))
   })
 }
 
@@ -100,14 +78,14 @@ const ownerId = (db: LocalDb) =>
 const phoneInDemo = ({ databases, files, ...phone }: Phone): Phone => ({
   ...phone,
   databases: {
-    open: (path) => databases.open(`/${FOLDER}${path}`),
-    exists: (path) => databases.exists(`/${FOLDER}${path}`),
-    remove: (path) => databases.remove(`/${FOLDER}${path}`),
+    open: (path) => databases.open(`/${DEMO_FOLDER}${path}`),
+    exists: (path) => databases.exists(`/${DEMO_FOLDER}${path}`),
+    remove: (path) => databases.remove(`/${DEMO_FOLDER}${path}`),
   },
   files: {
-    read: (path) => files.read(`${FOLDER}/${path}`),
-    write: (path, content) => files.write(`${FOLDER}/${path}`, content),
-    remove: (path) => files.remove(`${FOLDER}/${path}`),
-    list: (folder) => files.list(`${FOLDER}/${folder}`),
+    read: (path) => files.read(`${DEMO_FOLDER}/${path}`),
+    write: (path, content) => files.write(`${DEMO_FOLDER}/${path}`, content),
+    remove: (path) => files.remove(`${DEMO_FOLDER}/${path}`),
+    list: (folder) => files.list(`${DEMO_FOLDER}/${folder}`),
   },
 })

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { maxTextBytes } from './import-refusal'
 import { readZipEntries, zipEntryText } from './zip-reader'
 import { writeZip } from './zip-writer'
 
@@ -67,19 +66,14 @@ test('damaged and cut-off packed data is refused', async () => {
 })
 
 test('a small archive cannot unpack to more than a phone can hold', async () => {
-  const zeros = (bytes: number) =>
-    new ReadableStream<Uint8Array<ArrayBuffer>>({
-      pull(controller) {
-        controller.enqueue(new Uint8Array(1024 * 1024))
-        bytes -= 1024 * 1024
-        if (bytes < 0) controller.close()
-      },
-    })
-  const bomb = readZipEntries(packed(await deflated(zeros(maxTextBytes)), 8))
-  await expect(zipEntryText(bomb, 'isi.xml')).rejects.toThrow('File terlalu besar')
-
-  const entries = readZipEntries(packed(await deflated(zeros(maxTextBytes / 2)), 8))
-  const read = () => zipEntryText(entries, 'isi.xml').then((text) => text.length > maxTextBytes / 2)
-  expect([await read(), await read(), await read()]).toEqual([true, true, true])
+  const limit = 1_000_000
+  const unpacksTo = async (bytes: number) =>
+    readZipEntries(packed(await deflated(new Blob(['0'.repeat(bytes)]).stream()), 8), limit)
+  await expect(zipEntryText(await unpacksTo(limit + 1), 'isi.xml')).rejects.toThrow(
+    'File terlalu besar',
+  )
+  const entries = await unpacksTo(limit)
+  const read = () => zipEntryText(entries, 'isi.xml').then((text) => text.length)
+  expect([await read(), await read()]).toEqual([limit, limit])
   await expect(read()).rejects.toThrow('File terlalu besar') // each fits, all together do not
 })

@@ -7,6 +7,8 @@ interface ZipEntry {
 
 export interface ZipEntries {
   byName: Map<string, ZipEntry>
+  /** The most bytes of text that one file may hold. */
+  largest: number
   /** What may still be unpacked: a few kilobytes can hold gigabytes. */
   unpackable: number
 }
@@ -15,7 +17,7 @@ const endRecordSize = 22
 const longestComment = 0xffff
 
 /** Lists the files of an archive; each stays packed until its text is asked for. */
-export function readZipEntries(bytes: Uint8Array): ZipEntries {
+export function readZipEntries(bytes: Uint8Array, largest = maxTextBytes): ZipEntries {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const starts = (offset: number, headerSize: number, signature: number) =>
     offset + headerSize <= bytes.length && view.getUint32(offset, true) === signature
@@ -50,7 +52,7 @@ export function readZipEntries(bytes: Uint8Array): ZipEntries {
     })
     entry += 46 + nameLength + view.getUint16(entry + 30, true) + view.getUint16(entry + 32, true)
   }
-  return { byName, unpackable: 2 * maxTextBytes }
+  return { byName, largest, unpackable: 2 * largest }
 }
 
 /** The text of one file, its name in any letter case; empty when the archive has no such file. */
@@ -74,7 +76,7 @@ export async function zipEntryText(entries: ZipEntries, name: string): Promise<s
     if (done) return text + decoder.decode()
     size += value.length
     entries.unpackable -= value.length
-    if (size > maxTextBytes || entries.unpackable < 0) {
+    if (size > entries.largest || entries.unpackable < 0) {
       await reader.cancel()
       throw tooBig()
     }

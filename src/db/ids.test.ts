@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { appClock, isoUtc, setAppClock } from './clock'
+import { isoUtc, setAppClock } from './clock'
 import { newId, stableIdFromText } from './ids'
 
 test('ids keep rising, within a millisecond and when the clock is set back', () => {
-  const start = appClock().getTime() + 60_000
+  const start = Date.UTC(2500, 0) // later than any id that was made before
   const ids: string[] = []
   for (const ms of [0, 0, 0, 1, -5000, -5000, 2]) {
     setAppClock(() => new Date(start + ms))

@@ -1,3 +1,4 @@
+import { notFound } from '../values/app-error'
 import { nowIso } from './clock'
 import type { LocalDb } from './local-db'
 import type { NewRow, Row, RowChanges, TableName } from './schema/tables'
@@ -23,6 +24,29 @@ export function updateRow<T extends TableName>(
     `UPDATE "${table}" SET ${columns.map(([name]) => `"${name}" = ?`).join(', ')} WHERE ${where}`,
     [...columns.map(([, value]) => value), ...parameters],
   )
+}
+
+type TableWithDeletion = {
+  [T in TableName]: Row<T> extends { id: string; deleted_at: string | null } ? T : never
+}[TableName]
+
+/** Also a deleted row: older rows still name it. */
+export const findRow = <T extends TableWithDeletion>(
+  db: LocalDb,
+  table: T,
+  id: string | null | undefined,
+) => db.selectOne<Row<T>>(`SELECT * FROM "${table}" WHERE id = ?`, [id ?? null])
+
+/** For a change of the row: a deleted one is not found. `what` names it to the user. */
+export function requireRow<T extends TableWithDeletion>(
+  db: LocalDb,
+  table: T,
+  id: string,
+  what: string,
+) {
+  const row = findRow(db, table, id)
+  if (!row || row.deleted_at) throw notFound(what)
+  return row
 }
 
 type StampedTable = {

@@ -3,7 +3,7 @@ import type { Phone } from '../platform/phone'
 import { ErrorLog } from '../support/error-log'
 import { AppError } from '../values/app-error'
 import type { DeviceInfo } from './device-info'
-import { MINUTE, PeriodicWork } from './periodic-work'
+import { PeriodicWork } from './periodic-work'
 import type { UserSession } from './session'
 import { StoreService } from './store-service'
 
@@ -14,20 +14,17 @@ export class AppContext {
   readonly device: DeviceInfo
   readonly errorLog: ErrorLog
   readonly work: PeriodicWork
+  /** In the sample store: the phone's own one, which waits underneath. */
+  readonly own: AppContext | undefined
   #session: UserSession | undefined
 
-  constructor(parts: { db: LocalDb; phone: Phone; device: DeviceInfo }) {
+  constructor(parts: { db: LocalDb; phone: Phone; device: DeviceInfo; own?: AppContext }) {
     this.db = parts.db
     this.phone = parts.phone
     this.device = parts.device
+    this.own = parts.own
     this.errorLog = new ErrorLog(parts.db)
     this.work = new PeriodicWork((error) => this.errorLog.report(error, 'job'))
-    this.work.add({
-      run: () => this.errorLog.save(),
-      firstAfter: MINUTE,
-      every: MINUTE,
-      inBackground: true,
-    })
   }
 
   get session() {
@@ -42,6 +39,6 @@ export class AppContext {
 
   store() {
     if (!this.#session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu')
-    return new StoreService(this.db, this.#session)
+    return new StoreService(this, this.#session)
   }
 }

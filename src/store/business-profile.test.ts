@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
-import { addStaff, signInAs, type TestApp, testStore } from '../../test/store'
+import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../test/store'
 
 const profile = ({ db }: TestApp) => db.selectOne('SELECT * FROM business_profile')!
-const lastAudit = ({ db }: TestApp) =>
-  db.selectOne('SELECT * FROM audit_logs ORDER BY at DESC, id DESC LIMIT 1')!
+const lastAudit = (store: TestApp) => activityLog(store).at(-1)!
 
 const attempt = (act: () => unknown) => {
   try {
@@ -17,10 +16,10 @@ const attempt = (act: () => unknown) => {
 test('the form shows the profile and saves what it shows, no more', async () => {
   const store = await testStore()
   const before = profile(store)
-  const { form } = store.core.profile.view()
+  const { form } = store.core.business.profile()
   expect(form).toMatchObject({ name: 'Kos Melati', taxPercent: '', discountPercent: '10' })
 
-  store.core.profile.save({
+  store.core.business.saveProfile({
     ...form,
     name: ' Kos Mawar ',
     address: ' ',
@@ -46,14 +45,14 @@ test('the form shows the profile and saves what it shows, no more', async () => 
     updated_at: expect.any(String),
     version: 2,
   })
-  const { form: saved } = store.core.profile.view()
+  const { form: saved } = store.core.business.profile()
   expect(saved.taxPercent).toBe('11,25')
-  store.core.profile.save(saved)
+  store.core.business.saveProfile(saved)
   expect(profile(store).version).toBe(2)
-  const { action, entity_id, before_json, after_json } = lastAudit(store)
+  const { action, entity_id, before: from, after } = lastAudit(store)
   expect([action, entity_id]).toEqual(['UPDATE', before.id])
-  expect(JSON.parse(before_json as string)).toEqual(before)
-  expect(JSON.parse(after_json as string)).toEqual({
+  expect(from).toEqual(before)
+  expect(after).toEqual({
     ...written,
     tax_inclusive: false,
     allow_negative_stock: true,
@@ -71,8 +70,8 @@ test.each([
 ])('a profile with %o: %s', async (typed, outcome) => {
   const store = await testStore()
   const before = profile(store)
-  const { form } = store.core.profile.view()
-  expect(attempt(() => store.core.profile.save({ ...form, ...typed }))).toBe(outcome)
+  const { form } = store.core.business.profile()
+  expect(attempt(() => store.core.business.saveProfile({ ...form, ...typed }))).toBe(outcome)
   if (outcome !== 'saved') expect(profile(store)).toEqual(before)
 })
 
@@ -80,7 +79,7 @@ test('the discount limit is saved alone, from 0 to 100 percent', async () => {
   const store = await testStore()
   const before = profile(store)
   const limit = (percent: string) =>
-    attempt(() => store.core.profile.saveDiscountLimit(percent)) === 'saved'
+    attempt(() => store.core.business.saveDiscountLimit(percent)) === 'saved'
       ? profile(store).max_cashier_discount_bps
       : 'refused'
   expect(['100', '0', '101', '-1', '', 'x', '12,5'].map(limit)).toEqual([
@@ -92,20 +91,20 @@ test('the discount limit is saved alone, from 0 to 100 percent', async () => {
     'refused',
     1250,
   ])
-  expect((await store.core.profile.payments()).discountPercent).toBe('12,5')
+  expect((await store.core.business.payments()).discountPercent).toBe('12,5')
   const { updated_at, version } = profile(store)
   expect(profile(store)).toEqual({ ...before, max_cashier_discount_bps: 1250, updated_at, version })
 })
 
 test('staff without the right change neither profile nor payment settings', async () => {
   const store = await testStore()
-  const { profile: core } = store.core
-  const { form } = core.view()
+  const { business: core } = store.core
+  const { form } = core.profile()
   signInAs(store, addStaff(store, 'CASHIER'))
   const refused = 'FORBIDDEN: Anda tidak memiliki akses untuk tindakan ini'
   expect((await core.payments()).mayChange).toBe(false)
-  expect(attempt(core.view)).toBe(refused)
-  expect(attempt(() => core.save(form))).toBe(refused)
+  expect(attempt(core.profile)).toBe(refused)
+  expect(attempt(() => core.saveProfile(form))).toBe(refused)
   expect(attempt(() => core.saveDiscountLimit('50'))).toBe(refused)
   expect(attempt(() => core.offerMethod('CARD', true))).toBe(refused)
   await expect(core.saveQrisPicture(new Uint8Array(1))).rejects.toThrow('tidak memiliki akses')

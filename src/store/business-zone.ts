@@ -1,4 +1,3 @@
-import { moduleCatalog } from '../catalog/module-catalog'
 import { appClock } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
 import { type Day, ymdText } from '../values/days'
@@ -8,7 +7,7 @@ import { readSettingObject } from './settings'
 const offsetMinutes: Record<string, number> = { WIB: 420, WITA: 480, WIT: 540 }
 
 export function businessZone(db: LocalDb): string {
-  const { zone } = readSettingObject(db, moduleCatalog.kos.setting)
+  const { zone } = readSettingObject(db, 'kos')
   return isText(zone) ? zone : 'WIB'
 }
 

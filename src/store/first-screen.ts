@@ -8,7 +8,7 @@ export type FirstScreen = 'welcome' | 'branch' | 'sign-in' | 'home'
 
 export function firstScreen({ db, session }: AppContext): FirstScreen {
   if (!isStoreSetUp(db)) return 'welcome'
-  if (needsBranchChoice(db)) return 'branch'
+  if (needsLocationChoice(db)) return 'branch'
   return session ? 'home' : 'sign-in'
 }
 
@@ -18,7 +18,7 @@ export const hasBusinessProfile = (db: LocalDb) =>
 /** While a phone joins a store, its rows arrive before the store is complete. */
 export const isStoreSetUp = (db: LocalDb) => hasBusinessProfile(db) && !syncFlag(db, 'joining')
 
-function needsBranchChoice(db: LocalDb) {
+function needsLocationChoice(db: LocalDb) {
   const { enabled, branchChosen } = loadSyncSettings(db)
   return enabled && !branchChosen && countActiveStores(db) >= 2
 }

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../db/local-db'
+import { findRow, requireRow } from '../db/rows'
 import type { Row } from '../db/schema/tables'
-import { AppError, notFound } from '../values/app-error'
+import { AppError } from '../values/app-error'
 import { isText } from '../values/json'
 import { readSettingObject } from './settings'
 import { loadSyncSettings } from './sync-settings'
@@ -51,19 +52,13 @@ export function listLocations(
 
 /** Also finds a deleted location: older rows still name it. */
 export function locationSummaryById(db: LocalDb, id: string) {
-  const row = db.selectOne<Row<'locations'>>('SELECT * FROM locations WHERE id = ?', [id])
+  const row = findRow(db, 'locations', id)
   return row && summary(row)
 }
 
 /** For a change of the location: a deleted one is not found. */
-export function requireLocation(db: LocalDb, id: string) {
-  const row = db.selectOne<Row<'locations'>>(
-    'SELECT * FROM locations WHERE id = ? AND deleted_at IS NULL',
-    [id],
-  )
-  if (!row) throw notFound('Lokasi')
-  return row
-}
+export const requireLocation = (db: LocalDb, id: string) =>
+  requireRow(db, 'locations', id, 'Lokasi')
 
 export const countActiveStores = (db: LocalDb) =>
   db.selectOne<{ n: number }>(

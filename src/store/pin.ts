@@ -1,5 +1,6 @@
 import { appClock } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
+import type { Row } from '../db/schema/tables'
 import { pinProblem } from '../values/account-rules'
 import { AppError } from '../values/app-error'
 import { isObject, readJsonObject } from '../values/json'
@@ -35,6 +36,26 @@ export async function checkPin(db: LocalDb, username: string, pin: string, hash?
   const matches = hash ? await matchesPin(pin, hash) : false
   if (matches) forgetAttempts(db, name)
   return matches
+}
+
+type PinHolder = Pick<Row<'users'>, 'username' | 'pin_hash'>
+
+/**
+ * Makes a change in one transaction, once the person's PIN was found right. The person is read
+ * again there: sync may have changed them while the PIN was being checked.
+ */
+export async function changeAfterPin<Person extends PinHolder, Result>(
+  db: LocalDb,
+  { read, pin, wrongPin }: { read: () => Person | undefined; pin: string; wrongPin: AppError },
+  change: (person: Person) => Result extends PromiseLike<unknown> ? never : Result,
+) {
+  const checked = read()
+  if (!checked || !(await checkPin(db, checked.username, pin, checked.pin_hash))) throw wrongPin
+  return db.transaction(() => {
+    const person = read()
+    if (person?.pin_hash !== checked.pin_hash) throw wrongPin
+    return change(person)
+  })
 }
 
 /** A hash that can't be read matches no PIN. */

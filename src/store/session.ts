@@ -1,5 +1,6 @@
-import { isSystemRole, moduleCatalog, type SystemRole } from '../catalog/module-catalog'
+import { accessCatalog, isSystemRole, type SystemRole } from '../catalog/access-catalog'
 import type { LocalDb } from '../db/local-db'
+import { findRow } from '../db/rows'
 import type { Row } from '../db/schema/tables'
 import { notFound } from '../values/app-error'
 import { isText, readJson, readJsonList, readJsonObject } from '../values/json'
@@ -15,11 +16,9 @@ export interface UserSession {
 }
 
 export function loadSession(db: LocalDb, userId: string): UserSession {
-  const user = db.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId])
+  const user = findRow(db, 'users', userId)
   if (!user) throw notFound('Pengguna')
-  const role = db.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [
-    roleIdForCurrentLocation(db, user),
-  ])
+  const role = findRow(db, 'roles', roleIdForCurrentLocation(db, user))
   return {
     userId: user.id,
     name: user.name,
@@ -32,7 +31,7 @@ export function loadSession(db: LocalDb, userId: string): UserSession {
 /** The owner holds every right, also one that a later version adds. */
 export const permissionsOf = (role: Pick<Row<'roles'>, 'system_role' | 'permissions_json'>) =>
   role.system_role === 'OWNER'
-    ? moduleCatalog.allPermissions
+    ? accessCatalog.allPermissions
     : readJsonList(role.permissions_json, 'roles.permissions_json').filter(isText)
 
 /** A person may have another role at some locations; an owner is owner everywhere. */

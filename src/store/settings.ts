@@ -2,7 +2,7 @@ import { nowIso } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
 import { isObject, type JsonObject, readJson } from '../values/json'
 
-/** Nothing when the setting is missing or damaged. */
+/** undefined: the setting is missing or damaged. */
 export function readSetting(db: LocalDb, key: string): unknown {
   const row = db.selectOne<{ value_json: string }>(
     'SELECT value_json FROM settings WHERE key = ?',

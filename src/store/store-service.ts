@@ -1,15 +1,18 @@
-import type { PermissionKey, SystemRole } from '../catalog/module-catalog'
+import type { PermissionKey, SystemRole } from '../catalog/access-catalog'
 import type { LocalDb } from '../db/local-db'
+import type { Phone } from '../platform/phone'
 import { AppError } from '../values/app-error'
 import { type UserSession, userLocationScope } from './session'
 
-/** What every business operation starts from: the database and who is asking. */
+/** What every business operation starts from: the database, the phone and who is asking. */
 export class StoreService {
   readonly db: LocalDb
+  readonly phone: Phone
   readonly session: UserSession
 
-  constructor(db: LocalDb, session: UserSession) {
+  constructor({ db, phone }: { db: LocalDb; phone: Phone }, session: UserSession) {
     this.db = db
+    this.phone = phone
     this.session = session
   }
 
@@ -28,7 +31,7 @@ export class StoreService {
 export interface UserAccessScope {
   systemRole: SystemRole | null
   permissions: ReadonlySet<string>
-  /** Nothing means every location. */
+  /** undefined: every location. */
   locationIds: string[] | undefined
 }
 

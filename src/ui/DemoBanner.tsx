@@ -3,7 +3,7 @@ import { useAction, useCore } from './core'
 
 /** Says on the home that this is the sample store, and leads back. */
 export function DemoBanner() {
-  const isDemo = useCore(['is-demo'], (core) => core.app.isDemo())
+  const isDemo = useCore((core) => core.app.isDemo)
   const leave = useAction((core) => core.app.leaveDemo)
   if (!isDemo.data) return null
   return (

@@ -5,11 +5,17 @@ import { browserPagePhone } from '../platform/page-phone'
 import { keepErrorsWhole } from '../values/error-transfer'
 import { reportPageEvents } from './page-events'
 
-/** The core's functions as the page sees them: the same names, answered later. */
+/** A function of the core as the page sees it: the same parameters, answered later. */
+export interface CoreCall<Args extends unknown[], Result> {
+  (...args: Args): Promise<Result>
+  /** "rooms.detail" */
+  readonly callName: string
+}
+
 export type CoreClient = {
   [Area in keyof CoreApi]: {
     [Name in keyof CoreApi[Area]]: CoreApi[Area][Name] extends (...args: infer Args) => infer Result
-      ? (...args: Args) => Promise<Awaited<Result>>
+      ? CoreCall<Args, Awaited<Result>>
       : never
   }
 }
@@ -113,10 +119,10 @@ const clientOf = (call: Call): CoreClient =>
       new Proxy(
         {},
         {
-          get:
-            (_, method: string) =>
-            (...args: unknown[]) =>
-              call(area, method, args),
+          get: (_, method: string) =>
+            Object.assign((...args: unknown[]) => call(area, method, args), {
+              callName: `${area}.${method}`,
+            }),
         },
       ),
   })

@@ -5,7 +5,7 @@ import {
   useQuery,
 } from '@tanstack/react-query'
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
-import type { CoreClient } from './core-connection'
+import type { CoreCall, CoreClient } from './core-connection'
 import { showErrorSnack, showSnack, takeBackSnack } from './snackbar'
 
 const CoreContext = createContext<CoreClient | undefined>(undefined)
@@ -49,23 +49,30 @@ export function useCoreClient() {
   return core
 }
 
-/** What a screen shows. It is read again by itself whenever something was changed. */
-export function useCore<T>(
-  key: readonly unknown[],
-  read: (core: CoreClient) => Promise<T>,
-): UseQueryResult<T> {
-  const core = useCoreClient()
-  return useQuery({ queryKey: key, queryFn: () => read(core) })
+/**
+ * What a screen shows: `useCore((core) => core.rooms.detail, id)`. It is read again by itself
+ * whenever something was changed.
+ */
+export function useCore<Args extends unknown[], Result>(
+  pick: (core: CoreClient) => CoreCall<Args, Result>,
+  ...args: Args
+): UseQueryResult<Result> {
+  return useQuery(coreQuery(pick(useCoreClient()), ...args))
 }
 
 /** What a form starts from: never, as other screens for a moment, what an earlier visit read. */
-export function useFreshCore<T>(
-  key: readonly unknown[],
-  read: (core: CoreClient) => Promise<T>,
-): UseQueryResult<T> {
-  const core = useCoreClient()
-  return useQuery({ queryKey: key, queryFn: () => read(core), gcTime: 0 })
+export function useFreshCore<Args extends unknown[], Result>(
+  pick: (core: CoreClient) => CoreCall<Args, Result>,
+  ...args: Args
+): UseQueryResult<Result> {
+  return useQuery({ ...coreQuery(pick(useCoreClient()), ...args), gcTime: 0 })
 }
+
+/** An answer is kept under the name of its call and what was asked. */
+export const coreQuery = <Args extends unknown[], Result>(
+  call: CoreCall<Args, Result>,
+  ...args: Args
+) => ({ queryKey: [call.callName, ...args], queryFn: () => call(...args) })
 
 export interface Action<Args extends unknown[], Result> {
   /** Gives nothing when it failed; the user has been told. */

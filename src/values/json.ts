@@ -5,8 +5,10 @@ type Listener = (error: Error) => void
 let report: Listener = (error) => console.error(error)
 const reported = new Set<string>()
 
+/** Each listener hears of every damaged source once. */
 export function onDamagedJson(listener: Listener) {
   report = listener
+  reported.clear()
 }
 
 /**

@@ -8,7 +8,7 @@ import { AppError } from '../../values/app-error'
 const { ownSetting, texts } = moduleCatalog.invite
 const { key, field } = ownSetting.kos
 
-/** Nothing until the owner has chosen; receipts carry the line unless it is `false`. */
+/** undefined: the owner has not chosen yet; receipts carry the line unless it is `false`. */
 export function inviteLineShown(db: LocalDb): boolean | undefined {
   const shown = readSettingObject(db, key)[field]
   return typeof shown === 'boolean' ? shown : undefined

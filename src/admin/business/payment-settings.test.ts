@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest'
-import { type TestApp, testStore } from '../../../test/store'
+import { activityLog, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { readSettingObject, writeSetting } from '../../store/settings'
 
 const stored = ({ db }: TestApp) => readSettingObject(db, 'payments')
-const audits = ({ db }: TestApp) =>
-  db.select(
-    "SELECT before_json, after_json FROM audit_logs WHERE entity_id = 'payments' ORDER BY id",
-  )
+const audits = (store: TestApp) => activityLog(store, { entityId: 'payments' })
 
 const untouched = {
   enabledMethods: ['CASH', 'TRANSFER', 'QRIS_STATIC'],
@@ -33,32 +30,32 @@ test.each([
   ],
 ])('the stored setting %s reads without failing', async (json, settings) => {
   const store = await testStore()
-  expect(await store.core.profile.payments()).toMatchObject(untouched)
+  expect(await store.core.business.payments()).toMatchObject(untouched)
   store.db.execute(
     "INSERT INTO settings (key, value_json, updated_at) VALUES ('payments', ?, '')",
     [json],
   )
-  expect(await store.core.profile.payments()).toMatchObject(settings)
+  expect(await store.core.business.payments()).toMatchObject(settings)
 })
 
 test('each change keeps the rest of the setting and leaves one audit row', async () => {
   const store = await testStore()
-  const { profile } = store.core
+  const { business } = store.core
   writeSetting(store.db, 'payments', { enabledMethods: ['CASH', 'TRANSFER'], later: 1 })
-  profile.offerMethod('EWALLET', true)
+  business.offerMethod('EWALLET', true)
   expect(stored(store)).toEqual({ enabledMethods: ['CASH', 'TRANSFER', 'EWALLET'], later: 1 })
-  profile.offerMethod('TRANSFER', false)
-  profile.offerMethod('CASH', false)
-  profile.requireVerification(false)
+  business.offerMethod('TRANSFER', false)
+  business.offerMethod('CASH', false)
+  business.setVerification(false)
   expect(stored(store)).toEqual({
     enabledMethods: ['CASH', 'EWALLET'],
     later: 1,
     requireVerification: false,
   })
   expect(audits(store)).toHaveLength(4)
-  expect(audits(store)[0]).toEqual({
-    before_json: '{"enabledMethods":["CASH","TRANSFER"],"later":1}',
-    after_json: '{"enabledMethods":["CASH","TRANSFER","EWALLET"],"later":1}',
+  expect(audits(store)[0]).toMatchObject({
+    before: { enabledMethods: ['CASH', 'TRANSFER'], later: 1 },
+    after: { enabledMethods: ['CASH', 'TRANSFER', 'EWALLET'], later: 1 },
   })
 })
 
@@ -67,36 +64,36 @@ test('a change without its audit row does not happen', async () => {
   store.db.execute(
     "CREATE TRIGGER no_audit BEFORE INSERT ON audit_logs BEGIN SELECT RAISE(ABORT, 'disk is full'); END",
   )
-  expect(() => store.core.profile.requireVerification(false)).toThrow('disk is full')
+  expect(() => store.core.business.setVerification(false)).toThrow('disk is full')
   expect(stored(store)).toEqual({})
 })
 
 test('up to ten transfer accounts, each with a bank and a number', async () => {
   const store = await testStore()
-  const { profile } = store.core
+  const { business } = store.core
   const account = (number: string) => ({ bank: ' BCA ', number, holder: '' })
-  expect(() => profile.addTransferAccount({ bank: ' ', number: '', holder: '' })).toThrow(
+  expect(() => business.addTransferAccount({ bank: ' ', number: '', holder: '' })).toThrow(
     'Nama bank wajib diisi',
   )
-  expect(() => profile.addTransferAccount(account(' '))).toThrow('Nomor rekening wajib diisi')
-  for (let i = 0; i < 10; i++) profile.addTransferAccount(account(`${i}`))
-  expect(() => profile.addTransferAccount(account('10'))).toThrow('Paling banyak 10 rekening')
+  expect(() => business.addTransferAccount(account(' '))).toThrow('Nomor rekening wajib diisi')
+  for (let i = 0; i < 10; i++) business.addTransferAccount(account(`${i}`))
+  expect(() => business.addTransferAccount(account('10'))).toThrow('Paling banyak 10 rekening')
 
-  profile.removeTransferAccount({ bank: 'BCA', number: '3', holder: '' })
-  const { transferAccounts } = await profile.payments()
+  business.removeTransferAccount({ bank: 'BCA', number: '3', holder: '' })
+  const { transferAccounts } = await business.payments()
   expect(transferAccounts.map(({ number }) => number).join('')).toBe('012456789')
 })
 
 test('a new QRIS picture takes the place of the older file', async () => {
   const store = await testStore()
-  const { profile } = store.core
+  const { business } = store.core
   const { files } = store.app.phone
   const save = async (ms: number, picture: string) => {
     setAppClock(() => new Date(ms))
-    await profile.saveQrisPicture(new TextEncoder().encode(picture))
+    await business.saveQrisPicture(new TextEncoder().encode(picture))
   }
   const shown = async () => {
-    const { qrisPicture } = await profile.payments()
+    const { qrisPicture } = await business.payments()
     return qrisPicture && new TextDecoder().decode(qrisPicture)
   }
   await save(1_800_000_000_000, 'first')
@@ -106,8 +103,8 @@ test('a new QRIS picture takes the place of the older file', async () => {
   expect(stored(store).qrisImagePath).toBe('qris_1800000000001.jpg')
   expect(await files.read('qris_1800000000000.jpg')).toBeUndefined()
 
-  profile.removeQrisPicture()
-  expect(await profile.payments()).toMatchObject({ qrisImagePath: null, qrisPicture: undefined })
+  business.removeQrisPicture()
+  expect(await business.payments()).toMatchObject({ qrisImagePath: null, qrisPicture: undefined })
 })
 
 test.each([
@@ -118,8 +115,8 @@ test.each([
   const { files } = store.app.phone
   await files.write('kos_photos/1.jpg', new Uint8Array(1))
   writeSetting(store.db, 'payments', { qrisImagePath: path })
-  expect((await store.core.profile.payments()).qrisPicture).toBeUndefined()
-  await store.core.profile.saveQrisPicture(new Uint8Array(3))
-  expect((await store.core.profile.payments()).qrisPicture).toHaveLength(3)
+  expect((await store.core.business.payments()).qrisPicture).toBeUndefined()
+  await store.core.business.saveQrisPicture(new Uint8Array(3))
+  expect((await store.core.business.payments()).qrisPicture).toHaveLength(3)
   expect(await files.read('kos_photos/1.jpg')).toHaveLength(1)
 })

@@ -1,5 +1,4 @@
 import type { LocalDb } from '../../db/local-db'
-import type { Files } from '../../platform/files'
 import { writeAudit } from '../../store/audit'
 import { businessProfile } from '../../store/business-profile'
 import { changeSetting, readSettingObject } from '../../store/settings'
@@ -68,17 +67,14 @@ export interface PaymentSettingsView extends PaymentSettings {
   mayChange: boolean
 }
 
-export async function paymentSettingsView(
-  store: StoreService,
-  files: Files,
-): Promise<PaymentSettingsView> {
+export async function paymentSettingsView(store: StoreService): Promise<PaymentSettingsView> {
   const settings = readPaymentSettings(store.db)
   const { qrisImagePath } = settings
   return {
     ...settings,
     discountPercent: bpsToPercentText(businessProfile(store.db).max_cashier_discount_bps),
     mayChange: store.hasPermission('settings.manage'),
-    qrisPicture: qrisImagePath ? await files.read(qrisImagePath) : undefined,
+    qrisPicture: qrisImagePath ? await store.phone.files.read(qrisImagePath) : undefined,
   }
 }
 
@@ -103,6 +99,9 @@ export const offerMethod = (store: StoreService, method: OfferedMethod, offered:
       offered ? [...enabledMethods, method] : enabledMethods.filter((code) => code !== method),
     ),
   }))
+
+export const setVerification = (store: StoreService, requireVerification: boolean) =>
+  void savePaymentSettings(store, () => ({ requireVerification }))
 
 export const addTransferAccount = (store: StoreService, typed: TransferAccount) =>
   savePaymentSettings(store, ({ transferAccounts }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { emptyApp, newStore, testStore } from '../../../test/store'
+import { activityLog, emptyApp, newStore, testStore } from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
 
 const counts = [
@@ -35,7 +35,7 @@ test('an empty phone becomes a store with its owner signed in', async () => {
     allow_negative_stock: 1,
     receipt_footer: 'Terima kasih. Simpan kuitansi ini sebagai bukti bayar.',
   })
-  expect(db.select('SELECT action, entity_id FROM audit_logs ORDER BY id')).toEqual([
+  expect(activityLog({ db })).toMatchObject([
     { action: 'SETUP_INITIALIZE', entity_id: null },
     { action: 'ACCEPT_TERMS', entity_id: profile.id },
   ])

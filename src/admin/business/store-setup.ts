@@ -1,4 +1,5 @@
-import { catalogRoles, moduleCatalog } from '../../catalog/module-catalog'
+import { accessCatalog, catalogRoles } from '../../catalog/access-catalog'
+import { moduleCatalog } from '../../catalog/module-catalog'
 import { nowIso } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
@@ -59,7 +60,8 @@ export function checkStaffPhone(typed: string | null | undefined): string | null
 export function createStore(db: LocalDb, store: NewStore, pinHash: string): string {
   return db.transaction(() => {
     if (hasBusinessProfile(db)) throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi')
-    const { setup, fixedRoleIds, allPermissions } = moduleCatalog
+    const { setup } = moduleCatalog
+    const { fixedRoleIds, allPermissions } = accessCatalog
     const { businessType } = appIdentity
     const profile = {
       name: store.name,

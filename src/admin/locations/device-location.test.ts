@@ -1,5 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
-import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import {
+  activityLog,
+  addLocation,
+  addStaff,
+  signInAs,
+  type TestApp,
+  testStore,
+} from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import { currentLocationId } from '../../store/locations'
@@ -26,15 +33,11 @@ const openShift = (number: string) =>
   })
 
 const moves = () =>
-  store.db
-    .select<{ user_id: string | null; before_json: string; after_json: string }>(
-      "SELECT user_id, before_json, after_json FROM audit_logs WHERE entity_id = 'sync.locationId'",
-    )
-    .map((row) => ({
-      by: row.user_id,
-      from: JSON.parse(row.before_json).locationId,
-      to: JSON.parse(row.after_json).locationId,
-    }))
+  activityLog(store, { entityId: 'sync.locationId' }).map(({ user_id, before, after }) => ({
+    by: user_id,
+    from: before.locationId,
+    to: after.locationId,
+  }))
 
 const shiftBar = 'Tutup semua shift yang masih terbuka sebelum memindahkan lokasi perangkat.'
 
@@ -47,8 +50,8 @@ test.each([
 ])('the open shift %s holds the phone %s back: %s', (number, deviceCode, holds) => {
   updateSyncSettings(store.db, { deviceCode })
   openShift(number)
-  if (holds) expect(() => store.core.branches.moveDevice(other)).toThrow(shiftBar)
-  else store.core.branches.moveDevice(other)
+  if (holds) expect(() => store.core.locations.moveDevice(other)).toThrow(shiftBar)
+  else store.core.locations.moveDevice(other)
   expect(currentLocationId(store.db)).toBe(holds ? main : other)
   expect(moves()).toEqual(holds ? [] : [{ by: store.ownerId, from: main, to: other }])
   expect(store.app.session).toBeUndefined()
@@ -61,25 +64,25 @@ test('the first choice is made once and without a sign-in, also while a shift is
   app.setUser(undefined)
   addLocation(store, { name: 'Gudang', type: 'WAREHOUSE' })
   expect(core.app.firstScreen()).toBe('branch')
-  expect(core.branches.picker()).toMatchObject({
+  expect(core.locations.picker()).toMatchObject({
     businessName: 'Kos Melati',
     stores: [{ title: 'Toko Utama' }, { title: 'Cimahi (CMH)' }],
   })
-  expect(() => core.branches.choose(other)).toThrow(shiftBar)
-  core.branches.choose(main)
+  expect(() => core.locations.choose(other)).toThrow(shiftBar)
+  core.locations.choose(main)
   expect(moves()).toEqual([{ by: null, from: main, to: main }])
   expect(core.app.firstScreen()).toBe('sign-in')
-  expect(() => core.branches.choose(other)).toThrow('Cabang HP ini sudah dipilih')
+  expect(() => core.locations.choose(other)).toThrow('Cabang HP ini sudah dipilih')
 })
 
 test('only who manages branches moves the phone, and only to one in use', () => {
   const { core, db, ownerId } = store
   const closed = addLocation(store, { name: 'Lembang', active: false })
-  expect(() => core.branches.moveDevice(closed)).toThrow('Lokasi "Lembang" tidak aktif')
+  expect(() => core.locations.moveDevice(closed)).toThrow('Lokasi "Lembang" tidak aktif')
   db.execute("UPDATE locations SET deleted_at = '2026' WHERE id = ?", [closed])
   signInAs(store, ownerId)
-  expect(() => core.branches.moveDevice(closed)).toThrow('Lokasi tidak ditemukan')
+  expect(() => core.locations.moveDevice(closed)).toThrow('Lokasi tidak ditemukan')
   signInAs(store, addStaff(store, 'CASHIER'))
-  expect(() => core.branches.moveDevice(other)).toThrow('Anda tidak memiliki akses')
+  expect(() => core.locations.moveDevice(other)).toThrow('Anda tidak memiliki akses')
   expect(moves()).toEqual([])
 })

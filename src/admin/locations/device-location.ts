@@ -7,13 +7,13 @@ import { listLocations, requireLocation, resolveCurrentLocationId } from '../../
 import { loadSyncSettings, updateSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 
-export const branchPicker = (db: LocalDb) => ({
+export const locationPicker = ({ db }: AppContext) => ({
   businessName: businessProfile(db).name,
   stores: listLocations(db, { activeOnly: true, storesOnly: true }),
 })
 
 /** The first choice asks nobody to sign in, so it is made only once. */
-export function chooseBranch(app: AppContext, locationId: string) {
+export function chooseLocation(app: AppContext, locationId: string) {
   if (firstScreen(app) !== 'branch') {
     throw new AppError('FORBIDDEN', 'Cabang HP ini sudah dipilih')
   }

@@ -1,18 +1,25 @@
 import { expect, test } from 'vitest'
-import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import {
+  activityLog,
+  addLocation,
+  addStaff,
+  signInAs,
+  type TestApp,
+  testStore,
+} from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
 import { currentLocationId } from '../../store/locations'
 import { parseLatLngText, type TypedLocation } from './location-form'
 import { usualWeek } from './opening-hours'
 
 const typed = ({ core }: TestApp, changes: Partial<TypedLocation>, id?: string) => ({
-  ...core.branches.form(id).location,
+  ...core.locations.form(id).location,
   ...(id === undefined && { name: 'Cimahi', code: 'CMH' }),
   ...changes,
 })
 
 const save = (store: TestApp, changes: Partial<TypedLocation> = {}, id?: string) =>
-  store.core.branches.save(typed(store, changes, id), id)
+  store.core.locations.save(typed(store, changes, id), id)
 
 const row = ({ db }: TestApp, id: string) =>
   db.selectOne<Row<'locations'>>('SELECT * FROM locations WHERE id = ?', [id]) as Row<'locations'>
@@ -48,7 +55,7 @@ test('a branch is stored clean and comes back into the form as it was typed', as
     email: null,
     price_override: 1,
   })
-  const { location, title } = store.core.branches.form(id)
+  const { location, title } = store.core.locations.form(id)
   expect(title).toBe('Ubah Cimahi')
   expect(location).toEqual({
     ...typed(store, entered),
@@ -71,10 +78,8 @@ test('a branch is stored clean and comes back into the form as it was typed', as
     pickup_radius_m: null,
     opening_hours_json: null,
   })
-  const audited = store.db.select('SELECT action FROM audit_logs WHERE entity_id = ? ORDER BY id', [
-    id,
-  ])
-  expect(audited).toEqual([{ action: 'CREATE' }, { action: 'UPDATE' }])
+  const audited = activityLog(store, { entityId: id }).map(({ action }) => action)
+  expect(audited).toEqual(['CREATE', 'UPDATE'])
 })
 
 test.each<[string, Partial<TypedLocation>]>([
@@ -94,7 +99,7 @@ test.each<[string, Partial<TypedLocation>]>([
 ])('a branch is refused with "%s"', async (message, changes) => {
   const store = await testStore()
   expect(() => save(store, changes)).toThrow(message)
-  expect(store.core.branches.list().branches).toHaveLength(1)
+  expect(store.core.locations.list().branches).toHaveLength(1)
 })
 
 test.each([
@@ -121,7 +126,7 @@ test('a code belongs to one branch, and the main branch stays a store', async ()
   )
   store.db.execute("UPDATE locations SET deleted_at = '2026' WHERE id = ?", [id])
   save(store, { code: 'cmh' }, main)
-  expect(() => store.core.branches.form(id)).toThrow('Lokasi tidak ditemukan')
+  expect(() => store.core.locations.form(id)).toThrow('Lokasi tidak ditemukan')
 })
 
 test('in charge is an active person who works there', async () => {
@@ -133,7 +138,7 @@ test('in charge is an active person who works there', async () => {
   const other = addStaff(store, 'CASHIER', at(elsewhere))
   const gone = addStaff(store, 'CASHIER', { active: false })
   const choices = (location?: string) =>
-    store.core.branches.form(location).managers.map(({ label }) => label)
+    store.core.locations.form(location).managers.map(({ label }) => label)
   expect(choices()).toEqual(['Sari Dewi · Pemilik'])
   expect(choices(id)).toEqual(['Budi · Manajer outlet', 'Sari Dewi · Pemilik'])
   expect(() => save(store, { managerUserId: other }, id)).toThrow(
@@ -154,11 +159,11 @@ test('only the owner lets a branch set its own prices', async () => {
   const id = save(store, { priceOverride: true })
   signInAs(store, addStaff(store, 'ADMIN'))
   const { priceOverride: _, ...withoutPrices } = typed(store, { name: 'Cimahi Utara' }, id)
-  store.core.branches.save(withoutPrices, id)
+  store.core.locations.save(withoutPrices, id)
   expect(row(store, id)).toMatchObject({ name: 'Cimahi Utara', price_override: 1 })
   expect(() => save(store, { priceOverride: false }, id)).toThrow(
     'Hanya Pemilik yang bisa mengizinkan harga khusus outlet',
   )
   signInAs(store, addStaff(store, 'CASHIER'))
-  expect(() => store.core.branches.save(withoutPrices, id)).toThrow('Anda tidak memiliki akses')
+  expect(() => store.core.locations.save(withoutPrices, id)).toThrow('Anda tidak memiliki akses')
 })

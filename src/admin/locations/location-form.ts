@@ -4,7 +4,7 @@ import { ownSystemRole, type StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { listStaffUsers } from '../staff/staff'
 import { openingHoursToJson, parseOpeningHours, type WeekHours } from './opening-hours'
-import type { LocationInput } from './save-location'
+import { type LocationInput, saveLocation } from './save-location'
 
 /** What the form shows and sends back, as people type it. */
 export interface TypedLocation
@@ -88,6 +88,9 @@ function managerChoices(store: StoreService, row: Row<'locations'> | undefined) 
   ])
   return [...choices, { value: present, label: user?.name ?? '-' }]
 }
+
+export const saveTypedLocation = (store: StoreService, typed: TypedLocation, id?: string) =>
+  saveLocation(store, readTypedLocation(typed), id)
 
 export function readTypedLocation(typed: TypedLocation): LocationInput {
   const { point, pickupRadius, managerUserId, openingHours, ...input } = typed

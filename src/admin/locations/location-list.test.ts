@@ -4,7 +4,7 @@ import { updateSyncSettings } from '../../store/sync-settings'
 
 test('the list tells what each branch is, which lacks a code, and where the phone may move', async () => {
   const store = await testStore()
-  const list = () => store.core.branches.list()
+  const list = () => store.core.locations.list()
   expect(list()).toMatchObject({ here: 'Toko Utama', withoutCode: [], moveChoices: [] })
 
   const manager_user_id = addStaff(store, 'MANAGER', { name: 'Budi' })

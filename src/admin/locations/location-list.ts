@@ -4,16 +4,16 @@ import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { dayTimeText } from '../../values/days'
 
-type BranchRow = Row<'locations'> & { manager_name: string | null }
+type LocationRow = Row<'locations'> & { manager_name: string | null }
 
 /** Every branch and warehouse at a glance, and where this phone works. */
-export function branchList(store: StoreService) {
+export function locationList(store: StoreService) {
   const { db } = store
   const here = currentLocationSummary(db)
   const syncOn = loadSyncSettings(db).enabled
   const canManage = store.hasPermission('branches.manage')
   const stores = listLocations(db, { activeOnly: true, storesOnly: true })
-  const rows = db.select<BranchRow>(
+  const rows = db.select<LocationRow>(
     `SELECT l.*, u.name AS manager_name FROM locations l
      LEFT JOIN users u ON u.id = l.manager_user_id
      WHERE l.deleted_at IS NULL
@@ -34,23 +34,26 @@ export function branchList(store: StoreService) {
         : [],
     branches: rows
       .filter(({ archived_at }) => !archived_at)
-      .map((row) => ({ ...branchEntry(row), details: branchDetails(row, row.id === here?.id) })),
+      .map((row) => ({
+        ...locationEntry(row),
+        details: locationDetails(row, row.id === here?.id),
+      })),
     archived: rows.flatMap((row) =>
-      row.archived_at ? [{ ...branchEntry(row), archivedAt: dayTimeText(row.archived_at) }] : [],
+      row.archived_at ? [{ ...locationEntry(row), archivedAt: dayTimeText(row.archived_at) }] : [],
     ),
   }
 }
 
-export type BranchList = ReturnType<typeof branchList>
+export type LocationList = ReturnType<typeof locationList>
 
-const branchEntry = (row: BranchRow) => ({
+const locationEntry = (row: LocationRow) => ({
   id: row.id,
   key: row.code || row.id,
   title: locationTitle(row),
   isWarehouse: row.type === 'WAREHOUSE',
 })
 
-const branchDetails = (row: BranchRow, isHere: boolean) =>
+const locationDetails = (row: LocationRow, isHere: boolean) =>
   [
     row.type === 'WAREHOUSE' && 'Gudang',
     row.is_default === 1 && 'Cabang utama',

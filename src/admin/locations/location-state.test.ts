@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import {
+  activityLog,
   addLocation,
   addStaff,
   ownerPin,
@@ -26,16 +27,14 @@ const state = () =>
   )
 
 const audited = () =>
-  store.db.select('SELECT action, note FROM audit_logs WHERE entity_id = ? ORDER BY at, id', [
-    branch,
-  ])
+  activityLog(store, { entityId: branch }).map(({ action, note }) => ({ action, note }))
 
 const setActive = (active: boolean, force?: boolean) =>
-  store.core.branches.setActive(branch, active, force)
+  store.core.locations.setActive(branch, active, force)
 
 test('a branch is closed, archived with the PIN of the owner, and comes back inactive', async () => {
   const { core } = store
-  const archive = (name: string, pin = ownerPin) => core.branches.archive(branch, name, pin)
+  const archive = (name: string, pin = ownerPin) => core.locations.archive(branch, name, pin)
   await expect(archive('Cimahi')).rejects.toThrow('Nonaktifkan outlet dulu sebelum diarsipkan')
   setActive(false)
   setActive(false)
@@ -47,13 +46,13 @@ test('a branch is closed, archived with the PIN of the owner, and comes back ina
   await archive(' cimahi ')
   await archive('Cimahi')
   expect(state()).toEqual({ active: 0, archived: 1 })
-  expect(core.branches.list()).toMatchObject({
+  expect(core.locations.list()).toMatchObject({
     branches: [{ title: 'Toko Utama' }],
     archived: [{ title: 'Cimahi (CMH)' }],
   })
   expect(() => setActive(true)).toThrow('Outlet "Cimahi" diarsipkan. Pulihkan dari arsip dulu.')
-  await core.branches.restore(branch, ownerPin)
-  await core.branches.restore(branch, ownerPin)
+  await core.locations.restore(branch, ownerPin)
+  await core.locations.restore(branch, ownerPin)
   expect(state()).toEqual({ active: 0, archived: 0 })
   setActive(true)
   expect(audited()).toEqual(
@@ -64,21 +63,21 @@ test('a branch is closed, archived with the PIN of the owner, and comes back ina
 test('wrong PINs of the owner count together with those of the sign-in', async () => {
   const { core, ownerId } = store
   for (let i = 0; i < 3; i++) {
-    await expect(core.branches.restore(branch, '9999')).rejects.toThrow('PIN Pemilik salah')
+    await expect(core.locations.restore(branch, '9999')).rejects.toThrow('PIN Pemilik salah')
   }
   for (let i = 0; i < 2; i++) {
     await expect(core.signIn.signIn(ownerId, '9999')).rejects.toThrow('Username atau PIN salah')
   }
-  await expect(core.branches.restore(branch, ownerPin)).rejects.toThrow('Terlalu banyak percobaan')
+  await expect(core.locations.restore(branch, ownerPin)).rejects.toThrow('Terlalu banyak percobaan')
 })
 
 test('what changes while the PIN is being checked counts', async () => {
   setActive(false)
-  const archiving = store.core.branches.archive(branch, 'Cimahi', ownerPin)
+  const archiving = store.core.locations.archive(branch, 'Cimahi', ownerPin)
   setActive(true)
   await expect(archiving).rejects.toThrow('Nonaktifkan outlet dulu sebelum diarsipkan')
   setActive(false)
-  const withOldPin = store.core.branches.archive(branch, 'Cimahi', ownerPin)
+  const withOldPin = store.core.locations.archive(branch, 'Cimahi', ownerPin)
   store.db.execute("UPDATE users SET pin_hash = '-'")
   await expect(withOldPin).rejects.toThrow('PIN Pemilik salah')
   expect(state()).toEqual({ active: 0, archived: 0 })
@@ -88,7 +87,7 @@ test('only the owner archives, only who manages branches closes', async () => {
   const { core } = store
   signInAs(store, addStaff(store, 'ADMIN'))
   setActive(false)
-  await expect(core.branches.archive(branch, 'Cimahi', ownerPin)).rejects.toThrow(
+  await expect(core.locations.archive(branch, 'Cimahi', ownerPin)).rejects.toThrow(
     'Hanya Pemilik yang bisa mengarsipkan outlet',
   )
   signInAs(store, addStaff(store, 'CASHIER'))
@@ -97,8 +96,8 @@ test('only the owner archives, only who manages branches closes', async () => {
 
 test('a branch in use stays open', () => {
   const { db, core, ownerId } = store
-  const main = core.branches.list().branches[0]?.id as string
-  const close = (id: string) => () => core.branches.setActive(id, false)
+  const main = core.locations.list().branches[0]?.id as string
+  const close = (id: string) => () => core.locations.setActive(id, false)
   expect(close(main)).toThrow('Lokasi kerja perangkat ini tidak bisa dinonaktifkan')
   writeSetting(db, 'device.location', { locationId: branch })
   expect(close(main)).toThrow('Lokasi default tidak bisa dinonaktifkan')

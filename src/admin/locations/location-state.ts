@@ -4,7 +4,7 @@ import { changeRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import { requireLocation, resolveCurrentLocationId } from '../../store/locations'
-import { checkPin } from '../../store/pin'
+import { changeAfterPin } from '../../store/pin'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 
@@ -113,18 +113,11 @@ function setArchivedAt(store: StoreService, location: Row<'locations'>, archived
   writeAudit(store, action, 'locations', location.id, { archivedAt }, { before })
 }
 
-/** Makes the change in one transaction, once the signed-in owner's PIN was found right. */
+/** Only the signed-in owner's own PIN counts. */
 async function requireOwnerPin(store: StoreService, pin: string, change: () => void) {
-  const { db } = store
   if (!pin) throw new AppError('VALIDATION', 'Isi PIN Pemilik')
-  const owner = requireOwner(store)
   const wrongPin = new AppError('PIN_INVALID', 'PIN Pemilik salah')
-  if (!(await checkPin(db, owner.username, pin, owner.pin_hash))) throw wrongPin
-  db.transaction(() => {
-    // Sync may have changed the person while the PIN was being checked.
-    if (requireOwner(store).pin_hash !== owner.pin_hash) throw wrongPin
-    change()
-  })
+  await changeAfterPin(store.db, { read: () => requireOwner(store), pin, wrongPin }, change)
 }
 
 function requireOwner({ db, session }: StoreService) {

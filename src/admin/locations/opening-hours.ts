@@ -30,7 +30,7 @@ export const usualWeek: WeekHours = Object.fromEntries(weekDays.map(({ key }) =>
 const isTime = (value: unknown): value is string =>
   typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value)
 
-/** Nothing when no hours are set, and also when any of them can't be read. */
+/** undefined: no hours are set, or some of them can't be read. */
 export function parseOpeningHours(text: string | null | undefined): WeekHours | undefined {
   const stored = readJson(text, 'opening_hours_json')
   if (!isObject(stored)) return undefined

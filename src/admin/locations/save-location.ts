@@ -20,13 +20,13 @@ export interface LocationInput {
   latitude: number | null
   longitude: number | null
   pickupEnabled: boolean
-  /** Nothing means no limit. */
+  /** null: no limit. */
   pickupRadiusKm: number | null
   managerUserId: string | null
   email: string
   receiptHeader: string
   receiptFooter: string
-  /** Nothing means the hours of the store. */
+  /** null: the hours of the store. */
   openingHoursJson: string | null
   /** Only the owner decides on it. */
   priceOverride?: boolean | undefined

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  activityLog,
   addLocation,
   addStaff,
   ownerPin,
@@ -58,9 +59,7 @@ test('a person is signed in by their row, whatever the case of the user name', a
   expect(
     store.db.selectOne('SELECT last_login_at IS NULL AS never FROM users WHERE id = ?', [id]),
   ).toEqual({ never: 0 })
-  expect(
-    store.db.selectOne("SELECT user_id, entity_id FROM audit_logs WHERE action = 'LOGIN'"),
-  ).toEqual({ user_id: id, entity_id: id })
+  expect(activityLog(store, { action: 'LOGIN' })).toMatchObject([{ user_id: id, entity_id: id }])
 })
 
 test('who works at other branches only is not offered, and told so after the right PIN', async () => {

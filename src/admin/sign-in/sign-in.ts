@@ -1,11 +1,11 @@
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { updateRow } from '../../db/rows'
+import { findRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import type { AppContext } from '../../store/app-context'
 import { writeAudit } from '../../store/audit'
 import { currentLocationId, currentLocationSummary } from '../../store/locations'
-import { checkPin } from '../../store/pin'
+import { changeAfterPin } from '../../store/pin'
 import { loadSession, locationScopeOf, userLocationScope } from '../../store/session'
 import { AppError } from '../../values/app-error'
 import { withinReach } from '../staff/staff-grants'
@@ -41,18 +41,10 @@ export function locationBarFor(db: LocalDb, userId: string): AppError | undefine
 
 export async function signIn(app: AppContext, userId: string, pin: string) {
   const { db } = app
-  const read = () =>
-    db.selectOne<Row<'users'>>(
-      'SELECT * FROM users WHERE id = ? AND active = 1 AND deleted_at IS NULL',
-      [userId],
-    )
-  const user = read()
-  const matches = await checkPin(db, user?.username ?? userId, pin, user?.pin_hash)
-  const session = db.transaction(() => {
-    // Sync may have changed the person while the PIN was being checked.
-    if (!matches || read()?.pin_hash !== user?.pin_hash) {
-      throw new AppError('LOGIN_FAILED', 'Username atau PIN salah')
-    }
+  const wrongPin = new AppError('LOGIN_FAILED', 'Username atau PIN salah')
+  const check = { read: () => findRow(db, 'users', userId), pin, wrongPin }
+  const session = await changeAfterPin(db, check, ({ active, deleted_at }) => {
+    if (active !== 1 || deleted_at) throw wrongPin
     const bar = locationBarFor(db, userId)
     if (bar) throw bar
     updateRow(db, 'users', { last_login_at: nowIso() }, 'id = ?', [userId])

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ownerPin, testStore } from '../../../test/store'
+import { activityLog, ownerPin, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 
 const wrong = 'Username atau PIN salah'
@@ -11,9 +11,9 @@ test('the new PIN signs in and the old one no longer does', async () => {
   await core.staff.changeOwnPin(` ${ownerPin}`, ' 98765 ')
   await expect(core.signIn.signIn(ownerId, ownerPin)).rejects.toThrow(wrong)
   await core.signIn.signIn(ownerId, '98765')
-  expect(
-    db.select('SELECT user_id, entity_id FROM audit_logs WHERE action = ?', ['CHANGE_PIN']),
-  ).toEqual([{ user_id: ownerId, entity_id: ownerId }])
+  expect(activityLog({ db }, { action: 'CHANGE_PIN' })).toMatchObject([
+    { user_id: ownerId, entity_id: ownerId },
+  ])
 })
 
 test('guesses at the present PIN count together with those at sign-in', async () => {

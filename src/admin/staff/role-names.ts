@@ -1,18 +1,18 @@
-import { catalogRoles, moduleCatalog, type SystemRole } from '../../catalog/module-catalog'
+import { accessCatalog, catalogRoles, type SystemRole } from '../../catalog/access-catalog'
 import { isText } from '../../values/json'
 import { capitalizeFirst } from '../../values/letter-case'
 
 const STAFF = 'STAFF'
 
 const positionLabels = new Map(
-  moduleCatalog.positions.map(({ code, label }) => [code, capitalizeFirst(label)]),
+  accessCatalog.positions.map(({ code, label }) => [code, capitalizeFirst(label)]),
 )
 
 export const positionLabel = (code: string) =>
   positionLabels.get(code) ?? (positionLabels.get(STAFF) as string)
 
 /** What a role can be for; being the owner is not given by a role that somebody makes. */
-export const rolePositions = moduleCatalog.positions
+export const rolePositions = accessCatalog.positions
   .filter(({ code }) => code !== 'OWNER')
   .map(({ code }) => ({ code, label: positionLabel(code) }))
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { restart, testStore } from '../../../test/store'
-import { moduleCatalog } from '../../catalog/module-catalog'
+import { accessCatalog } from '../../catalog/access-catalog'
 
 const flags = "DELETE FROM mobile_meta WHERE key LIKE 'upgrade_%'"
 
@@ -64,6 +64,6 @@ test('a step that fails is logged, tried again at the next start, and never stop
   const mended = await restart(failed)
   expect(mended.db.readMeta('upgrade_kos_pengelola')).toBe('1')
   expect(mended.db.selectOne("SELECT name FROM roles WHERE system_role = 'CASHIER'")).toEqual({
-    name: moduleCatalog.kos.rolePresets.CASHIER.label,
+    name: accessCatalog.kosRolePresets.CASHIER.label,
   })
 })

@@ -1,4 +1,4 @@
-import { catalogRoles, moduleCatalog, type SystemRole } from '../../catalog/module-catalog'
+import { accessCatalog, catalogRoles, type SystemRole } from '../../catalog/access-catalog'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, insertRow } from '../../db/rows'
@@ -51,7 +51,7 @@ const upgradeContactPermission = (db: LocalDb) =>
   once(db, 'upgrade_contact_permission', () => {
     const roles = listRoles(db)
     const isManager = (role: Role) =>
-      role.system_role === 'MANAGER' || role.id === moduleCatalog.fixedRoleIds.MANAGER
+      role.system_role === 'MANAGER' || role.id === accessCatalog.fixedRoleIds.MANAGER
     const wasDecided = roles.some(
       (role) =>
         role.system_role !== 'OWNER' &&
@@ -71,9 +71,9 @@ const upgradeContactPermission = (db: LocalDb) =>
 const ensureManagerRole = (db: LocalDb) => ensureRole(db, 'MANAGER')
 const ensurePetugasRole = (db: LocalDb) => ensureRole(db, 'PETUGAS')
 
-function ensureRole(db: LocalDb, code: keyof typeof moduleCatalog.fixedRoleIds) {
+function ensureRole(db: LocalDb, code: keyof typeof accessCatalog.fixedRoleIds) {
   const roles = listRoles(db)
-  const id = moduleCatalog.fixedRoleIds[code]
+  const id = accessCatalog.fixedRoleIds[code]
   if (!hasOwnerRole(roles) || roles.some((role) => role.system_role === code || role.id === id)) {
     return
   }
@@ -115,7 +115,7 @@ export const upgradeKosPengelola = (db: LocalDb) =>
       'SELECT business_type FROM business_profile LIMIT 1',
     )
     if (profile?.business_type !== appIdentity.businessType) return false
-    for (const [code, preset] of Object.entries(moduleCatalog.kos.rolePresets)) {
+    for (const [code, preset] of Object.entries(accessCatalog.kosRolePresets)) {
       for (const role of listRoles(db).filter((role) => role.system_role === code)) {
         addKeys(db, role, preset.add, { name: preset.label })
       }

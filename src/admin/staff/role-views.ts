@@ -1,4 +1,5 @@
-import { asOptions, moduleCatalog, type PermissionKey } from '../../catalog/module-catalog'
+import { accessCatalog, type PermissionKey } from '../../catalog/access-catalog'
+import { asOptions } from '../../catalog/module-catalog'
 import { type StoreService, userAccessScope } from '../../store/store-service'
 import { kosRoleLabel, positionLabel, rolePositions } from './role-names'
 import { listRoles, requireRole, roleChangeBlocker } from './roles'
@@ -30,9 +31,9 @@ export function roleForm(store: StoreService, id?: string) {
     positions: asOptions(rolePositions),
     hasFixedPosition: Boolean(role?.systemRole),
     permissions: role?.permissions ?? [],
-    choices: moduleCatalog.allPermissions.map((key) => ({
+    choices: accessCatalog.allPermissions.map((key) => ({
       key,
-      label: moduleCatalog.permissions[key as PermissionKey],
+      label: accessCatalog.permissions[key as PermissionKey],
       mayGive: isOwner || scope.permissions.has(key),
     })),
     note: isOwner

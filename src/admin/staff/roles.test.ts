@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
 import { kosRoleLabel } from './role-names'
 
@@ -9,8 +9,7 @@ const roleOf = ({ db }: TestApp, systemRole: string) =>
 const madeRoles = ({ db }: TestApp) =>
   db.select<Row<'roles'>>('SELECT * FROM roles WHERE system_role IS NULL ORDER BY id')
 
-const lastAudit = ({ db }: TestApp) =>
-  db.selectOne<Row<'audit_logs'>>('SELECT * FROM audit_logs ORDER BY id DESC LIMIT 1')
+const lastAudit = (store: TestApp) => activityLog(store).at(-1)
 
 test('a role is named after its position, and a moved one tells its people', async () => {
   const store = await testStore()
@@ -28,7 +27,7 @@ test('a role is named after its position, and a moved one tells its people', asy
   addStaff(store, 'CASHIER')
   store.db.execute("UPDATE users SET updated_at = ''")
   save({ id: second?.id, position: 'COURIER', permissions: ['catalog.view'] })
-  expect(lastAudit(store)).toMatchObject({ before_json: '[]', note: null })
+  expect(lastAudit(store)).toMatchObject({ before: [], note: null })
   expect(store.db.select("SELECT id FROM users WHERE updated_at > ''")).toEqual([])
   save({ id: second?.id, position: 'STAFF', permissions: ['catalog.view'] })
   expect(lastAudit(store)).toMatchObject({ action: 'UPDATE', note: 'Kurir (2) → Staf' })

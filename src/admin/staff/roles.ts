@@ -1,18 +1,18 @@
 import {
+  accessCatalog,
   catalogRoles,
   isSystemRole,
-  moduleCatalog,
   type SystemRole,
-} from '../../catalog/module-catalog'
+} from '../../catalog/access-catalog'
 import { nowIso } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, insertRow } from '../../db/rows'
+import { changeRow, findRow, insertRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import { permissionsOf } from '../../store/session'
 import { type StoreService, type UserAccessScope, userAccessScope } from '../../store/store-service'
-import { AppError, notFound } from '../../values/app-error'
+import { AppError } from '../../values/app-error'
 import { readJson } from '../../values/json'
 import { effectivePosition, rolePositions, uniqueRoleName } from './role-names'
 
@@ -35,7 +35,7 @@ function readRole(row: Row<'roles'>): Role {
     name: row.name,
     systemRole: isSystemRole(row.system_role) ? row.system_role : null,
     position: effectivePosition(row),
-    permissions: moduleCatalog.allPermissions.filter((key) => held.has(key)),
+    permissions: accessCatalog.allPermissions.filter((key) => held.has(key)),
   }
 }
 
@@ -51,23 +51,16 @@ export function listRoles(db: LocalDb): Role[] {
 
 /** Also finds a deleted role: people may still have it. */
 export function findRole(db: LocalDb, id: string): Role | undefined {
-  const row = db.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [id])
+  const row = findRow(db, 'roles', id)
   return row && readRole(row)
 }
 
 export const requireRole = (db: LocalDb, id: string) => readRole(requireRoleRow(db, id))
 
-function requireRoleRow(db: LocalDb, id: string) {
-  const row = db.selectOne<Row<'roles'>>(
-    'SELECT * FROM roles WHERE id = ? AND deleted_at IS NULL',
-    [id],
-  )
-  if (!row) throw notFound('Role')
-  return row
-}
+const requireRoleRow = (db: LocalDb, id: string) => requireRow(db, 'roles', id, 'Role')
 
 export interface RoleInput {
-  /** Nothing makes a new role. */
+  /** undefined: a new role. */
   id?: string | undefined
   position: string
   permissions: string[]
@@ -75,10 +68,10 @@ export interface RoleInput {
 
 export function saveRole(store: StoreService, { id, position, permissions: chosen }: RoleInput) {
   store.requirePermission('users.manage')
-  if (chosen.some((key) => !moduleCatalog.allPermissions.includes(key))) {
+  if (chosen.some((key) => !accessCatalog.allPermissions.includes(key))) {
     throw new AppError('VALIDATION', 'Hak akses tidak dikenal')
   }
-  const permissions = moduleCatalog.allPermissions.filter((key) => chosen.includes(key))
+  const permissions = accessCatalog.allPermissions.filter((key) => chosen.includes(key))
   store.db.transaction(() => {
     if (id === undefined) addRole(store, position, permissions)
     else changeRole(store, id, position, permissions)

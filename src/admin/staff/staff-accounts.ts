@@ -1,14 +1,13 @@
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, insertRow } from '../../db/rows'
-import type { Row } from '../../db/schema/tables'
+import { changeRow, insertRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { hashPin, requirePinFormat } from '../../store/pin'
 import { readLocationIds } from '../../store/session'
 import { type StoreService, userAccessScope } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
-import { AppError, notFound } from '../../values/app-error'
+import { AppError } from '../../values/app-error'
 import { checkStaffPhone, requireUsername } from '../business/store-setup'
 import { findRole, type RoleRights, requireRole } from './roles'
 import { type Grant, staffGrantDenial } from './staff-grants'
@@ -20,7 +19,7 @@ interface StaffInput {
   courier: boolean
   /** Empty keeps the PIN that there is. */
   pin: string
-  /** `null` for every location; nothing when it was not asked. */
+  /** null: every location; undefined: it was not asked. */
   locationIds?: string[] | null | undefined
 }
 
@@ -94,11 +93,7 @@ export async function updateStaff(store: StoreService, input: StaffChanges) {
   const pin_hash = pin ? await hashPin(pin) : undefined
 
   db.transaction(() => {
-    const user = db.selectOne<Row<'users'>>(
-      'SELECT * FROM users WHERE id = ? AND deleted_at IS NULL',
-      [id],
-    )
-    if (!user) throw notFound('Pengguna')
+    const user = requireRow(db, 'users', id, 'Pengguna')
     const isSelf = id === store.session.userId
     if (isSelf && !active) throw new AppError('INVALID', 'Tidak bisa menonaktifkan akun sendiri')
 

@@ -1,7 +1,7 @@
 import type { UserAccessScope } from '../../store/store-service'
 import { exceeds, type RoleRights } from './roles'
 
-/** Nothing means every location, for those who reach as well as for what is reached. */
+/** undefined: every location, for those who reach as well as for what is reached. */
 export const withinReach = (reach: string[] | undefined, ids: string[] | undefined) =>
   !reach || (ids?.every((id) => reach.includes(id)) ?? false)
 

@@ -46,7 +46,7 @@ const describeRole = ({ id, systemRole, name }: Role) => ({
 
 export type StaffList = ReturnType<typeof staffList>
 
-export type OutletAccess = 'ALL' | 'SELECTED' | 'SINGLE'
+export type LocationAccess = 'ALL' | 'SELECTED' | 'SINGLE'
 
 /** What the form of a person starts from and offers; without an id, that of a new one. */
 export function staffForm(store: StoreService, id?: string) {
@@ -66,7 +66,7 @@ export function staffForm(store: StoreService, id?: string) {
   const here = currentLocationId(db)
   const usualOutlet = (outlets.find((outlet) => outlet.id === here) ?? outlets[0])?.id ?? ''
   const outletIds = (staff?.locationIds ?? []).filter((own) => outlets.some(({ id }) => id === own))
-  const access: OutletAccess =
+  const access: LocationAccess =
     staff && !staff.locationIds ? 'ALL' : outletIds.length > 1 ? 'SELECTED' : 'SINGLE'
   return {
     isNew: !staff,

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import {
+  activityLog,
+  addLocation,
+  addStaff,
+  signInAs,
+  type TestApp,
+  testStore,
+} from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
 import type { NewStaff, StaffChanges } from './staff-accounts'
 
@@ -9,8 +16,7 @@ const roleId = ({ db }: TestApp, systemRole: string) =>
 const user = ({ db }: TestApp, name: string) =>
   db.selectOne<Row<'users'>>('SELECT * FROM users WHERE name = ?', [name])!
 
-const lastAudit = ({ db }: TestApp) =>
-  db.selectOne<Row<'audit_logs'>>('SELECT * FROM audit_logs ORDER BY id DESC LIMIT 1')!
+const lastAudit = (store: TestApp) => activityLog(store).at(-1)!
 
 const add = (store: TestApp, staff: Partial<NewStaff> = {}, systemRole = 'PETUGAS') =>
   store.core.staff.create({
@@ -53,8 +59,8 @@ test('a new person signs in with their own PIN, where they were added', async ()
   })
   const audit = lastAudit(store)
   expect(audit).toMatchObject({ action: 'CREATE', entity: 'users', entity_id: budi.id })
-  expect(JSON.parse(audit.after_json!)).toMatchObject({ phone: '0812•••••••890' })
-  expect(audit.after_json).not.toContain(budi.pin_hash)
+  expect(audit.after).toMatchObject({ phone: '0812•••••••890' })
+  expect(JSON.stringify(audit.after)).not.toContain(budi.pin_hash)
   await store.core.signIn.signIn(budi.id, '4321')
   expect(store.app.session?.systemRole).toBe('PETUGAS')
 })
@@ -95,11 +101,11 @@ test('a change writes what differs, and a new PIN has its own word in the log', 
   expect(user(store, 'Budi')).toEqual(before)
   await change(store, id, { phone: '' })
   expect(lastAudit(store)).toMatchObject({ action: 'UPDATE', entity_id: id })
-  expect(JSON.parse(lastAudit(store).before_json!)).toMatchObject({ phone: '0812•••••••890' })
+  expect(lastAudit(store).before).toMatchObject({ phone: '0812•••••••890' })
   expect(user(store, 'Budi')).toMatchObject({ phone: null, pin_hash: before.pin_hash })
   await change(store, id, { pin: '4321' })
   expect(lastAudit(store)).toMatchObject({ action: 'UPDATE_RESET_PIN' })
-  expect(JSON.parse(lastAudit(store).after_json!)).not.toHaveProperty('phone')
+  expect(lastAudit(store).after).not.toHaveProperty('phone')
   await store.core.signIn.signIn(id, '4321')
 })
 

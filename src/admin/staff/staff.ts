@@ -1,4 +1,4 @@
-import type { SystemRole } from '../../catalog/module-catalog'
+import type { SystemRole } from '../../catalog/access-catalog'
 import type { Row } from '../../db/schema/tables'
 import { locationScopeOf, userLocationScope } from '../../store/session'
 import type { StoreService } from '../../store/store-service'
@@ -9,14 +9,14 @@ export interface StaffUserRow {
   name: string
   username: string
   roleId: string
-  /** Nothing when the role never arrived on this phone. */
+  /** null: the role never arrived on this phone. */
   roleName: string | null
   systemRole: SystemRole | null
   active: boolean
   lastLoginAt: string | null
   phone: string | null
   courier: boolean
-  /** Nothing means every location. */
+  /** undefined: every location. */
   locationIds: string[] | undefined
 }
 

@@ -19,7 +19,7 @@ export interface PageHandle {
 
 /** Creating a store, signing in and out all change what shows here, without any navigation. */
 export function FirstScreenGate() {
-  const first = useCore(['first-screen'], (core) => core.app.firstScreen())
+  const first = useCore((core) => core.app.firstScreen)
   const { at: stage = 'home' } = (useMatches().at(-1)?.handle ?? {}) as PageHandle
   return (
     <Loaded from={first}>

@@ -1,6 +1,6 @@
 import { createBrowserRouter, type RouteObject } from 'react-router'
 import { profileRoutes } from '../../admin/business/screens/routes'
-import { branchRoutes } from '../../admin/locations/screens/routes'
+import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
@@ -16,7 +16,7 @@ const pages: RouteObject[] = [
     lazy: () => import('../../admin/business/screens/StoreSetupScreen'),
   },
   ...staffRoutes,
-  ...branchRoutes,
+  ...locationRoutes,
   ...profileRoutes,
   ...roomRoutes,
   ...typeRoutes,

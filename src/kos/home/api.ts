@@ -1,6 +1,4 @@
-import type { AppContext } from '../../store/app-context'
+import { signedIn } from '../../store/calls'
 import { kosHomeView } from './home-menu'
 
-export const kosHomeApi = (app: AppContext) => ({
-  view: () => kosHomeView(app.store()),
-})
+export const kosHomeApi = signedIn({ view: kosHomeView })

@@ -1,4 +1,4 @@
-import type { PermissionKey } from '../../catalog/module-catalog'
+import type { PermissionKey } from '../../catalog/access-catalog'
 import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
 

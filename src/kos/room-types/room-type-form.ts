@@ -37,7 +37,7 @@ export interface UnitTypeInput {
   facilities?: string[]
   /** What else there is, one a line. */
   other?: string
-  /** Nothing follows the building. */
+  /** null: as the building has it. */
   electricity?: UtilityRule | null
   water?: UtilityRule | null
   active?: boolean

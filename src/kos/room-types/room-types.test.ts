@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import {
+  activityLog,
+  addLocation,
+  addStaff,
+  signInAs,
+  type TestApp,
+  testStore,
+} from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -67,11 +74,9 @@ test('a change keeps what the form does not show', async () => {
   expect(stored(store, id)).toMatchObject({ ...hidden, name: 'Baru', size_label: null, version: 2 })
   core.roomTypes.save({ ...plain, name: 'Baru' }, id)
   expect(stored(store, id).version).toBe(2)
-  expect(
-    db.select("SELECT action, after_json FROM audit_logs WHERE entity = 'kos_unit_types'"),
-  ).toEqual([
-    { action: 'CREATE', after_json: '{"name":"Standar","monthly":900000}' },
-    { action: 'UPDATE', after_json: '{"name":"Baru","monthly":900000}' },
+  expect(activityLog({ db }, { entity: 'kos_unit_types' })).toMatchObject([
+    { action: 'CREATE', after: { name: 'Standar', monthly: 900_000 } },
+    { action: 'UPDATE', after: { name: 'Baru', monthly: 900_000 } },
   ])
 })
 

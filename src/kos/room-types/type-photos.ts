@@ -1,7 +1,7 @@
 import { nowIso } from '../../db/clock'
-import { changeRow } from '../../db/rows'
+import { changeRow, findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
-import type { AppContext } from '../../store/app-context'
+import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { isText, readJsonList } from '../../values/json'
 import { insertKosPhoto, kosPhotoPath, saveKosPhoto } from '../photos/kos-photos'
@@ -14,11 +14,10 @@ export const typePhotoIds = ({ photo_ids_json }: Pick<Row<'kos_unit_types'>, 'ph
   readJsonList(photo_ids_json, 'kos_unit_types.photo_ids_json').filter(isText)
 
 /** Also shown to people who look for a room, so it goes to the cloud and to the tenant link. */
-export async function addTypePhoto(app: AppContext, typeId: string, picture: Uint8Array) {
-  const store = app.store()
+export async function addTypePhoto(store: StoreService, typeId: string, picture: Uint8Array) {
   store.requirePermission('settings.manage')
   const { db } = store
-  return saveKosPhoto(app.phone.files, picture, (file) =>
+  return saveKosPhoto(store.phone.files, picture, (file) =>
     db.transaction(() => {
       const type = loadKosUnitType(db, typeId)
       const ids = typePhotoIds(type)
@@ -38,14 +37,11 @@ export async function addTypePhoto(app: AppContext, typeId: string, picture: Uin
   )
 }
 
-export async function removeTypePhoto(app: AppContext, typeId: string, photoId: string) {
-  const store = app.store()
+export async function removeTypePhoto(store: StoreService, typeId: string, photoId: string) {
   store.requirePermission('settings.manage')
   const { db } = store
   const wasRemoved = db.transaction(() => {
-    const type = db.selectOne<Row<'kos_unit_types'>>('SELECT * FROM kos_unit_types WHERE id = ?', [
-      typeId,
-    ])
+    const type = findRow(db, 'kos_unit_types', typeId)
     if (!type) throw notFound('Jenis kamar')
     const ids = typePhotoIds(type)
     const left = ids.filter((id) => id !== photoId)
@@ -59,13 +55,14 @@ export async function removeTypePhoto(app: AppContext, typeId: string, photoId: 
     )
     return photo && changeRow(db, 'kos_photos', photo, { deleted_at: nowIso() })
   })
-  if (wasRemoved) await app.phone.files.remove(kosPhotoPath(photoId))
+  if (wasRemoved) await store.phone.files.remove(kosPhotoPath(photoId))
 }
 
-/** Nothing when the picture was taken on another phone. */
-export async function readTypePhoto(app: AppContext, photoId: string) {
-  const photo = app
-    .store()
-    .db.selectOne("SELECT 1 FROM kos_photos WHERE id = ? AND owner_type = 'UNIT_TYPE'", [photoId])
-  return (photo && (await app.phone.files.read(kosPhotoPath(photoId)))) ?? null
+/** null: the picture was taken on another phone. */
+export async function readTypePhoto(store: StoreService, photoId: string) {
+  const photo = store.db.selectOne(
+    "SELECT 1 FROM kos_photos WHERE id = ? AND owner_type = 'UNIT_TYPE'",
+    [photoId],
+  )
+  return (photo && (await store.phone.files.read(kosPhotoPath(photoId)))) ?? null
 }

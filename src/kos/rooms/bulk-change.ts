@@ -1,4 +1,3 @@
-import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
@@ -8,7 +7,7 @@ import { type UtilityRule, utilityRuleJson } from '../settings/utility-rules'
 import { listUnitTypes, loadKosUnitType } from './room-records'
 import { type KosUnit, unitTypePricesByMonths } from './rooms'
 
-export const typeChoices = (db: LocalDb) =>
+export const typeChoices = ({ db }: StoreService) =>
   listUnitTypes(db, { activeOnly: true }).map((type) => ({
     id: type.id,
     name: type.name,

@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fillWithRooms } from '../../../test/many-rooms'
 import { addLease, addRoom, addRoomType } from '../../../test/rooms'
-import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import {
+  activityLog,
+  addLocation,
+  addStaff,
+  signInAs,
+  type TestApp,
+  testStore,
+} from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
@@ -163,11 +170,9 @@ test('many rooms get another type together, or none of them', async () => {
     { type_id, version: 2 },
     { type_id, version: 1 },
   ])
-  expect(db.selectOne("SELECT after_json FROM audit_logs WHERE action = 'KOS_UNITS_BULK'")).toEqual(
-    {
-      after_json: JSON.stringify({ units: ids, typeId: type_id, electricity: null, water: null }),
-    },
-  )
+  expect(activityLog({ db }, { action: 'KOS_UNITS_BULK' })).toMatchObject([
+    { after: { units: ids, typeId: type_id, electricity: null, water: null } },
+  ])
   signInAs(store, addStaff(store, 'MANAGER'))
   expect(core.rooms.board().canSetUp).toBe(false)
   expect(() => core.rooms.changeType(ids, type_id)).toThrow('Anda tidak memiliki akses')

@@ -1,4 +1,5 @@
 import type { LocalDb } from '../../db/local-db'
+import { findRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
@@ -8,7 +9,6 @@ import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './ro
 import { unitTypeProfileForUnit } from './room-records'
 import {
   type KosUnit,
-  type KosUnitType,
   priceForMonths,
   rentPeriods,
   unitTypeDescription,
@@ -49,11 +49,8 @@ function subtitleOf(db: LocalDb, { buildingName, lease }: RoomBoardRow) {
 
 /** Nothing without a type that is still offered. */
 function roomPrices({ db }: StoreService, unit: KosUnit, priceDeltaIdr: number) {
-  const type = db.selectOne<KosUnitType>(
-    'SELECT * FROM kos_unit_types WHERE id = ? AND deleted_at IS NULL',
-    [unit.type_id],
-  )
-  if (!type) return []
+  const type = findRow(db, 'kos_unit_types', unit.type_id)
+  if (!type || type.deleted_at) return []
   const prices = unitTypePricesByMonths(type)
   return rentPeriods
     .filter(({ months }) => months === 1 || prices[months] !== undefined)

@@ -1,5 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
-import { AppError, notFound } from '../../values/app-error'
+import { findRow, requireRow } from '../../db/rows'
+import { AppError } from '../../values/app-error'
 import {
   type KosUnit,
   type KosUnitType,
@@ -10,23 +11,10 @@ import {
   unitTypeSpecs,
 } from './rooms'
 
-export function loadKosUnit(db: LocalDb, id: string): KosUnit {
-  const unit = db.selectOne<KosUnit>(
-    'SELECT * FROM kos_units WHERE id = ? AND deleted_at IS NULL',
-    [id],
-  )
-  if (!unit) throw notFound('Kamar')
-  return unit
-}
+export const loadKosUnit = (db: LocalDb, id: string) => requireRow(db, 'kos_units', id, 'Kamar')
 
-export function loadKosUnitType(db: LocalDb, id: string) {
-  const type = db.selectOne<KosUnitType>(
-    'SELECT * FROM kos_unit_types WHERE id = ? AND deleted_at IS NULL',
-    [id],
-  )
-  if (!type) throw notFound('Jenis kamar')
-  return type
-}
+export const loadKosUnitType = (db: LocalDb, id: string) =>
+  requireRow(db, 'kos_unit_types', id, 'Jenis kamar')
 
 /** With a building, its own types and those of every building. */
 export const listUnitTypes = (
@@ -45,9 +33,7 @@ export const unitTypeOptions = (types: KosUnitType[]) =>
 
 /** A type that was deleted elsewhere still tells what its rooms are like. */
 export function unitTypeProfileForUnit(db: LocalDb, unit: KosUnit): UnitSpecs {
-  const type = db.selectOne<KosUnitType>('SELECT * FROM kos_unit_types WHERE id = ?', [
-    unit.type_id,
-  ])
+  const type = findRow(db, 'kos_unit_types', unit.type_id)
   return unitSpecs(type ? unitTypeSpecs(type) : noTypeSpecs, unitFeatures(unit))
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addLease, addRoom } from '../../../test/rooms'
-import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import type { NewRow } from '../../db/schema/tables'
 import { addDays } from '../../values/days'
 import { type LeaseSpan, refreshUnitStatus, unitStatusOf } from './room-status'
@@ -80,11 +80,10 @@ test('a room goes to repair and out of use and comes back as its leases say', as
   core.rooms.setStatus(id, 'NONAKTIF')
   core.rooms.setStatus(id, null)
   expect(statusOf(store, id)).toEqual({ status: 'KOSONG', version: 4 })
-  expect(
-    store.db.select(
-      "SELECT before_json, after_json FROM audit_logs WHERE action = 'KOS_UNIT_STATUS' ORDER BY id",
-    )[1],
-  ).toEqual({ before_json: '{"status":"PERBAIKAN"}', after_json: '{"status":"NONAKTIF"}' })
+  expect(activityLog(store, { action: 'KOS_UNIT_STATUS' })[1]).toMatchObject({
+    before: { status: 'PERBAIKAN' },
+    after: { status: 'NONAKTIF' },
+  })
 
   addLease(store, id, { status: 'DIPESAN' })
   core.rooms.setStatus(id, 'PERBAIKAN')

@@ -1,13 +1,12 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow } from '../../db/rows'
+import { changeRow, findRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { loadKosUnit } from './room-records'
-import type { KosUnit } from './rooms'
 
 export type RoomStatus = 'KOSONG' | 'DIPESAN' | 'TERISI' | 'AKAN_KOSONG' | HandSetStatus
 /** What a person says of a room; it holds until a person takes it back. */
@@ -23,7 +22,7 @@ export const unitStatusLabel = (status: string) =>
 export interface LeaseSpan {
   status: string
   startOn: Day | null
-  /** Nothing once a next lease of the same tenant runs on. */
+  /** null: a next lease of the same tenant runs on. */
   endOn: Day | null
   moveOutOn: Day | null
 }
@@ -57,7 +56,7 @@ export function unitStatusOf(stored: string | null, leases: LeaseSpan[], today: 
 
 /** Belongs in every transaction that changes a lease of the room. */
 export function refreshUnitStatus(db: LocalDb, unitId: string, today = businessToday(db)) {
-  const unit = db.selectOne<KosUnit>('SELECT * FROM kos_units WHERE id = ?', [unitId])
+  const unit = findRow(db, 'kos_units', unitId)
   if (!unit) return
   const status = unitStatusOf(unit.status, openLeaseSpansOfUnit(db, unitId), today)
   changeRow(db, 'kos_units', unit, { status })

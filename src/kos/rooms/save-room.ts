@@ -40,15 +40,15 @@ const genderRules = [
 export interface RoomInput {
   code: string
   floor: number
-  /** Nothing keeps the type of the room. */
+  /** null: as it is. */
   typeId: string | null
-  /** Nothing follows the building. */
+  /** null: as the building has it. */
   genderRule: string | null
-  /** Nothing keeps the kind of the room. */
+  /** undefined: as it is. */
   rentKind?: string
   /** What was changed of the room's description. */
   specs?: Partial<UnitSpecs>
-  /** Nothing follows the type. */
+  /** null: as the type has it. */
   electricity: UtilityRule | null
   water: UtilityRule | null
   tokenNo: string

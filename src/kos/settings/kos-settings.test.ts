@@ -43,7 +43,7 @@ test('keeps the chosen kinds of rent, in their own order, when the mode changes'
   const before = storedKosSetting(db)
   expect(() => setKosMode(app.store(), 'MEWAH')).toThrow('Mode tidak dikenal')
   signInAs(store, addStaff(store, 'CASHIER'))
-  const cashier = new StoreService(db, app.session!)
+  const cashier = new StoreService(app, app.session!)
   expect(() => setKosMode(cashier, 'SEDERHANA')).toThrow('tidak memiliki akses')
   expect(storedKosSetting(db)).toEqual(before)
 })

@@ -1,9 +1,8 @@
 import Add from '@mui/icons-material/Add'
 import CheckBoxOutlineBlank from '@mui/icons-material/CheckBoxOutlineBlank'
-import { Box, Card, ListItemButton, ListItemIcon, ListItemText, Typography } from '@mui/material'
-import { useWindowVirtualizer } from '@tanstack/react-virtual'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { Card, ListItemButton, ListItemIcon, ListItemText, Typography } from '@mui/material'
 import { atMostLines } from '../at-most-lines'
+import { VirtualList } from '../VirtualList'
 import { staysBetween, type TimelineRow, type TimelineStay } from './board-layout'
 import { stayDateRangeText } from './day-ranges'
 import { petStayStatusStyle } from './stay-status'
@@ -18,31 +17,10 @@ type TimelineListProps = Pick<
 export function TimelineList(list: TimelineListProps) {
   const { rows, firstDay, days } = list
   const stays = staysBetween(list.stays, firstDay, days)
-  const element = useRef<HTMLDivElement>(null)
-  const [top, setTop] = useState(0)
-  useLayoutEffect(() => setTop(element.current!.getBoundingClientRect().top + scrollY), [])
-  const virtual = useWindowVirtualizer({
-    count: rows.length,
-    estimateSize: () => 112,
-    getItemKey: (index) => rows[index]!.id,
-    scrollMargin: top,
-    gap: 8,
-    overscan: 5,
-  })
   return (
-    <Box ref={element} sx={{ position: 'relative', height: virtual.getTotalSize() }}>
-      {virtual.getVirtualItems().map(({ index, key, start }) => (
-        <Box
-          key={key}
-          ref={virtual.measureElement}
-          data-index={index}
-          sx={{ position: 'absolute', insetInline: 0 }}
-          style={{ transform: `translateY(${start - top}px)` }}
-        >
-          <RowCard row={rows[index]!} stays={stays} list={list} />
-        </Box>
-      ))}
-    </Box>
+    <VirtualList id="kennel-list" items={rows} keyOf={({ id }) => id} height={() => 112} gap={8}>
+      {(row) => <RowCard row={row} stays={stays} list={list} />}
+    </VirtualList>
   )
 }
 

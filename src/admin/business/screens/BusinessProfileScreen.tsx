@@ -17,7 +17,7 @@ const roundingChoices = [0, 100, 500, 1000].map((value) => ({
 }))
 
 export function Component() {
-  const profile = useFreshCore(['business-profile'], (core) => core.profile.view())
+  const profile = useFreshCore((core) => core.business.profile)
   return (
     <Page title="Profil toko & pajak" width={760}>
       <Loaded from={profile}>{(view) => <ProfileEditor {...view} />}</Loaded>
@@ -32,7 +32,7 @@ function ProfileEditor({
   form: ProfileForm
   inviteLine: InviteLineView
 }) {
-  const save = useAction((core) => core.profile.save, 'Profil disimpan')
+  const save = useAction((core) => core.business.saveProfile, 'Profil disimpan')
   const goBack = useGoBack()
   const form = useForm(saved)
   const { values } = form

@@ -4,7 +4,7 @@ import { useAction } from '../../../ui/core'
 import type { InviteLineView } from '../invite-line'
 
 export function InviteLineSwitch({ title, hint, shown, locked }: InviteLineView) {
-  const change = useAction((core) => core.profile.setInviteLine)
+  const change = useAction((core) => core.business.setInviteLine)
   return (
     <Box>
       <SwitchRow

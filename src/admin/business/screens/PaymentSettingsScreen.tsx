@@ -32,7 +32,7 @@ const methods: { code: OfferedMethod; label: string; hint?: string }[] = [
 ]
 
 export function Component() {
-  const settings = useFreshCore(['payment-settings'], (core) => core.profile.payments())
+  const settings = useFreshCore((core) => core.business.payments)
   return (
     <Page title="Pembayaran" width={720}>
       <Loaded from={settings}>
@@ -55,8 +55,8 @@ export function Component() {
 }
 
 function Methods({ enabledMethods, requireVerification, mayChange }: PaymentSettingsView) {
-  const offer = useAction((core) => core.profile.offerMethod)
-  const verify = useAction((core) => core.profile.requireVerification)
+  const offer = useAction((core) => core.business.offerMethod)
+  const verify = useAction((core) => core.business.setVerification)
   return (
     <>
       <PaddedSectionTitle>Metode bayar di HP ini</PaddedSectionTitle>
@@ -84,7 +84,7 @@ function Methods({ enabledMethods, requireVerification, mayChange }: PaymentSett
 }
 
 function TransferAccounts({ transferAccounts, mayChange }: PaymentSettingsView) {
-  const remove = useAction((core) => core.profile.removeTransferAccount)
+  const remove = useAction((core) => core.business.removeTransferAccount)
   const [adding, setAdding] = useState(false)
   return (
     <>
@@ -129,7 +129,7 @@ const accountText = ({ bank, number, holder }: TransferAccount) =>
   [bank, number, holder && `a.n. ${holder}`].filter(Boolean).join(' · ')
 
 function DiscountLimit({ discountPercent, mayChange }: PaymentSettingsView) {
-  const save = useAction((core) => core.profile.saveDiscountLimit, 'Batas diskon kasir disimpan')
+  const save = useAction((core) => core.business.saveDiscountLimit, 'Batas diskon kasir disimpan')
   const form = useForm({ percent: discountPercent })
   return (
     <>

@@ -13,12 +13,12 @@ export function QrisPicture({ qrisImagePath, qrisPicture, mayChange }: PaymentSe
   const choose = useAction(
     (core) => async () => {
       const picture = await pickPhoto('gallery', sharp)
-      if (picture) await core.profile.saveQrisPicture(picture)
+      if (picture) await core.business.saveQrisPicture(picture)
       return picture !== undefined
     },
     (isSaved) => (isSaved ? 'Gambar QRIS disimpan' : ''),
   )
-  const remove = useAction((core) => core.profile.removeQrisPicture)
+  const remove = useAction((core) => core.business.removeQrisPicture)
   return (
     <>
       <PaddedSectionTitle>Gambar QRIS toko</PaddedSectionTitle>

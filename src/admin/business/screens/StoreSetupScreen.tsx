@@ -21,7 +21,7 @@ import { phoneProblem, pinProblem, usernameProblem } from '../../../values/accou
 import { appIdentity, privacyUrl, termsUrl } from '../../../values/identity'
 
 export function Component() {
-  const choices = useCore(['setup-choices'], (core) => core.signIn.setupChoices())
+  const choices = useCore((core) => core.signIn.setupChoices)
   const create = useAction((core) => core.signIn.createStore)
   const form = useForm({
     name: '',

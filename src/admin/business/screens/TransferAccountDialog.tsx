@@ -4,7 +4,7 @@ import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 
 export function TransferAccountDialog({ onClose }: { onClose: () => void }) {
-  const add = useAction((core) => core.profile.addTransferAccount)
+  const add = useAction((core) => core.business.addTransferAccount)
   const form = useForm({ bank: '', number: '', holder: '' })
   return (
     <FormDialog

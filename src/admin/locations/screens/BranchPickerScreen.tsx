@@ -1,14 +1,14 @@
-import ChevronRight from '@mui/icons-material/ChevronRight'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
-import { Card, ListItemButton, ListItemIcon, ListItemText, Stack, Typography } from '@mui/material'
+import { Card, Stack, Typography } from '@mui/material'
 import { useAction, useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
 /** Asked once on a phone of a store with several branches, before anyone signs in. */
 export function BranchPickerScreen() {
-  const picker = useCore(['branch-picker'], (core) => core.branches.picker())
-  const choose = useAction((core) => core.branches.choose)
+  const picker = useCore((core) => core.locations.picker)
+  const choose = useAction((core) => core.locations.choose)
   return (
     <Page title={picker.data?.businessName ?? ''} first width={560}>
       <Loaded from={picker}>
@@ -23,17 +23,15 @@ export function BranchPickerScreen() {
             </Typography>
             {stores.map(({ id, code, title, address }) => (
               <Card key={id}>
-                <ListItemButton
+                <ListRow
+                  inItem
+                  icon={StorefrontOutlined}
+                  title={title}
+                  details={address}
                   disabled={choose.busy}
                   onClick={() => choose.run(id)}
-                  data-testid={`branch-${code ?? id}`}
-                >
-                  <ListItemIcon>
-                    <StorefrontOutlined />
-                  </ListItemIcon>
-                  <ListItemText primary={title} secondary={address} />
-                  <ChevronRight color="action" />
-                </ListItemButton>
+                  testId={`branch-${code ?? id}`}
+                />
               </Card>
             ))}
           </Stack>

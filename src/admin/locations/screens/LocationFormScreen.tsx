@@ -10,12 +10,12 @@ import { PaddedSectionTitle } from '../../../ui/rows'
 import { SelectField } from '../../../ui/SelectField'
 import type { LocationForm } from '../location-form'
 import { usualWeek } from '../opening-hours'
-import { BranchStateButtons } from './BranchStateButtons'
+import { LocationStateButtons } from './LocationStateButtons'
 import { OpeningHoursEditor } from './OpeningHoursEditor'
 
 export function Component() {
   const { id } = useParams()
-  const form = useFreshCore(['location-form', id], (core) => core.branches.form(id))
+  const form = useFreshCore((core) => core.locations.form, id)
   return (
     <Page title={form.data?.title ?? 'Cabang'}>
       <Loaded from={form}>{(view) => <LocationEditor id={id} {...view} />}</Loaded>
@@ -38,7 +38,7 @@ function LocationEditor({
   isMain,
   state,
 }: LocationForm & { id: string | undefined }) {
-  const save = useAction((core) => core.branches.save, 'Cabang disimpan')
+  const save = useAction((core) => core.locations.save, 'Cabang disimpan')
   const goBack = useGoBack()
   const form = useForm(location)
   const { values } = form
@@ -161,7 +161,7 @@ function LocationEditor({
           {save.busy ? 'Menyimpan…' : 'Simpan'}
         </Button>
       </Stack>
-      {id && state && <BranchStateButtons id={id} {...state} onDone={goBack} />}
+      {id && state && <LocationStateButtons id={id} {...state} onDone={goBack} />}
     </>
   )
 }

@@ -12,26 +12,23 @@ import {
   Button,
   Card,
   CardContent,
-  ListItem,
-  ListItemButton,
-  ListItemIcon,
-  ListItemText,
   Stack,
-  type SvgIcon,
   Typography,
 } from '@mui/material'
 import { useState } from 'react'
-import { Link } from 'react-router'
 import { AddButton } from '../../../ui/AddButton'
 import { useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
-import type { BranchList } from '../location-list'
+import type { LocationList } from '../location-list'
 import { MoveDeviceDialog } from './MoveDeviceDialog'
 
+const editMark = <EditOutlined color="action" sx={{ ml: 1 }} />
+
 export function Component() {
-  const list = useCore(['branches'], (core) => core.branches.list())
+  const list = useCore((core) => core.locations.list)
   return (
     <Page
       title="Cabang"
@@ -45,7 +42,7 @@ export function Component() {
       <Loaded from={list}>
         {(view) => (
           <>
-            <DeviceBranch {...view} />
+            <DeviceLocation {...view} />
             {view.withoutCode.length > 0 && (
               <Alert severity="info" sx={{ mt: 2 }}>
                 Isi kode cabang untuk {view.withoutCode.join(', ')} agar nomor dokumennya memakai
@@ -57,17 +54,19 @@ export function Component() {
             <Stack spacing={1}>
               {view.branches.map(({ id, key, title, details, isWarehouse }) => (
                 <Card key={id}>
-                  <BranchRow
+                  <ListRow
+                    inItem
                     icon={isWarehouse ? WarehouseOutlined : StorefrontOutlined}
                     title={title}
                     details={details}
-                    editPath={view.canManage ? `/cabang/${id}` : undefined}
+                    to={view.canManage ? `/cabang/${id}` : undefined}
+                    trailing={editMark}
                     testId={`branch-row-${key}`}
                   />
                 </Card>
               ))}
             </Stack>
-            <ArchivedBranches {...view} />
+            <ArchivedLocations {...view} />
           </>
         )}
       </Loaded>
@@ -75,7 +74,7 @@ export function Component() {
   )
 }
 
-function DeviceBranch({ here, syncOn, moveChoices }: BranchList) {
+function DeviceLocation({ here, syncOn, moveChoices }: LocationList) {
   const [moving, setMoving] = useState(false)
   return (
     <Card>
@@ -106,7 +105,7 @@ function DeviceBranch({ here, syncOn, moveChoices }: BranchList) {
   )
 }
 
-const ArchivedBranches = ({ archived, canManage }: BranchList) =>
+const ArchivedLocations = ({ archived, canManage }: LocationList) =>
   archived.length > 0 && (
     <Card sx={{ mt: 2 }}>
       <Accordion elevation={0} disableGutters data-testid="branch-archived">
@@ -115,12 +114,14 @@ const ArchivedBranches = ({ archived, canManage }: BranchList) =>
         </AccordionSummary>
         <AccordionDetails sx={{ p: 0 }}>
           {archived.map(({ id, key, title, archivedAt }) => (
-            <BranchRow
+            <ListRow
               key={id}
+              inItem
               icon={ArchiveOutlined}
               title={title}
               details={`Diarsipkan ${archivedAt} · riwayat & laporan tetap tersimpan`}
-              editPath={canManage ? `/cabang/${id}` : undefined}
+              to={canManage ? `/cabang/${id}` : undefined}
+              trailing={editMark}
               testId={`branch-row-${key}`}
             />
           ))}
@@ -128,33 +129,3 @@ const ArchivedBranches = ({ archived, canManage }: BranchList) =>
       </Accordion>
     </Card>
   )
-
-interface BranchRowProps {
-  icon: typeof SvgIcon
-  title: string
-  details: string
-  /** Without it the row only shows. */
-  editPath: string | undefined
-  testId: string
-}
-
-function BranchRow({ icon: Icon, title, details, editPath, testId }: BranchRowProps) {
-  const content = (
-    <>
-      <ListItemIcon>
-        <Icon />
-      </ListItemIcon>
-      <ListItemText primary={title} secondary={details} />
-    </>
-  )
-  return editPath ? (
-    <ListItemButton component={Link} to={editPath} data-testid={testId}>
-      {content}
-      <EditOutlined color="action" sx={{ ml: 1 }} />
-    </ListItemButton>
-  ) : (
-    <ListItem component="div" data-testid={testId}>
-      {content}
-    </ListItem>
-  )
-}

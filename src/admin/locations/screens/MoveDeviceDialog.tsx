@@ -2,18 +2,18 @@ import { Dialog, DialogTitle, List, ListItemButton, ListItemText, Radio } from '
 import { useNavigate } from 'react-router'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { useAction } from '../../../ui/core'
-import type { BranchList } from '../location-list'
+import type { LocationList } from '../location-list'
 
 /** Whoever moves the phone is signed out: their role may be another one at the new branch. */
 export function MoveDeviceDialog({
   choices,
   onClose,
 }: {
-  choices: BranchList['moveChoices']
+  choices: LocationList['moveChoices']
   onClose: () => void
 }) {
   const navigate = useNavigate()
-  const move = useAction((core) => core.branches.moveDevice, 'Cabang HP ini diperbarui')
+  const move = useAction((core) => core.locations.moveDevice, 'Cabang HP ini diperbarui')
   useBackToClose(true, onClose)
   const choose = async (id: string, isHere: boolean) => {
     if (!isHere) {

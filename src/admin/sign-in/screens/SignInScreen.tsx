@@ -18,7 +18,7 @@ import type { LoginUser } from '../sign-in'
 import { PinPad } from './PinPad'
 
 export function SignInScreen() {
-  const users = useCore(['login-users'], (core) => core.signIn.users())
+  const users = useCore((core) => core.signIn.users)
   const [chosenId, setChosenId] = useState<string>()
   return (
     <Page title={appIdentity.productName} first width={760}>

@@ -25,8 +25,8 @@ export function Component() {
     loginsOnly: false,
   })
   const set = (changes: Partial<AuditFilter>) => setFilter((old) => ({ ...old, ...changes }))
-  const choices = useCore(['activity-choices'], (core) => core.staff.activityChoices())
-  const entries = useCore(['activity', filter], (core) => core.staff.activity(filter))
+  const choices = useCore((core) => core.staff.activityChoices)
+  const entries = useCore((core) => core.staff.activity, filter)
   return (
     <Page title="Aktivitas" width={840}>
       <Loaded from={choices}>

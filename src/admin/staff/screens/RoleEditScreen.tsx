@@ -21,7 +21,7 @@ const formId = 'role'
 
 export function Component() {
   const { id } = useParams()
-  const role = useFreshCore(['role-form', id], (core) => core.staff.roleForm(id))
+  const role = useFreshCore((core) => core.staff.roleForm, id)
   const save = useAction((core) => core.staff.saveRole, 'Peran disimpan')
   const goBack = useGoBack()
   return (

@@ -19,7 +19,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { PinField } from '../../../ui/PinField'
 import { SelectField } from '../../../ui/SelectField'
 import { phoneProblem, pinProblem, usernameProblem } from '../../../values/account-rules'
-import type { OutletAccess, StaffForm } from '../staff-views'
+import type { LocationAccess, StaffForm } from '../staff-views'
 
 interface StaffEditorProps {
   /** Nothing adds somebody new. */
@@ -28,13 +28,13 @@ interface StaffEditorProps {
 }
 
 export function StaffEditor({ id, onSaved }: StaffEditorProps) {
-  const staff = useFreshCore(['staff-form', id], (core) => core.staff.form(id))
+  const staff = useFreshCore((core) => core.staff.form, id)
   return (
     <Loaded from={staff}>{(view) => <StaffFields id={id} view={view} onSaved={onSaved} />}</Loaded>
   )
 }
 
-const accessChoices: { value: OutletAccess; label: string; help: string }[] = [
+const accessChoices: { value: LocationAccess; label: string; help: string }[] = [
   {
     value: 'ALL',
     label: 'Semua outlet',

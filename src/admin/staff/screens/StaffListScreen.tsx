@@ -1,4 +1,3 @@
-import ChevronRight from '@mui/icons-material/ChevronRight'
 import PersonAddAlt1 from '@mui/icons-material/PersonAddAlt1'
 import {
   Avatar,
@@ -9,7 +8,6 @@ import {
   List,
   ListItem,
   ListItemAvatar,
-  ListItemButton,
   ListItemText,
   Typography,
   useMediaQuery,
@@ -17,8 +15,8 @@ import {
 import { useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { AddButton } from '../../../ui/AddButton'
-import { atMostLines } from '../../../ui/at-most-lines'
 import { useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { MasterDetailLayout, useIsWide } from '../../../ui/layout'
 import { Page } from '../../../ui/Page'
@@ -27,7 +25,7 @@ import type { StaffList } from '../staff-views'
 import { StaffEditor } from './StaffEditor'
 
 export function Component() {
-  const staff = useCore(['staff'], (core) => core.staff.list())
+  const staff = useCore((core) => core.staff.list)
   const isWide = useIsWide()
   const isLow = useMediaQuery('(max-height: 499px)')
   const navigate = useNavigate()
@@ -115,25 +113,24 @@ const People = ({ staff, roles, openId, onOpen }: PeopleProps) => (
     <Card>
       <List disablePadding>
         {staff.map(({ id, name, summary, active, isSelf }) => (
-          <ListItemButton
+          <ListRow
             key={id}
+            leading={
+              <ListItemAvatar>
+                <Avatar>{[...name][0]?.toUpperCase() ?? '?'}</Avatar>
+              </ListItemAvatar>
+            }
+            title={
+              <Typography component="span" color={active ? undefined : 'textDisabled'}>
+                {name}
+              </Typography>
+            }
+            details={summary}
             selected={id === openId}
             onClick={() => onOpen(id)}
-            data-testid={`staff-${id}`}
-          >
-            <ListItemAvatar>
-              <Avatar>{[...name][0]?.toUpperCase() ?? '?'}</Avatar>
-            </ListItemAvatar>
-            <ListItemText
-              primary={name}
-              secondary={summary}
-              slotProps={{
-                primary: { color: active ? undefined : 'text.disabled' },
-                secondary: { sx: atMostLines(2) },
-              }}
-            />
-            {isSelf ? <Chip label="Anda" size="small" /> : <ChevronRight color="action" />}
-          </ListItemButton>
+            {...(isSelf && { trailing: <Chip label="Anda" size="small" /> })}
+            testId={`staff-${id}`}
+          />
         ))}
       </List>
     </Card>

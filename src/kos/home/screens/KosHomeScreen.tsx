@@ -1,9 +1,8 @@
-import ChevronRight from '@mui/icons-material/ChevronRight'
-import { Card, List, ListItemButton, ListItemText, Typography } from '@mui/material'
+import { Card, List, Typography } from '@mui/material'
 import { lazy, Suspense, useState } from 'react'
-import { Link } from 'react-router'
 import { useAction, useCore } from '../../../ui/core'
 import { DemoBanner } from '../../../ui/DemoBanner'
+import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
@@ -12,7 +11,7 @@ const ChangeMyPinDialog = lazy(async () => ({
 }))
 
 export function Component() {
-  const home = useCore(['kos-home'], (core) => core.kosHome.view())
+  const home = useCore((core) => core.kosHome.view)
   const signOut = useAction((core) => core.signIn.signOut)
   const [changingPin, setChangingPin] = useState(false)
   return (
@@ -27,17 +26,20 @@ export function Component() {
             <Card>
               <List disablePadding>
                 {menu.map(({ key, label, path }) => (
-                  <ListItemButton key={key} component={Link} to={path} data-testid={key}>
-                    <ListItemText primary={label} />
-                    <ChevronRight color="action" />
-                  </ListItemButton>
+                  <ListRow key={key} title={label} to={path} testId={key} />
                 ))}
-                <ListItemButton onClick={() => setChangingPin(true)} data-testid="home-pin">
-                  <ListItemText primary="Ganti PIN saya" />
-                </ListItemButton>
-                <ListItemButton onClick={() => signOut.run()} data-testid="home-lock">
-                  <ListItemText primary="Kunci (ganti pengguna)" />
-                </ListItemButton>
+                <ListRow
+                  title="Ganti PIN saya"
+                  onClick={() => setChangingPin(true)}
+                  trailing={null}
+                  testId="home-pin"
+                />
+                <ListRow
+                  title="Kunci (ganti pengguna)"
+                  onClick={() => signOut.run()}
+                  trailing={null}
+                  testId="home-lock"
+                />
               </List>
             </Card>
             {changingPin && (

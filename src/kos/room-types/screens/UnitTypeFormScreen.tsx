@@ -17,7 +17,7 @@ import { UnitTypePhotos } from './UnitTypePhotos'
 
 export function Component() {
   const { id } = useParams()
-  const form = useFreshCore(['room-type', id], (core) => core.roomTypes.form(id))
+  const form = useFreshCore((core) => core.roomTypes.form, id)
   return (
     <Page title={id ? 'Ubah jenis kamar' : 'Jenis kamar baru'}>
       <Loaded from={form}>{(start) => <TypeForm id={id} start={start} />}</Loaded>

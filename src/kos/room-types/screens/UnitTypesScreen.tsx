@@ -1,14 +1,13 @@
 import BedOutlined from '@mui/icons-material/BedOutlined'
-import { Card, List, ListItemButton, ListItemIcon, ListItemText } from '@mui/material'
-import { Link } from 'react-router'
+import { Card, List } from '@mui/material'
 import { AddButton } from '../../../ui/AddButton'
-import { atMostLines } from '../../../ui/at-most-lines'
 import { useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
 export function Component() {
-  const list = useCore(['room-types'], (core) => core.roomTypes.list())
+  const list = useCore((core) => core.roomTypes.list)
   return (
     <Page
       title="Jenis kamar"
@@ -28,23 +27,16 @@ export function Component() {
             <Card>
               <List disablePadding>
                 {types.map(({ id, name, summary, description }) => (
-                  <ListItemButton
+                  <ListRow
                     key={id}
-                    component={Link}
+                    icon={BedOutlined}
+                    title={name}
+                    details={`${summary}\n${description}`}
+                    lines={3}
                     to={`/jenis-kamar/${id}`}
-                    data-testid={`type-${name}`}
-                  >
-                    <ListItemIcon>
-                      <BedOutlined />
-                    </ListItemIcon>
-                    <ListItemText
-                      primary={name}
-                      secondary={`${summary}\n${description}`}
-                      slotProps={{
-                        secondary: { sx: { whiteSpace: 'pre-line', ...atMostLines(3) } },
-                      }}
-                    />
-                  </ListItemButton>
+                    trailing={null}
+                    testId={`type-${name}`}
+                  />
                 ))}
               </List>
             </Card>

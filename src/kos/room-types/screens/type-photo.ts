@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useCoreClient } from '../../../ui/core'
+import { coreQuery, useCoreClient } from '../../../ui/core'
 import { usePictureUrl } from '../../../ui/picture-url'
 
 /** An address to show the photo by; null when the picture is not on this phone. */
@@ -7,8 +7,7 @@ export function useTypePhoto(id: string) {
   const core = useCoreClient()
   // A photo never changes, so it isn't read again when something else does.
   const { data: picture } = useQuery({
-    queryKey: ['type-photo', id],
-    queryFn: () => core.roomTypes.photo(id),
+    ...coreQuery(core.roomTypes.photo, id),
     staleTime: 'static',
   })
   const url = usePictureUrl(picture)

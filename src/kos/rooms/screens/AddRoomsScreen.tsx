@@ -18,7 +18,7 @@ import {
 } from '../room-codes'
 
 export function Component() {
-  const choices = useFreshCore(['add-rooms'], (core) => core.rooms.addChoices())
+  const choices = useFreshCore((core) => core.rooms.addChoices)
   return (
     <Page title="Tambah kamar">
       <Loaded from={choices}>{(loaded) => <Fields choices={loaded} />}</Loaded>

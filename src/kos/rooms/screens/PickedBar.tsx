@@ -71,7 +71,7 @@ interface TypeSheetProps {
 }
 
 function TypeSheet({ title, onChoose, onClose }: TypeSheetProps) {
-  const types = useCore(['room-type-choices'], (core) => core.rooms.typeChoices())
+  const types = useCore((core) => core.rooms.typeChoices)
   useBackToClose(true, onClose)
   return (
     <Drawer anchor="bottom" open onClose={onClose}>

@@ -13,7 +13,7 @@ import { PickedBar } from './PickedBar'
 import { RoomTileGrid } from './RoomTileGrid'
 
 export function Component() {
-  const board = useCore(['room-board'], (core) => core.rooms.board())
+  const board = useCore((core) => core.rooms.board)
   return (
     <Page
       title="Papan kamar"

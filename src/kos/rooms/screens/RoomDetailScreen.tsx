@@ -10,7 +10,7 @@ import { roomToneOf } from './room-tone'
 
 export function Component() {
   const { id = '' } = useParams()
-  const room = useCore(['room', id], (core) => core.rooms.detail(id))
+  const room = useCore((core) => core.rooms.detail, id)
   return (
     <Page
       title={room.data ? `Kamar ${room.data.code}` : 'Kamar'}

@@ -14,7 +14,7 @@ import type { RoomForm } from '../save-room'
 
 export function Component() {
   const { id = '' } = useParams()
-  const form = useFreshCore(['room-form', id], (core) => core.rooms.form(id))
+  const form = useFreshCore((core) => core.rooms.form, id)
   return (
     <Page title={form.data ? `Ubah kamar ${form.data.code}` : 'Ubah kamar'}>
       <Loaded from={form}>{(start) => <Fields id={id} start={start} />}</Loaded>

@@ -1,8 +1,8 @@
 import ExpandLess from '@mui/icons-material/ExpandLess'
 import ExpandMore from '@mui/icons-material/ExpandMore'
 import { Box, ListItemButton, ListItemText, useMediaQuery } from '@mui/material'
-import { useWindowVirtualizer, type VirtualItem } from '@tanstack/react-virtual'
-import { memo, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { memo, useMemo } from 'react'
+import { VirtualList } from '../../../ui/VirtualList'
 import type { BoardFloor, RoomTile as Tile } from '../room-board'
 import { RoomTile } from './RoomTile'
 
@@ -21,9 +21,6 @@ interface RoomTileGridProps extends TileActions {
 const FLOOR_HEIGHT = 64
 const TILES_HEIGHT = 88
 
-// Who comes back from a room finds the place again only if the rows above are as high as before.
-let lastHeights: VirtualItem[] = []
-
 /** Only the rows in sight are drawn: a house may have hundreds of rooms. */
 export function RoomTileGrid({ floors, isFolded, onFold, ...actions }: RoomTileGridProps) {
   const isMedium = useMediaQuery('(min-width:480px)')
@@ -31,66 +28,33 @@ export function RoomTileGrid({ floors, isFolded, onFold, ...actions }: RoomTileG
   const columns = isLarge ? 6 : isMedium ? 5 : 3
   const rows = useMemo(
     () =>
-      floors.flatMap((floor): { floor: BoardFloor; tiles?: Tile[] }[] => [
+      floors.flatMap((floor): BoardRow[] => [
         { floor },
         ...(isFolded(floor) ? [] : runsOf(floor.tiles, columns).map((tiles) => ({ floor, tiles }))),
       ]),
     [floors, isFolded, columns],
   )
-  const list = useRef<HTMLDivElement>(null)
-  const [top, setTop] = useState(0)
-  useLayoutEffect(() => setTop(list.current?.offsetTop ?? 0), [])
-  const virtual = useWindowVirtualizer({
-    count: rows.length,
-    estimateSize: (index) => (rows[index]?.tiles ? TILES_HEIGHT : FLOOR_HEIGHT),
-    getItemKey: (index) => {
-      const { floor, tiles } = rows[index] ?? {}
-      return tiles?.[0]?.id ?? `floor-${floor?.floor}`
-    },
-    scrollMargin: top,
-    // The way back from a room has scrolled the page by the time it matters.
-    initialOffset: undefined,
-    initialMeasurementsCache: lastHeights,
-    overscan: 6,
-  })
-  useLayoutEffect(
-    () => () => {
-      lastHeights = virtual.takeSnapshot()
-    },
-    [virtual],
-  )
-
   return (
-    <Box
-      ref={list}
-      data-testid="board-list"
-      style={{ height: virtual.getTotalSize() }}
-      sx={{ position: 'relative' }}
-    >
-      {virtual.getVirtualItems().map(({ key, index, start }) => {
-        const { floor, tiles } = rows[index] as (typeof rows)[number]
-        return (
-          <div
-            key={key}
-            ref={virtual.measureElement}
-            data-index={index}
-            style={{
-              position: 'absolute',
-              width: '100%',
-              transform: `translateY(${start - top}px)`,
-            }}
-          >
-            {tiles ? (
-              <TileRow tiles={tiles} columns={columns} {...actions} />
-            ) : (
-              <FloorHeader floor={floor} isFolded={isFolded(floor)} onFold={onFold} />
-            )}
-          </div>
+    <VirtualList id="board-list" items={rows} keyOf={keyOfRow} height={heightOfRow}>
+      {({ floor, tiles }) =>
+        tiles ? (
+          <TileRow tiles={tiles} columns={columns} {...actions} />
+        ) : (
+          <FloorHeader floor={floor} isFolded={isFolded(floor)} onFold={onFold} />
         )
-      })}
-    </Box>
+      }
+    </VirtualList>
   )
 }
+
+interface BoardRow {
+  floor: BoardFloor
+  /** undefined: the row names the floor. */
+  tiles?: Tile[]
+}
+
+const keyOfRow = ({ floor, tiles }: BoardRow) => tiles?.[0]?.id ?? `floor-${floor.floor}`
+const heightOfRow = ({ tiles }: BoardRow) => (tiles ? TILES_HEIGHT : FLOOR_HEIGHT)
 
 interface FloorHeaderProps {
   floor: BoardFloor

@@ -29,7 +29,7 @@ const INHERIT = 'inherit'
 
 /** How a room pays for electricity or water. */
 export function UtilityRuleEditor({ utility, value, onChange, inherit }: UtilityRuleEditorProps) {
-  const { data: modes } = useCore(['utility-modes'], (core) => core.roomTypes.utilityModes())
+  const { data: modes } = useCore((core) => core.roomTypes.utilityModes)
   // What was typed for one choice is still there after a look at the others.
   const typed = useRef<UtilityRule>({})
   if (value) typed.current = value

@@ -4,7 +4,7 @@ import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { PinField } from '../../../ui/PinField'
 
-interface ArchiveBranchDialogProps {
+interface ArchiveLocationDialogProps {
   id: string
   name: string
   /** Brings an archived branch back. */
@@ -13,17 +13,17 @@ interface ArchiveBranchDialogProps {
   onClose: () => void
 }
 
-export function ArchiveBranchDialog({
+export function ArchiveLocationDialog({
   id,
   name,
   archived,
   onDone,
   onClose,
-}: ArchiveBranchDialogProps) {
+}: ArchiveLocationDialogProps) {
   const verb = archived ? 'Pulihkan' : 'Arsipkan'
   const act = useAction(
     (core) => (typedName: string, pin: string) =>
-      archived ? core.branches.restore(id, pin) : core.branches.archive(id, typedName, pin),
+      archived ? core.locations.restore(id, pin) : core.locations.archive(id, typedName, pin),
     `${name} ${archived ? 'dipulihkan (masih nonaktif)' : 'diarsipkan'}`,
   )
   const form = useForm({ typedName: '', pin: '' })

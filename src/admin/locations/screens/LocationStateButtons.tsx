@@ -6,15 +6,15 @@ import { askConfirmation } from '../../../ui/confirm'
 import { useAction } from '../../../ui/core'
 import { AppError } from '../../../values/app-error'
 import type { LocationForm } from '../location-form'
-import { ArchiveBranchDialog } from './ArchiveBranchDialog'
+import { ArchiveLocationDialog } from './ArchiveLocationDialog'
 
-interface BranchStateButtonsProps extends NonNullable<LocationForm['state']> {
+interface LocationStateButtonsProps extends NonNullable<LocationForm['state']> {
   id: string
   onDone: () => void
 }
 
 /** Closes a branch for now or for good, and opens it again. */
-export function BranchStateButtons({
+export function LocationStateButtons({
   id,
   name,
   active,
@@ -22,11 +22,11 @@ export function BranchStateButtons({
   canSwitch,
   canArchive,
   onDone,
-}: BranchStateButtonsProps) {
+}: LocationStateButtonsProps) {
   const [archiving, setArchiving] = useState(false)
   const setActive = useAction((core) => async () => {
     try {
-      await core.branches.setActive(id, !active)
+      await core.locations.setActive(id, !active)
     } catch (error) {
       if (!(error instanceof AppError && error.code === 'CONFIRM_REQUIRED')) throw error
       const confirmed = await askConfirmation({
@@ -35,7 +35,7 @@ export function BranchStateButtons({
         yes: 'Tetap nonaktifkan',
       })
       if (!confirmed) return
-      await core.branches.setActive(id, false, true)
+      await core.locations.setActive(id, false, true)
     }
     onDone()
   })
@@ -56,7 +56,7 @@ export function BranchStateButtons({
         </Button>
       )}
       {archiving && (
-        <ArchiveBranchDialog
+        <ArchiveLocationDialog
           id={id}
           name={name}
           archived={archived}

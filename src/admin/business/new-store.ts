@@ -1,0 +1,24 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import { setKosMode } from '../../kos/settings/kos-settings'
+import type { AppContext } from '../../store/app-context'
+import { hashPin } from '../../store/pin'
+import { loadSession } from '../../store/session'
+import { StoreService } from '../../store/store-service'
+import { presetPreview } from './business-preset'
+import { checkNewStore, createStore, type NewStore, recordTermsAcceptance } from './store-setup'
+
+export const setupChoices = () => ({ kosModes: moduleCatalog.kos.modes, prepared: presetPreview })
+
+/** The first store of this phone, with its owner signed in. */
+export async function createOwnStore(app: AppContext, typed: NewStore, kosMode: string) {
+  const store = checkNewStore(typed)
+  const pinHash = await hashPin(store.pin)
+  const owner = app.db.transaction(() => {
+    const ownerId = createStore(app.db, store, pinHash)
+    recordTermsAcceptance(app.db, ownerId, app.device.model)
+    const session = loadSession(app.db, ownerId)
+    setKosMode(new StoreService(app, session), kosMode)
+    return session
+  })
+  app.setUser(owner)
+}
