@@ -1,6 +1,6 @@
 import { defineConfig, devices } from '@playwright/test'
 
-const port = 4273
+const port = Number(process.env.JOURNEY_PORT ?? 4273)
 
 export default defineConfig({
   testDir: 'test/journeys',

@@ -9,7 +9,6 @@ const { build, preview } = await import('vite')
 const { chromium } = await import('@playwright/test')
 
 const STARTS = 7
-const port = 4373
 
 runTool('vite', 'build', '--logLevel', 'error')
 await build({
@@ -20,7 +19,8 @@ await build({
   build: { outDir: '../dist/bench', target: 'es2023' },
   base: './',
 })
-const server = await preview({ logLevel: 'error', preview: { port, strictPort: true } })
+const server = await preview({ logLevel: 'error', preview: { port: 4373 } })
+const address = server.resolvedUrls.local[0]
 
 // A private window keeps its storage in memory behind another process; phones don't.
 const openBrowser = () =>
@@ -51,7 +51,7 @@ async function timeStarts() {
       if (response.url().endsWith('.js')) scripts.set(response.url(), response.body())
     })
     await page.addInitScript(noteFirstScreen)
-    await page.goto(`http://localhost:${port}/`, { waitUntil: 'commit' })
+    await page.goto(address, { waitUntil: 'commit' })
     const ms = await (await page.waitForFunction('window.firstScreenAt')).jsonValue()
     const bodies = await Promise.all(
       [...scripts].map(([url, body]) => (/registerSW/.test(url) ? '' : body)),
@@ -74,7 +74,7 @@ for (let i = 0; i < STARTS; i++) starts.push(await timeStarts())
 const browser = await openBrowser()
 const page = await browser.newPage()
 page.on('pageerror', (error) => console.error(error))
-await page.goto(`http://localhost:${port}/bench/index.html`)
+await page.goto(`${address}bench/index.html`)
 await page.waitForFunction('window.measure')
 const measured = await page.evaluate('window.measure()')
 await browser.close()
