@@ -10,7 +10,7 @@ const sharedScopes: Record<string, string> = Object.fromEntries(
 )
 
 /**
- * "JKT-H1-20260315-0001": branch or kind, phone, day and a counter of this phone. Call it in the
+ * "JKT-H1-20260315-0001": location or kind, phone, day and a counter of this phone. Call it in the
  * transaction of the document, so that an undone document gives its number back.
  */
 export function nextDocumentNumber(

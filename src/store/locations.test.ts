@@ -71,7 +71,7 @@ test.each([
   expect(userLocationScope(store.db, id)).toEqual(ids)
 })
 
-test('document numbers carry branch, phone and day, and count by kind', async () => {
+test('document numbers carry location, phone and day, and count by kind', async () => {
   const store = await testStore()
   const { db } = store
   const at = new Date('2026-03-14T18:00:00Z') // the 15th on the phone

@@ -72,7 +72,7 @@ test('while a phone joins a store it stays on the welcome page', async () => {
   expect(core.app.firstScreen()).toBe('welcome')
 })
 
-test('a phone of a store with several branches is asked for its own, once', async () => {
+test('a phone of a store with several locations is asked for its own, once', async () => {
   const { core, db } = await testStore()
   db.execute("INSERT INTO settings VALUES ('sync', '{\"enabled\": true}', '')")
   expect(core.app.firstScreen()).toBe('home')

@@ -75,7 +75,7 @@ test('the first choice is made once and without a sign-in, also while a shift is
   expect(() => core.locations.choose(other)).toThrow('Cabang HP ini sudah dipilih')
 })
 
-test('only who manages branches moves the phone, and only to one in use', () => {
+test('only who manages locations moves the phone, and only to one in use', () => {
   const { core, db, ownerId } = store
   const closed = addLocation(store, { name: 'Lembang', active: false })
   expect(() => core.locations.moveDevice(closed)).toThrow('Lokasi "Lembang" tidak aktif')

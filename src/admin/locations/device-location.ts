@@ -21,7 +21,7 @@ export function chooseLocation(app: AppContext, locationId: string) {
   app.setUser(undefined)
 }
 
-/** Signs out in any case: a person's role may differ by branch, and it is read at the sign-in. */
+/** Signs out in any case: a person's role may differ by location, and it is read at the sign-in. */
 export function moveDevice(app: AppContext, locationId: string) {
   const store = app.store()
   store.requirePermission('branches.manage')

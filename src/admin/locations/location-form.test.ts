@@ -24,7 +24,7 @@ const save = (store: TestApp, changes: Partial<TypedLocation> = {}, id?: string)
 const row = ({ db }: TestApp, id: string) =>
   db.selectOne<Row<'locations'>>('SELECT * FROM locations WHERE id = ?', [id]) as Row<'locations'>
 
-test('a branch is stored clean and comes back into the form as it was typed', async () => {
+test('a location is stored clean and comes back into the form as it was typed', async () => {
   const store = await testStore()
   const entered = {
     name: ' Cimahi ',
@@ -96,10 +96,10 @@ test.each<[string, Partial<TypedLocation>]>([
   ['Email tidak valid', { email: 'kos@melati' }],
   ['Maksimal 300 karakter', { receiptHeader: 'a'.repeat(301) }],
   ['Jam buka tidak valid', { openingHours: { mon: { open: '8', close: '21:00', closed: false } } }],
-])('a branch is refused with "%s"', async (message, changes) => {
+])('a location is refused with "%s"', async (message, changes) => {
   const store = await testStore()
   expect(() => save(store, changes)).toThrow(message)
-  expect(store.core.locations.list().branches).toHaveLength(1)
+  expect(store.core.locations.list().locations).toHaveLength(1)
 })
 
 test.each([
@@ -111,7 +111,7 @@ test.each([
   ['Jl. Melati', undefined],
 ])('the point %s reads as %o', (text, point) => expect(parseLatLngText(text)).toEqual(point))
 
-test('a code belongs to one branch, and the main branch stays a store', async () => {
+test('a code belongs to one location, and the main location stays a store', async () => {
   const store = await testStore()
   const main = currentLocationId(store.db) as string
   const id = save(store)
@@ -154,7 +154,7 @@ test('in charge is an active person who works there', async () => {
   expect(choices(id)).toEqual(['Sari Dewi · Pemilik', 'Budi'])
 })
 
-test('only the owner lets a branch set its own prices', async () => {
+test('only the owner lets a location set its own prices', async () => {
   const store = await testStore()
   const id = save(store, { priceOverride: true })
   signInAs(store, addStaff(store, 'ADMIN'))

@@ -33,7 +33,7 @@ export function locationForm(store: StoreService, id?: string) {
     managers: managerChoices(store, row),
     isOwner,
     isMain,
-    /** What may be done with the whole branch. */
+    /** What may be done with the whole location. */
     state:
       row && !isMain
         ? {
@@ -72,7 +72,7 @@ function pointText(row: Row<'locations'> | undefined) {
   return [latitude_e6, longitude_e6].map((e6) => (e6 / 1_000_000).toFixed(6)).join(', ')
 }
 
-/** Who works at the branch, and always the one who is in charge now. */
+/** Who works at the location, and always the one who is in charge now. */
 function managerChoices(store: StoreService, row: Row<'locations'> | undefined) {
   const staff = store.hasPermission('users.manage') ? listStaffUsers(store) : []
   const choices = staff

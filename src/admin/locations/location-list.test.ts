@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { addLocation, addStaff, signInAs, testStore } from '../../../test/store'
 import { updateSyncSettings } from '../../store/sync-settings'
 
-test('the list tells what each branch is, which lacks a code, and where the phone may move', async () => {
+test('the list tells what each location is, which lacks a code, and where the phone may move', async () => {
   const store = await testStore()
   const list = () => store.core.locations.list()
   expect(list()).toMatchObject({ here: 'Toko Utama', withoutCode: [], moveChoices: [] })
@@ -18,7 +18,7 @@ test('the list tells what each branch is, which lacks a code, and where the phon
   addLocation(store, { name: 'Lembang', active: false, manager_user_id: 'gone' })
   addLocation(store, { name: 'Gudang Timur', code: 'GDT', type: 'WAREHOUSE' })
   updateSyncSettings(store.db, { enabled: true, locationId: cimahi, branchChosen: true })
-  expect(list().branches.map(({ title, details }) => [title, details])).toEqual([
+  expect(list().locations.map(({ title, details }) => [title, details])).toEqual([
     ['Toko Utama', 'Cabang utama · Terima jemput dari web'],
     ['Cimahi (CMH)', 'HP ini · Tidak menerima jemput · PJ: Budi · Jl. Melati 5'],
     ['Gudang Timur (GDT)', 'Gudang'],

@@ -6,7 +6,7 @@ import { dayTimeText } from '../../values/days'
 
 type LocationRow = Row<'locations'> & { manager_name: string | null }
 
-/** Every branch and warehouse at a glance, and where this phone works. */
+/** Every location and warehouse at a glance, and where this phone works. */
 export function locationList(store: StoreService) {
   const { db } = store
   const here = currentLocationSummary(db)
@@ -32,7 +32,7 @@ export function locationList(store: StoreService) {
       rows.length >= 2
         ? rows.filter(({ active, code }) => active === 1 && !code).map(({ name }) => name)
         : [],
-    branches: rows
+    locations: rows
       .filter(({ archived_at }) => !archived_at)
       .map((row) => ({
         ...locationEntry(row),

@@ -13,28 +13,28 @@ import { insertRow } from '../../db/rows'
 import { writeSetting } from '../../store/settings'
 
 let store: TestApp & { ownerId: string }
-let branch: string
+let location: string
 
 beforeEach(async () => {
   store = await testStore()
-  branch = addLocation(store, { name: 'Cimahi', code: 'CMH' })
+  location = addLocation(store, { name: 'Cimahi', code: 'CMH' })
 })
 
 const state = () =>
   store.db.selectOne(
     'SELECT active, archived_at IS NOT NULL AS archived FROM locations WHERE id = ?',
-    [branch],
+    [location],
   )
 
 const audited = () =>
-  activityLog(store, { entityId: branch }).map(({ action, note }) => ({ action, note }))
+  activityLog(store, { entityId: location }).map(({ action, note }) => ({ action, note }))
 
 const setActive = (active: boolean, force?: boolean) =>
-  store.core.locations.setActive(branch, active, force)
+  store.core.locations.setActive(location, active, force)
 
-test('a branch is closed, archived with the PIN of the owner, and comes back inactive', async () => {
+test('a location is closed, archived with the PIN of the owner, and comes back inactive', async () => {
   const { core } = store
-  const archive = (name: string, pin = ownerPin) => core.locations.archive(branch, name, pin)
+  const archive = (name: string, pin = ownerPin) => core.locations.archive(location, name, pin)
   await expect(archive('Cimahi')).rejects.toThrow('Nonaktifkan outlet dulu sebelum diarsipkan')
   setActive(false)
   setActive(false)
@@ -47,12 +47,12 @@ test('a branch is closed, archived with the PIN of the owner, and comes back ina
   await archive('Cimahi')
   expect(state()).toEqual({ active: 0, archived: 1 })
   expect(core.locations.list()).toMatchObject({
-    branches: [{ title: 'Toko Utama' }],
+    locations: [{ title: 'Toko Utama' }],
     archived: [{ title: 'Cimahi (CMH)' }],
   })
   expect(() => setActive(true)).toThrow('Outlet "Cimahi" diarsipkan. Pulihkan dari arsip dulu.')
-  await core.locations.restore(branch, ownerPin)
-  await core.locations.restore(branch, ownerPin)
+  await core.locations.restore(location, ownerPin)
+  await core.locations.restore(location, ownerPin)
   expect(state()).toEqual({ active: 0, archived: 0 })
   setActive(true)
   expect(audited()).toEqual(
@@ -63,71 +63,73 @@ test('a branch is closed, archived with the PIN of the owner, and comes back ina
 test('wrong PINs of the owner count together with those of the sign-in', async () => {
   const { core, ownerId } = store
   for (let i = 0; i < 3; i++) {
-    await expect(core.locations.restore(branch, '9999')).rejects.toThrow('PIN Pemilik salah')
+    await expect(core.locations.restore(location, '9999')).rejects.toThrow('PIN Pemilik salah')
   }
   for (let i = 0; i < 2; i++) {
     await expect(core.signIn.signIn(ownerId, '9999')).rejects.toThrow('Username atau PIN salah')
   }
-  await expect(core.locations.restore(branch, ownerPin)).rejects.toThrow('Terlalu banyak percobaan')
+  await expect(core.locations.restore(location, ownerPin)).rejects.toThrow(
+    'Terlalu banyak percobaan',
+  )
 })
 
 test('what changes while the PIN is being checked counts', async () => {
   setActive(false)
-  const archiving = store.core.locations.archive(branch, 'Cimahi', ownerPin)
+  const archiving = store.core.locations.archive(location, 'Cimahi', ownerPin)
   setActive(true)
   await expect(archiving).rejects.toThrow('Nonaktifkan outlet dulu sebelum diarsipkan')
   setActive(false)
-  const withOldPin = store.core.locations.archive(branch, 'Cimahi', ownerPin)
+  const withOldPin = store.core.locations.archive(location, 'Cimahi', ownerPin)
   store.db.execute("UPDATE users SET pin_hash = '-'")
   await expect(withOldPin).rejects.toThrow('PIN Pemilik salah')
   expect(state()).toEqual({ active: 0, archived: 0 })
 })
 
-test('only the owner archives, only who manages branches closes', async () => {
+test('only the owner archives, only who manages locations closes', async () => {
   const { core } = store
   signInAs(store, addStaff(store, 'ADMIN'))
   setActive(false)
-  await expect(core.locations.archive(branch, 'Cimahi', ownerPin)).rejects.toThrow(
+  await expect(core.locations.archive(location, 'Cimahi', ownerPin)).rejects.toThrow(
     'Hanya Pemilik yang bisa mengarsipkan outlet',
   )
   signInAs(store, addStaff(store, 'CASHIER'))
   expect(() => setActive(true)).toThrow('Anda tidak memiliki akses')
 })
 
-test('a branch in use stays open', () => {
+test('a location in use stays open', () => {
   const { db, core, ownerId } = store
-  const main = core.locations.list().branches[0]?.id as string
+  const main = core.locations.list().locations[0]?.id as string
   const close = (id: string) => () => core.locations.setActive(id, false)
   expect(close(main)).toThrow('Lokasi kerja perangkat ini tidak bisa dinonaktifkan')
-  writeSetting(db, 'device.location', { locationId: branch })
+  writeSetting(db, 'device.location', { locationId: location })
   expect(close(main)).toThrow('Lokasi default tidak bisa dinonaktifkan')
-  expect(close(branch)).toThrow('Lokasi kerja perangkat ini tidak bisa dinonaktifkan')
+  expect(close(location)).toThrow('Lokasi kerja perangkat ini tidak bisa dinonaktifkan')
   writeSetting(db, 'device.location', {})
 
   insertRow(db, 'shifts', {
     ...newRow(),
     user_id: ownerId,
-    location_id: branch,
+    location_id: location,
     number: 'CMH-1',
     opened_at: '2026-10-19',
   })
-  expect(close(branch)).toThrow('Masih ada shift terbuka di lokasi ini')
+  expect(close(location)).toThrow('Masih ada shift terbuka di lokasi ini')
   db.execute("UPDATE shifts SET status = 'CLOSED'")
 
   db.execute('CREATE TABLE stock_transfers (status, from_location_id, to_location_id)')
   db.execute(
     "INSERT INTO stock_transfers VALUES ('DRAFT', ?, '-'), ('SENT', '-', ?), ('DONE', ?, '-')",
-    [branch, branch, branch],
+    [location, location, location],
   )
-  expect(close(branch)).toThrow('Masih ada 2 transfer stok (draf/dikirim) untuk lokasi ini.')
+  expect(close(location)).toThrow('Masih ada 2 transfer stok (draf/dikirim) untuk lokasi ini.')
   expect(audited()).toEqual([])
 })
 
-test('goods left at a branch ask once more before it closes', () => {
+test('goods left at a location ask once more before it closes', () => {
   for (const [variant_id, on_hand_milli] of Object.entries({ a: 1000, b: -500, c: 0 })) {
     insertRow(store.db, 'stock_levels', {
       variant_id,
-      location_id: branch,
+      location_id: location,
       on_hand_milli,
       updated_at: '2026-10-19',
     })

@@ -75,7 +75,7 @@ const countGoods = (db: LocalDb, locationId: string) =>
 const count = (db: LocalDb, rows: string, parameters: string[]) =>
   db.selectOne<{ n: number }>(`SELECT COUNT(*) AS n FROM ${rows}`, parameters)?.n ?? 0
 
-/** Closes an outlet for good; everything that happened there stays. */
+/** Closes an location for good; everything that happened there stays. */
 export async function archiveLocation(
   store: StoreService,
   id: string,
@@ -97,7 +97,7 @@ export async function archiveLocation(
   })
 }
 
-/** The outlet comes back inactive. */
+/** The location comes back inactive. */
 export async function restoreLocation(store: StoreService, id: string, pin: string) {
   store.requirePermission('branches.manage')
   await requireOwnerPin(store, pin, () => {

@@ -62,7 +62,7 @@ test('a person is signed in by their row, whatever the case of the user name', a
   expect(activityLog(store, { action: 'LOGIN' })).toMatchObject([{ user_id: id, entity_id: id }])
 })
 
-test('who works at other branches only is not offered, and told so after the right PIN', async () => {
+test('who works at other locations only is not offered, and told so after the right PIN', async () => {
   const store = await testStore()
   const elsewhere = addLocation(store)
   const pin_hash = await hashPin('4321')

@@ -66,16 +66,16 @@ test('an entry says who did what, when, where and on which phone', async () => {
   expect(titles(store, { loginsOnly: true })).toEqual(['Masuk · Staf'])
 })
 
-test('who works at one outlet reads of that one only', async () => {
+test('who works at one location reads of that one only', async () => {
   const store = await emptyLog()
   const mine = addLocation(store, { name: 'Cimahi' })
   const other = addLocation(store, { name: 'Garut' })
   for (const location_id of [mine, other, null]) log(store, { location_id })
-  expect(store.core.staff.activityChoices().outlets).toHaveLength(3)
+  expect(store.core.staff.activityChoices().locations).toHaveLength(3)
   signInAs(store, addStaff(store, 'MANAGER', { location_ids_json: JSON.stringify([mine]) }))
   expect(titles(store)).toHaveLength(1)
   expect(titles(store, { locationId: other })).toEqual([])
-  expect(store.core.staff.activityChoices().outlets).toEqual([])
+  expect(store.core.staff.activityChoices().locations).toEqual([])
   signInAs(store, addStaff(store, 'CASHIER'))
   expect(() => titles(store)).toThrow('Anda tidak memiliki akses')
 })

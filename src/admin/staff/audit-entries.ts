@@ -18,7 +18,7 @@ export interface AuditFilter {
   loginsOnly: boolean
 }
 
-/** Who did what, newest first, as far as the reader's outlets go. */
+/** Who did what, newest first, as far as the reader's locations go. */
 export function auditEntries(store: StoreService, filter: AuditFilter) {
   store.requirePermission('audit.view')
   const now = appClock()
@@ -59,18 +59,18 @@ export function auditEntries(store: StoreService, filter: AuditFilter) {
     }))
 }
 
-/** By whom and where the entries can be filtered; one outlet is no choice. */
+/** By whom and where the entries can be filtered; one location is no choice. */
 export function auditFilterChoices(store: StoreService) {
   store.requirePermission('audit.view')
   const reach = userLocationScope(store.db, store.session.userId)
-  const outlets = listLocations(store.db)
+  const locations = listLocations(store.db)
     .filter(({ id }) => withinReach(reach, [id]))
     .map(({ id, name }) => ({ value: id, label: name }))
   return {
     staff: store.db.select<{ value: string; label: string }>(
       'SELECT id AS value, name AS label FROM users WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE, id',
     ),
-    outlets: outlets.length > 1 ? outlets : [],
+    locations: locations.length > 1 ? locations : [],
   }
 }
 

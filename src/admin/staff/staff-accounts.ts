@@ -162,7 +162,7 @@ function requireName(typed: string) {
 const randomPin = () =>
   String(crypto.getRandomValues(new Uint32Array(1))[0]! % 1_000_000).padStart(6, '0')
 
-/** Office people see every outlet; others work where they are added. */
+/** Office people see every location; others work where they are added. */
 const defaultLocationIds = (db: LocalDb, { systemRole }: RoleRights) =>
   systemRole === 'OWNER' || systemRole === 'ADMIN' ? null : [resolveCurrentLocationId(db)]
 

@@ -11,7 +11,7 @@ import { withinReach } from './staff-grants'
 export function staffList(store: StoreService) {
   const locations = listLocations(store.db)
   const names = new Map(locations.map(({ id, name }) => [id, name]))
-  const outlets = (ids: string[] | undefined) =>
+  const places = (ids: string[] | undefined) =>
     locations.length > 1 &&
     (ids ? ids.map((id) => names.get(id) ?? '?').join(', ') : 'Semua outlet')
   return {
@@ -24,7 +24,7 @@ export function staffList(store: StoreService) {
         summary: [
           roleName === null ? 'Tanpa peran' : kosRoleLabel(systemRole, roleName),
           username,
-          outlets(locationIds),
+          places(locationIds),
           !active && 'nonaktif',
         ]
           .filter(isText)
@@ -57,24 +57,24 @@ export function staffForm(store: StoreService, id?: string) {
   const locations = listLocations(db)
 
   // What somebody has now stays in the choice, also when nobody else is given it any more.
-  const outlets = locations.filter(
+  const choices = locations.filter(
     (location) =>
       withinReach(reach, [location.id]) &&
       (location.active || staff?.locationIds?.includes(location.id)),
   )
   const roles = roleChoices(store, staff)
   const here = currentLocationId(db)
-  const usualOutlet = (outlets.find((outlet) => outlet.id === here) ?? outlets[0])?.id ?? ''
-  const outletIds = (staff?.locationIds ?? []).filter((own) => outlets.some(({ id }) => id === own))
+  const usualLocation = (choices.find(({ id }) => id === here) ?? choices[0])?.id ?? ''
+  const chosenIds = (staff?.locationIds ?? []).filter((own) => choices.some(({ id }) => id === own))
   const access: LocationAccess =
-    staff && !staff.locationIds ? 'ALL' : outletIds.length > 1 ? 'SELECTED' : 'SINGLE'
+    staff && !staff.locationIds ? 'ALL' : chosenIds.length > 1 ? 'SELECTED' : 'SINGLE'
   return {
     isNew: !staff,
     isSelf: id === store.session.userId,
     roles,
-    // Whose outlet was deleted can sign in nowhere until they get the one that is left.
-    asksOutlets: locations.length > 1 || outletIds.length < (staff?.locationIds?.length ?? 0),
-    outlets: outlets.map(({ id, code, title, active }) => ({
+    // Whose location was deleted can sign in nowhere until they get the one that is left.
+    asksLocations: locations.length > 1 || chosenIds.length < (staff?.locationIds?.length ?? 0),
+    locations: choices.map(({ id, code, title, active }) => ({
       id,
       code: code || id,
       label: active ? title : `${title} · nonaktif`,
@@ -88,8 +88,8 @@ export function staffForm(store: StoreService, id?: string) {
       active: staff?.active ?? true,
       courier: staff?.courier ?? false,
       access,
-      outletIds,
-      outletId: staff?.locationIds ? (outletIds[0] ?? '') : usualOutlet,
+      chosenIds,
+      singleId: staff?.locationIds ? (chosenIds[0] ?? '') : usualLocation,
     },
   }
 }

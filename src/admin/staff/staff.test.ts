@@ -32,17 +32,17 @@ const add = (store: TestApp, staff: Partial<NewStaff> = {}, systemRole = 'PETUGA
 
 /** Saves the form of a person as it opened, with these changes. */
 const change = (store: TestApp, id: string, changes: Partial<StaffChanges> = {}) => {
-  const { values, asksOutlets } = store.core.staff.form(id)
+  const { values, asksLocations } = store.core.staff.form(id)
   const locationIds = {
     ALL: null,
-    SELECTED: values.outletIds,
-    SINGLE: [values.outletId],
+    SELECTED: values.chosenIds,
+    SINGLE: [values.singleId],
   }[values.access]
   return store.core.staff.update({
     ...values,
     id,
     pin: '',
-    ...(asksOutlets && { locationIds }),
+    ...(asksLocations && { locationIds }),
     ...changes,
   })
 }
@@ -65,7 +65,7 @@ test('a new person signs in with their own PIN, where they were added', async ()
   expect(store.app.session?.systemRole).toBe('PETUGAS')
 })
 
-test('an admin works at every outlet; a guard without a phone gets a PIN that nobody knows', async () => {
+test('an admin works at every location; a guard without a phone gets a PIN that nobody knows', async () => {
   const store = await testStore()
   await add(store, { name: 'Ani', username: 'ani' }, 'ADMIN')
   expect(user(store, 'Ani').location_ids_json).toBeNull()
@@ -157,32 +157,32 @@ test('a person whose role was deleted is listed and edited, and keeps it until i
   await expect(change(store, deleted, { pin: '9999' })).rejects.toThrow('haknya lebih tinggi')
 })
 
-test('the form shows the outlet that a person has, also a closed one, and saves what it shows', async () => {
+test('the form shows the location that a person has, also a closed one, and saves what it shows', async () => {
   const store = await testStore()
   const closed = addLocation(store, { name: 'Cimahi', code: 'CMH', active: false })
   const gone = addLocation(store, { name: 'Gone', deleted_at: '2026' })
   const json = JSON.stringify([closed])
   const id = addStaff(store, 'PETUGAS', { name: 'Budi', location_ids_json: json })
-  const { values, outlets } = store.core.staff.form(id)
-  expect(values).toMatchObject({ access: 'SINGLE', outletId: closed })
-  expect(outlets.at(-1)).toMatchObject({ id: closed, label: 'Cimahi (CMH) · nonaktif' })
+  const { values, locations } = store.core.staff.form(id)
+  expect(values).toMatchObject({ access: 'SINGLE', singleId: closed })
+  expect(locations.at(-1)).toMatchObject({ id: closed, label: 'Cimahi (CMH) · nonaktif' })
   await change(store, id, { name: 'Budi S' })
   expect(user(store, 'Budi S').location_ids_json).toBe(json)
-  expect(store.core.staff.form().outlets).toHaveLength(1)
+  expect(store.core.staff.form().locations).toHaveLength(1)
 
   store.db.execute('UPDATE users SET location_ids_json = ? WHERE id = ?', [
     JSON.stringify([gone]),
     id,
   ])
-  // Nothing is chosen for them: the form asks, also when only one outlet is left.
+  // Nothing is chosen for them: the form asks, also when only one location is left.
   store.db.execute("UPDATE locations SET deleted_at = '2026' WHERE id = ?", [closed])
   expect(store.core.staff.form(id)).toMatchObject({
-    asksOutlets: true,
-    values: { access: 'SINGLE', outletId: '' },
+    asksLocations: true,
+    values: { access: 'SINGLE', singleId: '' },
   })
 })
 
-test('a manager of one outlet stays within it and below the owner', async () => {
+test('a manager of one location stays within it and below the owner', async () => {
   const { ownerId, ...store } = await testStore()
   const mine = addLocation(store, { name: 'Cimahi' })
   const other = addLocation(store, { name: 'Garut' })
@@ -200,7 +200,7 @@ test('a manager of one outlet stays within it and below the owner', async () => 
     'Manager',
   ])
   const form = store.core.staff.form()
-  expect(form).toMatchObject({ reachesAll: false, values: { access: 'SINGLE', outletId: mine } })
+  expect(form).toMatchObject({ reachesAll: false, values: { access: 'SINGLE', singleId: mine } })
   expect(form.roles.map(({ code }) => code)).toEqual([
     'SUPERVISOR',
     'MANAGER',

@@ -7,7 +7,7 @@ import { PinField } from '../../../ui/PinField'
 interface ArchiveLocationDialogProps {
   id: string
   name: string
-  /** Brings an archived branch back. */
+  /** Brings an archived location back. */
   archived: boolean
   onDone: () => void
   onClose: () => void

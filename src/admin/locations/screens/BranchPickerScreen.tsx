@@ -5,7 +5,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
-/** Asked once on a phone of a store with several branches, before anyone signs in. */
+/** Asked once on a phone of a store with several locations, before anyone signs in. */
 export function BranchPickerScreen() {
   const picker = useCore((core) => core.locations.picker)
   const choose = useAction((core) => core.locations.choose)

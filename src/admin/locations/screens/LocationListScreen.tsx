@@ -52,7 +52,7 @@ export function Component() {
             )}
             <PaddedSectionTitle>Daftar cabang</PaddedSectionTitle>
             <Stack spacing={1}>
-              {view.branches.map(({ id, key, title, details, isWarehouse }) => (
+              {view.locations.map(({ id, key, title, details, isWarehouse }) => (
                 <Card key={id}>
                   <ListRow
                     inItem

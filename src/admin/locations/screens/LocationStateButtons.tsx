@@ -13,7 +13,7 @@ interface LocationStateButtonsProps extends NonNullable<LocationForm['state']> {
   onDone: () => void
 }
 
-/** Closes a branch for now or for good, and opens it again. */
+/** Closes a location for now or for good, and opens it again. */
 export function LocationStateButtons({
   id,
   name,

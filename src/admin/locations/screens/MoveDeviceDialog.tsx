@@ -4,7 +4,7 @@ import { useBackToClose } from '../../../ui/back-to-close'
 import { useAction } from '../../../ui/core'
 import type { LocationList } from '../location-list'
 
-/** Whoever moves the phone is signed out: their role may be another one at the new branch. */
+/** Whoever moves the phone is signed out: their role may be another one at the new location. */
 export function MoveDeviceDialog({
   choices,
   onClose,

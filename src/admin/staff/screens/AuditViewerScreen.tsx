@@ -30,7 +30,7 @@ export function Component() {
   return (
     <Page title="Aktivitas" width={840}>
       <Loaded from={choices}>
-        {({ staff, outlets }) => (
+        {({ staff, locations }) => (
           <>
             <Box sx={{ display: 'flex', gap: 2, overflowX: 'auto', '& > *': { flexShrink: 0 } }}>
               <OptionChips
@@ -52,10 +52,10 @@ export function Component() {
                 value={filter.userId}
                 onChange={({ target }) => set({ userId: target.value })}
               />
-              {outlets.length > 0 && (
+              {locations.length > 0 && (
                 <SelectField
                   label="Outlet"
-                  options={[{ value: '', label: 'Semua outlet' }, ...outlets]}
+                  options={[{ value: '', label: 'Semua outlet' }, ...locations]}
                   value={filter.locationId}
                   onChange={({ target }) => set({ locationId: target.value })}
                 />

@@ -53,7 +53,7 @@ const accessChoices: { value: LocationAccess; label: string; help: string }[] = 
 ]
 
 function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm }) {
-  const { isNew, isSelf, roles, outlets } = view
+  const { isNew, isSelf, roles, locations } = view
   const form = useForm({ ...view.values, pin: '', repeatedPin: '', withoutPhone: false })
   const { values, set } = form
   const create = useAction((core) => core.staff.create, `Staf ${values.name.trim()} ditambahkan`)
@@ -62,16 +62,16 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
 
   const role = roles.find((choice) => choice.id === values.roleId)
   const staysAway = Boolean(role?.mayStayAway && values.withoutPhone)
-  const asksOutlets = view.asksOutlets && !role?.isOwner
+  const asksLocations = view.asksLocations && !role?.isOwner
   const locationIds = {
     ALL: null,
-    SELECTED: values.outletIds,
-    SINGLE: [values.outletId],
+    SELECTED: values.chosenIds,
+    SINGLE: [values.singleId],
   }[values.access]
 
   const save = async () => {
-    const { access, outletIds, outletId, repeatedPin, ...typed } = values
-    const staff = { ...typed, locationIds: asksOutlets ? locationIds : undefined }
+    const { access, chosenIds, singleId, repeatedPin, ...typed } = values
+    const staff = { ...typed, locationIds: asksLocations ? locationIds : undefined }
     const saved = id ? await update.run({ id, ...staff }) : await create.run(staff)
     if (saved) onSaved()
   }
@@ -159,7 +159,7 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
         </>
       )}
 
-      {asksOutlets && (
+      {asksLocations && (
         <Stack spacing={1.5}>
           <FormLabel>Akses outlet</FormLabel>
           <OptionChips
@@ -173,18 +173,18 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
           </Typography>
           {values.access === 'SELECTED' && (
             <FormGroup>
-              {outlets.map((outlet) => (
+              {locations.map((location) => (
                 <FormControlLabel
-                  key={outlet.id}
-                  label={outlet.label}
-                  data-testid={`staff-branch-${outlet.code}`}
+                  key={location.id}
+                  label={location.label}
+                  data-testid={`staff-branch-${location.code}`}
                   sx={{ minHeight: 48 }}
                   control={
                     <Checkbox
-                      checked={values.outletIds.includes(outlet.id)}
+                      checked={values.chosenIds.includes(location.id)}
                       onChange={(_, ticked) => {
-                        const others = values.outletIds.filter((ticked) => ticked !== outlet.id)
-                        set({ outletIds: ticked ? [...others, outlet.id] : others })
+                        const others = values.chosenIds.filter((ticked) => ticked !== location.id)
+                        set({ chosenIds: ticked ? [...others, location.id] : others })
                       }}
                     />
                   }
@@ -196,9 +196,9 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
             <SelectField
               label="Outlet"
               prompt="Pilih outlet"
-              options={outlets.map(({ id, label }) => ({ value: id, label }))}
+              options={locations.map(({ id, label }) => ({ value: id, label }))}
               testId="staff-single"
-              {...form.text('outletId', { check: required })}
+              {...form.text('singleId', { check: required })}
             />
           )}
         </Stack>
