@@ -1,0 +1,71 @@
+import { newRow } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { insertRow } from '../../db/rows'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { groupDigits } from '../../values/money'
+import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
+
+/** What a customer has with the store: deposits, overpayments and top-ups, less what was used. */
+export const customerCreditBalance = (db: LocalDb, customerId: string) =>
+  creditSum(db, customerId, '', [])
+
+/** The part of the balance that is held for something, such as a deposit; never below 0. */
+export function customerCreditByRefTypes(
+  db: LocalDb,
+  customerId: string,
+  refTypes: readonly string[],
+) {
+  if (refTypes.length === 0) return 0
+  const held = 'AND ref_type IN (SELECT value FROM json_each(?))'
+  return Math.max(0, creditSum(db, customerId, held, [JSON.stringify(refTypes)]))
+}
+
+const creditSum = (db: LocalDb, customerId: string, condition: string, values: string[]) =>
+  db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits
+     WHERE customer_id IN (SELECT value FROM json_each(?)) ${condition}`,
+    [JSON.stringify(mergedCustomerIds(db, customerId)), ...values],
+  )?.sum ?? 0
+
+export interface CreditMovement {
+  customerId: string
+  /** Positive adds to the balance, negative uses it. */
+  amount: number
+  kind: 'TOPUP' | 'DEPOSIT' | 'ADJUST' | 'PAYMENT' | 'REFUND'
+  note: string | null
+  refType?: string | null
+  refId?: string | null
+  at?: string
+}
+
+/** Belongs in the transaction of what it pays for; gives the new balance. */
+export function postCustomerCredit(store: StoreService, movement: CreditMovement): number {
+  const { db, session } = store
+  const { amount, kind, note, refType = null, refId = null } = movement
+  if (amount === 0) throw new AppError('INVALID', 'Nominal saldo tidak valid')
+  const customerId = resolveMergedCustomerId(db, movement.customerId)
+  const balance = customerCreditBalance(db, customerId)
+  // Money that comes in is always welcome, also while other phones have spent more than there was.
+  if (amount < 0 && balance + amount < 0) throw insufficientCredit(balance)
+  const { id, created_at } = newRow()
+  insertRow(db, 'customer_credits', {
+    id,
+    customer_id: customerId,
+    at: movement.at ?? created_at,
+    amount,
+    kind,
+    ref_type: refType,
+    ref_id: refId,
+    note,
+    user_id: session.userId,
+    created_at,
+  })
+  return balance + amount
+}
+
+export const insufficientCredit = (balance: number) =>
+  new AppError(
+    'INSUFFICIENT_CREDIT',
+    `Saldo pelanggan tidak cukup (sisa Rp ${groupDigits(balance)})`,
+  )

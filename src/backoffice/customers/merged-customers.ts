@@ -1,0 +1,33 @@
+import type { LocalDb } from '../../db/local-db'
+
+const LONGEST_CHAIN = 5
+
+/**
+ * Who a customer is now: merged records point to the one that took them over. A chain that is too
+ * long or runs in a circle leads nowhere, and the customer stands for themselves.
+ */
+export function resolveMergedCustomerId(db: LocalDb, customerId: string): string {
+  const seen = new Set([customerId])
+  let current = customerId
+  for (let step = 0; step < LONGEST_CHAIN; step++) {
+    const next = db.selectOne<{ merged_into: string | null }>(
+      'SELECT merged_into FROM customers WHERE id = ?',
+      [current],
+    )?.merged_into
+    if (!next) return current
+    if (seen.has(next)) return customerId
+    seen.add(next)
+    current = next
+  }
+  return customerId
+}
+
+/** The customer as they are now, followed by the records merged into them. */
+export function mergedCustomerIds(db: LocalDb, customerId: string): string[] {
+  const head = resolveMergedCustomerId(db, customerId)
+  const merged = db.select<{ id: string }>(
+    'SELECT id FROM customers WHERE merged_into = ? ORDER BY created_at, id',
+    [head],
+  )
+  return [head, ...merged.map(({ id }) => id)]
+}

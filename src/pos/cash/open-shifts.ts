@@ -1,0 +1,64 @@
+import { newRow } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { insertRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+
+export type Shift = Row<'shifts'>
+
+/** Rows that another edition opens once a day; nobody's shift, though they name a person. */
+export const DAILY_DRAWER = 'Laci harian otomatis'
+
+export const isDailyDrawerRow = ({ note }: Pick<Shift, 'note'>) =>
+  (note ?? '').startsWith(DAILY_DRAWER)
+
+/** The open shifts of a person, or of everybody, the oldest first. */
+export const openShifts = (db: LocalDb, userId?: string): Shift[] =>
+  db
+    .select<Shift>(
+      `SELECT * FROM shifts WHERE status = 'OPEN' ${userId === undefined ? '' : 'AND user_id = ?'}
+       ORDER BY opened_at, id`,
+      userId === undefined ? [] : [userId],
+    )
+    .filter((shift) => !isDailyDrawerRow(shift))
+
+/** Every cash sale, return and movement belongs to it. */
+export const openShiftOf = (db: LocalDb, userId: string): Shift | undefined =>
+  openShifts(db, userId)[0]
+
+export const currentOpenShift = ({ db, session }: StoreService) => openShiftOf(db, session.userId)
+
+export function requireOpenShift(
+  store: StoreService,
+  code = 'SHIFT_REQUIRED',
+  message = 'Buka shift terlebih dahulu sebelum melakukan transaksi',
+): Shift {
+  const shift = currentOpenShift(store)
+  if (!shift) throw new AppError(code, message)
+  return shift
+}
+
+export interface CashMovement {
+  shiftId: string
+  type: 'IN' | 'OUT'
+  amount: number
+  at: string
+  reason: string | null
+}
+
+/** Cash put into or taken out of a drawer outside of a sale; the accounts are the caller's. */
+export function addCashMovement({ db, session }: StoreService, movement: CashMovement): string {
+  const { id } = newRow()
+  insertRow(db, 'cash_movements', {
+    id,
+    shift_id: movement.shiftId,
+    at: movement.at,
+    type: movement.type,
+    amount: movement.amount,
+    reason: movement.reason,
+    user_id: session.userId,
+    created_at: movement.at,
+  })
+  return id
+}

@@ -1,0 +1,51 @@
+/** One line as it is asked for. */
+export interface CartLine {
+  /** Names the line within its sale. */
+  key: string
+  variantId: string
+  /** In thousandths of the sale unit. */
+  qtyMilli: number
+  /** A `variant_units` row; null: sold in the base unit. */
+  unitId: string | null
+  note: string | null
+}
+
+export interface Cart {
+  lines: readonly CartLine[]
+  customerId: string | null
+}
+
+/** One line ready to become a row of `sale_items`; amounts in whole rupiah. */
+export interface PricedCartLine {
+  key: string
+  variantId: string
+  itemType: string
+  displayName: string
+  sku: string | null
+  note: string | null
+  /** In thousandths of the base unit. */
+  qtyMilli: number
+  basePrice: number
+  unitPrice: number
+  costPrice: number
+  uomCode: string | null
+  uomFactorMilli: number | null
+  promotionId: string | null
+  gross: number
+  lineDiscount: number
+  net: number
+  tax: number
+  total: number
+}
+
+export interface PricedCart {
+  lines: PricedCartLine[]
+  subtotal: number
+  discountTotal: number
+  taxTotal: number
+  taxInclusive: boolean
+  roundingAdjustment: number
+  grandTotal: number
+  /** Each once, in order of first use. */
+  promotionIds: string[]
+}

@@ -1,0 +1,65 @@
+import type { Row } from '../../db/schema/tables'
+import type { StoreService } from '../../store/store-service'
+import type { Cart, PricedCart, PricedCartLine } from './priced-cart'
+import type { Promotion } from './promotions'
+
+/** What a handler adds before the lines are priced, by line key. */
+export interface PricingContribution {
+  prices?: ReadonlyMap<string, number>
+  notes?: ReadonlyMap<string, string>
+  promotions?: readonly Promotion[]
+}
+
+export interface DiscountedLine {
+  key: string
+  variantId: string
+  gross: number
+  /** What the line gives away so far, at most the gross. */
+  discount: number
+}
+
+export interface HandlerDiscount {
+  label: string
+  amounts: ReadonlyMap<string, number>
+}
+
+export interface PostedSale {
+  id: string
+  number: string
+  at: string
+  customerId: string | null
+  locationId: string
+}
+
+export interface ReturnedLine {
+  refundId: string
+  at: string
+  qtyMilli: number
+  restock: boolean
+  sale: Row<'sales'>
+  /** As it was before the return. */
+  item: Row<'sale_items'>
+}
+
+/**
+ * A trace that sales leave beyond their own rows, such as points. Checkout, return and void walk the
+ * same list from first to last; a step that a handler lacks costs nothing.
+ */
+export interface SaleEffectHandler {
+  pricing?(store: StoreService, cart: Cart, now: Date): PricingContribution | undefined
+  lineDiscount?(
+    store: StoreService,
+    cart: Cart,
+    now: Date,
+    lines: readonly DiscountedLine[],
+  ): HandlerDiscount | undefined
+  /** May refuse the sale. */
+  beforeSale?(store: StoreService, cart: Cart, priced: PricedCart, locationId: string): void
+  saleLine?(store: StoreService, sale: PostedSale, line: PricedCartLine, saleItemId: string): void
+  afterSale?(store: StoreService, sale: PostedSale, cart: Cart, priced: PricedCart): void
+  refundLine?(store: StoreService, line: ReturnedLine): void
+  voidSale?(store: StoreService, sale: Row<'sales'>, at: string): void
+}
+
+/** Boarding houses sell services at fixed prices: nothing here acts on their sales yet. */
+export const saleEffectHandlers: readonly SaleEffectHandler[] = []
