@@ -33,6 +33,16 @@ test.each([
   ['', []],
 ])('%j', (text, rows) => expect(rowsOf(text)).toEqual(rows))
 
+test('a file of separators or of one endless cell stays small', () => {
+  const commas = ','.repeat(1_000_000)
+  expect([...parseCsvRows(`${commas}\n${commas}`)].map(({ cells }) => cells.length)).toEqual([
+    301, 301,
+  ])
+  const [row, next] = parseCsvRows(`"${'a\n'.repeat(1_000_000)}",b\nc`)
+  expect([row!.cells[0]!.length, row!.cells[1]]).toEqual([200_000, 'b'])
+  expect(next).toMatchObject({ number: 1_000_002, cells: ['c'] })
+})
+
 test('UTF-8, with or without a byte-order mark, and what Excel saves on Windows read alike', () => {
   const utf8 = new TextEncoder().encode('Café')
   const windows = Uint8Array.of(0x43, 0x61, 0x66, 0xe9)

@@ -1,4 +1,4 @@
-import type { ImportRow } from './import-sheet'
+import { type ImportRow, lastColumn, longestCell } from './import-sheet'
 
 /** Reads UTF-8, or else what spreadsheet programs on Windows save. */
 export function decodeCsvBytes(bytes: Uint8Array): string {
@@ -12,7 +12,7 @@ export function decodeCsvBytes(bytes: Uint8Array): string {
 }
 
 export function detectCsvSeparator(text: string): string {
-  const [firstLine = ''] = /^[^\r\n]*/.exec(text) ?? []
+  const [firstLine = ''] = /^[^\r\n]*/.exec(text.slice(0, 100_000)) ?? []
   const count = (separator: string) => firstLine.split(separator).length
   return [',', ';', '\t'].reduce((best, other) => (count(other) > count(best) ? other : best))
 }
@@ -30,19 +30,18 @@ export function* parseCsvRows(text: string): Generator<ImportRow> {
   while (at < text.length) {
     if (cell === '' && text[at] === '"') {
       const end = closingQuote(text, at + 1)
-      const quoted = text.slice(at + 1, end)
-      cell = quoted.replaceAll('""', '"')
-      line += quoted.split('\n').length - 1
+      cell = text.slice(at + 1, Math.min(end, at + 1 + longestCell)).replaceAll('""', '"')
+      line += lineBreaks(text, at, end)
       at = end + 1
       continue
     }
     const start = at
     while (at < text.length && text[at] !== separator && text[at] !== '\r' && text[at] !== '\n')
       at++
-    cell += text.slice(start, at)
+    cell += text.slice(start, Math.min(at, start + longestCell))
     const mark = text[at++]
     if (mark === undefined) break
-    cells.push(cell)
+    if (cells.length <= lastColumn) cells.push(cell)
     cell = ''
     if (mark === separator) continue
     if (mark === '\r' && text[at] === '\n') at++
@@ -51,8 +50,16 @@ export function* parseCsvRows(text: string): Generator<ImportRow> {
     rowStart = ++line
   }
   if (cell !== '' || cells.length > 0) {
-    yield { number: rowStart, cells: [...cells, cell], numericCells: none, dateCells: none }
+    if (cells.length <= lastColumn) cells.push(cell)
+    yield { number: rowStart, cells, numericCells: none, dateCells: none }
   }
+}
+
+function lineBreaks(text: string, from: number, to: number) {
+  let count = 0
+  for (let at = text.indexOf('\n', from); at >= 0 && at < to; at = text.indexOf('\n', at + 1))
+    count++
+  return count
 }
 
 /** Two quotes in a row stand for one quote of the cell; an unclosed cell takes the rest. */

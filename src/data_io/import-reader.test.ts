@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest'
 import { maxTextBytes } from './import-refusal'
+import { buildImportSheet } from './import-sheet'
 import { readImportFile } from './read-in-worker'
 import { writeXlsx } from './xlsx-writer'
 
 const read = (file: string | Uint8Array, name = 'data.csv', headerRows?: number) =>
-  readImportFile(
-    { name, content: typeof file === 'string' ? new TextEncoder().encode(file) : file },
-    headerRows,
-  )
+  readImportFile(new File([file as Uint8Array<ArrayBuffer>], name), headerRows)
 
 test('a file becomes headers and numbered data rows without the blank ones', async () => {
   const sheet = await read('\n" Nama ",Harga\n ,\n Siti ,5000\n', 'Data.Txt')
@@ -41,6 +39,29 @@ test.each<[file: string | Uint8Array, name: string, message: string]>([
   ],
 ])('refusal %#', async (file, name, message) => {
   await expect(read(file, name)).rejects.toMatchObject({ code: 'VALIDATION', message })
+})
+
+test('a workbook with a password is not called an old one', async () => {
+  const compound = (stream: string) => {
+    const name = Buffer.from(stream, 'utf16le')
+    return Uint8Array.of(0xd0, 0xcf, 0x11, 0xe0, ...Array(508).fill(0), ...name, 0, 0)
+  }
+  await expect(read(compound('EncryptedPackage'), 'data.xlsx')).rejects.toThrow(
+    'File ini dikunci dengan kata sandi',
+  )
+  await expect(read(compound('Workbook'), 'data.xlsx')).rejects.toThrow('File .xls (Excel lama)')
+})
+
+test('a film is refused without being read', async () => {
+  const film = new File(['\0\0\0 ftypisom'], 'liburan.mp4')
+  film.arrayBuffer = () => expect.fail()
+  await expect(readImportFile(film)).rejects.toThrow('Pilih file .xlsx atau .csv')
+})
+
+test('one text shown in every cell cannot become more than a phone can hold', () => {
+  const cells = Array(200).fill('x'.repeat(200_000))
+  const row = { number: 1, cells, numericCells: new Set<number>(), dateCells: new Set<number>() }
+  expect(() => buildImportSheet([row], 'xlsx')).toThrow('File terlalu besar')
 })
 
 test('5,000 data rows are read; titles above the header do not count', async () => {

@@ -1,6 +1,6 @@
 import { expose } from 'comlink'
 import { keepErrorsWhole } from '../values/error-transfer'
-import { readImportSheet } from './import-reader'
+import { readSheetFile } from './import-reader'
 
 keepErrorsWhole()
-expose(readImportSheet)
+expose(readSheetFile)

@@ -4,7 +4,7 @@ import { AppError } from '../values/app-error'
 export const refusal = (message: string) => new AppError('VALIDATION', message)
 
 /** More text than this never belongs to 5,000 rows, and a phone could not hold it. */
-export const maxTextBytes = 64 * 1024 * 1024
+export const maxTextBytes = 32 * 1024 * 1024
 
 export const tooBig = () =>
   refusal('File terlalu besar untuk dibaca di HP. Bagi menjadi beberapa file')

@@ -1,5 +1,5 @@
 import { groupDigits } from '../values/money'
-import { refusal } from './import-refusal'
+import { maxTextBytes, refusal, tooBig } from './import-refusal'
 
 export interface ImportRow {
   /** Where the row stands in the file, counted from 1. */
@@ -23,6 +23,12 @@ export interface ImportSheet {
 
 export const maxImportRows = 5000
 
+/** Column KO. Nobody keeps data further right, and a stray cell there would widen every row. */
+export const lastColumn = 300
+
+/** Several times what a spreadsheet allows, since signs may be written as codes. */
+export const longestCell = 200_000
+
 /**
  * Takes the first row that is not blank as the header. A caller that will look for the header
  * further down says among how many rows, and counts the data rows itself once it has found it.
@@ -35,10 +41,15 @@ export function buildImportSheet(
   const mostRows = headerRows + maxImportRows
   const allRows: ImportRow[] = []
   let count = 0
+  let size = 0
   for (const row of rows) {
     if (!row.cells.some((cell) => cell.trim())) continue
     // Rows beyond the limit are only counted: they may be millions.
-    if (++count <= mostRows) allRows.push(row)
+    if (++count > mostRows) continue
+    allRows.push(row)
+    // A workbook may show one long text in every cell.
+    size += row.cells.reduce((sum, cell) => sum + cell.length, 0)
+    if (size > maxTextBytes) throw tooBig()
   }
   const [header, ...dataRows] = allRows
   if (!header) throw refusal('File kosong: tidak ada baris judul kolom')

@@ -1,17 +1,10 @@
-import { transfer, wrap } from 'comlink'
-import type { PickedFile } from '../platform/pickers'
-import { readImportSheet } from './import-reader'
+import { wrap } from 'comlink'
+import { readSheetFile } from './import-reader'
 import type { ImportSheet } from './import-sheet'
 
-/**
- * Reads a picked spreadsheet on a thread of its own, which ends with the answer. The content moves
- * there: in a browser it is empty afterwards.
- */
-export async function readImportFile(
-  { name, content }: PickedFile,
-  headerRows = 1,
-): Promise<ImportSheet> {
-  if (typeof Worker === 'undefined') return readImportSheet(content, name, headerRows)
+/** Reads a picked spreadsheet on a thread of its own, which ends with the answer. */
+export async function readImportFile(file: File, headerRows = 1): Promise<ImportSheet> {
+  if (typeof Worker === 'undefined') return readSheetFile(file, headerRows)
   const worker = new Worker(new URL('./import-reader.worker.ts', import.meta.url), {
     type: 'module',
   })
@@ -20,9 +13,7 @@ export async function readImportFile(
       reject(new Error(message || 'The import reader did not start'))
   })
   try {
-    const read = wrap<typeof readImportSheet>(worker)
-    const moved = transfer(content, [content.buffer as ArrayBuffer])
-    return await Promise.race([read(moved, name, headerRows), failure])
+    return await Promise.race([wrap<typeof readSheetFile>(worker)(file, headerRows), failure])
   } finally {
     worker.terminate()
   }

@@ -56,6 +56,17 @@ test.each([
   expect(rows).toEqual([expected])
 })
 
+test('single quotes, comments and CDATA are read like any other XML', async () => {
+  const rows = await cellsOf({
+    ...sheet(
+      `<!-- <row><c><v>lama</v></c></row> --><row r='1'><c r='B1' t='str'><v><![CDATA[Siti & <Budi> <!--]]></v></c><c t="inlineStr"><is><t>lt.<!-- dua --> 2 &amp; 3</t></is></c><c s='0'><v>45000</v></c></row><!-- <row>`,
+    ),
+    'xl/workbook.xml': `<workbook><workbookPr date1904='1'/><sheets><sheet name='Petunjuk' r:id='r2'/><sheet name="Ita's" r:id='r1'/></sheets></workbook>`,
+    'xl/styles.xml': `<styleSheet><cellXfs><xf numFmtId='14'/></cellXfs></styleSheet>`,
+  })
+  expect(rows).toEqual([['', 'Siti & <Budi> <!--', 'lt. 2 & 3', '2027-03-16']])
+})
+
 test('rows without a number follow the row before', async () => {
   const rows = await read(sheet('<row/><row r="7"><c><v>1</v></c></row><row></row>'))
   expect(rows.map(({ number }) => number)).toEqual([1, 7, 8])
@@ -90,10 +101,23 @@ test('a workbook without a workbook part or without a sheet is refused', async (
 
 // Whoever looks for the end of each tag from its start takes minutes for these.
 test('a crafted sheet is given up quickly', async () => {
-  for (const part of ['<row ', '<row>', '<row><c>', '<row><c><v>', 'a-', '<row a="']) {
+  for (const part of [
+    '<row ',
+    '<row>',
+    '<row><c>',
+    '<row><c><v>',
+    'a-',
+    '<row a="',
+    "<row a='",
+    '<!--',
+    '<![CDATA[',
+  ]) {
     await read(sheet(part.repeat(100_000)))
     await read({ ...texts(''), 'xl/sharedStrings.xml': `<si>${part.repeat(100_000)}</si>` })
   }
+  await read(sheet(`<row><c><v>${'1'.repeat(200_000)}x</v></c></row>`))
+  const [cells] = await cellsOf(texts('&amp;'.repeat(1_000_000)))
+  expect(cells![0]).toHaveLength(40_000)
 })
 
 test.each([

@@ -1,7 +1,7 @@
 import { refusal } from './import-refusal'
-import type { ImportRow } from './import-sheet'
+import { type ImportRow, lastColumn, longestCell } from './import-sheet'
 import { excelSerialDate } from './serial-date'
-import { xmlAttributes, xmlElements, xmlRichText, xmlText } from './xml-reader'
+import { plainXml, xmlAttributes, xmlElements, xmlRichText, xmlText } from './xml-reader'
 import { readZipEntries, type ZipEntries, zipEntryText } from './zip-reader'
 
 interface Workbook {
@@ -14,26 +14,29 @@ interface Workbook {
 /** The rows of the workbook's first data sheet one by one, blank ones too. */
 export async function readXlsxRows(bytes: Uint8Array): Promise<Iterable<ImportRow>> {
   const entries = readZipEntries(bytes)
-  const workbook = await zipEntryText(entries, 'xl/workbook.xml')
+  const workbook = await xmlPart(entries, 'xl/workbook.xml')
   if (!workbook) throw refusal('File .xlsx rusak (workbook tidak ada)')
   const path = await dataSheetPath(entries, workbook)
-  const sheet = path && (await zipEntryText(entries, path))
+  const sheet = path && (await xmlPart(entries, path))
   if (!sheet) throw refusal('File .xlsx tidak berisi lembar data')
 
-  const strings = await zipEntryText(entries, 'xl/sharedStrings.xml')
+  const strings = await xmlPart(entries, 'xl/sharedStrings.xml')
   return sheetRows(sheet, {
-    from1904: /date1904\s*=\s*"(1|true)"/.test(workbook),
+    from1904: /date1904\s*=\s*["'](1|true)["']/.test(workbook),
     sharedStrings: Array.from(xmlElements(strings, 'si'), ([, text]) => xmlRichText(text)),
-    dateStyles: dateStyles(await zipEntryText(entries, 'xl/styles.xml')),
+    dateStyles: dateStyles(await xmlPart(entries, 'xl/styles.xml')),
   })
 }
+
+const xmlPart = async (entries: ZipEntries, name: string) =>
+  plainXml(await zipEntryText(entries, name))
 
 /** The import templates carry a sheet of instructions; it is never the data. */
 const guideSheets = ['petunjuk', 'panduan']
 
 async function dataSheetPath(entries: ZipEntries, workbook: string) {
   const targets = new Map<string, string>()
-  const links = await zipEntryText(entries, 'xl/_rels/workbook.xml.rels')
+  const links = await xmlPart(entries, 'xl/_rels/workbook.xml.rels')
   for (const [tag] of xmlElements(links, 'Relationship')) {
     const link = xmlAttributes(tag)
     const target = link.get('Target')
@@ -87,9 +90,6 @@ function* sheetRows(sheet: string, book: Workbook): Generator<ImportRow> {
   }
 }
 
-/** Column KO. Nobody keeps data further right, and a stray cell there would widen every row. */
-const lastColumn = 300
-
 function readRow(number: number, xml: string, book: Workbook): ImportRow {
   const cells: string[] = []
   const numericCells = new Set<number>()
@@ -103,7 +103,8 @@ function readRow(number: number, xml: string, book: Workbook): ImportRow {
     last = column
     while (cells.length < column) cells.push('')
 
-    const value = /<(?:\w+:)?v(?:\s[^<>]*)?>([^<]*)</.exec(content)?.[1] ?? ''
+    const [, stored = ''] = /<(?:\w+:)?v(?:\s[^<>]*)?>([^<]*)</.exec(content) ?? []
+    const value = stored.slice(0, longestCell)
     switch (attributes.get('t')) {
       case 's':
         cells[column] = book.sharedStrings[wholeNumber(value) ?? -1] ?? ''
@@ -151,7 +152,7 @@ const isSerialDay = (text: string) => Number(text) >= 0 && Number(text) < 295846
  * A stored number as people read it: no exponent, and 1.1 where the workbook has 1.1000000000000001.
  */
 export function numberCellText(value: string): string {
-  if (/^-?\d+$/.test(value) || !/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(value)) return value
+  if (/^-?\d+$/.test(value) || !/^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i.test(value)) return value
   const number = Number(value)
   if (!Number.isFinite(number)) return value
   const text = String(number)

@@ -1,5 +1,29 @@
+import { maxTextBytes, tooBig } from './import-refusal'
+import { longestCell } from './import-sheet'
+
 // A workbook's XML is read by patterns, element names with any prefix. Each pattern stops at the
 // next "<", so that a crafted file cannot make the search go over the same text again and again.
+
+/** The XML without its comments, and CDATA written like any other text. */
+export function plainXml(xml: string): string {
+  const start = /<!--|<!\[CDATA\[/g
+  let plain = ''
+  let at = 0
+  for (let found = start.exec(xml); found; found = start.exec(xml)) {
+    const isComment = found[0] === '<!--'
+    const from = start.lastIndex
+    const end = xml.indexOf(isComment ? '-->' : ']]>', from)
+    plain += xml.slice(at, found.index)
+    if (end < 0) return plain
+    if (!isComment) plain += escaped(xml.slice(from, Math.min(end, from + longestCell)))
+    if (plain.length > maxTextBytes) throw tooBig()
+    at = end + 3
+    start.lastIndex = at
+  }
+  return plain + xml.slice(at)
+}
+
+const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
 /** Every element of a name in order, with the text of its tag and its content. */
 export function* xmlElements(xml: string, name: string): Generator<[tag: string, content: string]> {
@@ -19,14 +43,15 @@ export function* xmlElements(xml: string, name: string): Generator<[tag: string,
   }
 }
 
-const attribute = /(?<![\w.:-])([A-Za-z_][\w.:-]*)\s*=\s*"([^"]*)"/g
+const attribute = /(?<![\w.:-])([A-Za-z_][\w.:-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
 /** Attributes without their prefix, except the "r:" of relationship ids. */
-export function xmlAttributes(tag: string): Map<string, string> {
+export function xmlAttributes(text: string): Map<string, string> {
+  const tag = text.slice(0, longestCell)
   const attributes = new Map<string, string>()
   attribute.lastIndex = 0
   for (let found = attribute.exec(tag); found; found = attribute.exec(tag)) {
-    const [, name = '', value = ''] = found
+    const [, name = '', quoted, value = quoted ?? ''] = found
     const prefix = name.startsWith('r:') ? 0 : name.indexOf(':') + 1
     attributes.set(name.slice(prefix), decodeXmlEntities(value))
   }
@@ -40,7 +65,10 @@ export function xmlRichText(xml: string): string {
   const written = xml.includes('rPh') ? withoutPhonetic(xml) : xml
   let text = ''
   run.lastIndex = 0
-  for (let found = run.exec(written); found; found = run.exec(written)) text += xmlText(found[1]!)
+  for (let found = run.exec(written); found; found = run.exec(written)) {
+    text += xmlText(found[1]!)
+    if (text.length > longestCell) break
+  }
   return text
 }
 
@@ -52,7 +80,7 @@ function withoutPhonetic(xml: string) {
 
 /** Spreadsheet programs write a carriage return, for one, as "_x000D_". */
 export const xmlText = (text: string) =>
-  decodeXmlEntities(text).replace(/_x([0-9A-Fa-f]{4})_/g, (_, hex: string) =>
+  decodeXmlEntities(text.slice(0, longestCell)).replace(/_x([0-9A-Fa-f]{4})_/g, (_, hex: string) =>
     String.fromCharCode(Number.parseInt(hex, 16)),
   )
 

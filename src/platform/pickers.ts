@@ -7,11 +7,6 @@ export interface PhotoLimits {
   quality: number
 }
 
-export interface PickedFile {
-  name: string
-  content: Uint8Array
-}
-
 /**
  * One photo from the rear camera or the gallery: a JPEG, upright, and without what the camera notes
  * in it. Nothing when the user gives none. The picker opens no later than a few seconds after a tap.
@@ -21,13 +16,13 @@ export async function pickPhoto(source: 'camera' | 'gallery', limits: PhotoLimit
   return file && jpegOf(file, limits)
 }
 
-/** One file, of any kind if none is named. Nothing when the user picks none. */
-export async function pickFile(accept = ''): Promise<PickedFile | undefined> {
-  const file = await pick(accept)
-  return file && { name: file.name, content: new Uint8Array(await file.arrayBuffer()) }
-}
+/**
+ * One file, of any kind if none is named. Nothing when the user picks none. Its content is not read
+ * yet: it may be a film of gigabytes, so look at its size, name and first bytes before the rest.
+ */
+export const pickFile = (accept?: string) => pick(accept)
 
-function pick(accept: string, fromCamera = false) {
+function pick(accept = '', fromCamera = false) {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = accept

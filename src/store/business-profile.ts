@@ -1,6 +1,7 @@
 import type { LocalDb } from '../db/local-db'
 import { changeRow } from '../db/rows'
 import type { Row, RowChanges } from '../db/schema/tables'
+import { plainPhone } from '../values/account-rules'
 import { AppError } from '../values/app-error'
 import { bpsToPercentText, isShare, percentToBps } from '../values/percent'
 import { writeAudit } from './audit'
@@ -57,7 +58,7 @@ export function saveBusinessProfile(store: StoreService, form: ProfileForm) {
   changeProfile(store, {
     name,
     address: form.address.trim() || null,
-    phone: form.phone.trim() || null,
+    phone: plainPhone(form.phone) || null,
     tax_rate_bps: taxRate,
     tax_inclusive: form.taxInclusive,
     rounding_unit: form.roundingUnit,

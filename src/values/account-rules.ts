@@ -14,9 +14,20 @@ export const phoneProblem = (phone: string) =>
     ? 'No. HP tidak valid (contoh: 0812-3456-7890)'
     : undefined
 
+/**
+ * The number as typed, in plain signs: one copied from a chat or a web page carries invisible marks,
+ * long dashes and unbreakable spaces, which neither the cloud nor other phones know.
+ */
+export const plainPhone = (phone: string) =>
+  phone
+    .replace(/\p{Cf}/gu, '')
+    .replace(/[\p{Pd}−]/gu, '-')
+    .replace(/\s/g, ' ')
+    .trim()
+
 /** "0812-3456-7890" → "+6281234567890"; nothing when it is no Indonesian number. */
 export function normalizeIdPhone(phone: string | null | undefined) {
-  const text = (phone ?? '').replace(/[\s().-]/g, '')
+  const text = plainPhone(phone ?? '').replace(/[ ().-]/g, '')
   const [, national] = /^(?:\+?62|0|(?=8))([1-9]\d{7,11})$/.exec(text) ?? []
   return national && `+62${national}`
 }

@@ -17,7 +17,7 @@ test('an empty phone becomes a store with its owner signed in', async () => {
   const { app, core, db } = await emptyApp()
   expect(core.app.firstScreen()).toBe('welcome')
   await core.signIn.createStore(
-    { ...newStore, username: ' Sari ', ownerPhone: ' 0812-3456-7890' },
+    { ...newStore, username: ' Sari ', ownerPhone: '\u202a0812‑3456‑7890\u202c ' },
     'SEDERHANA',
   )
   expect(core.app.firstScreen()).toBe('home')

@@ -9,7 +9,7 @@ import { businessProfile } from '../../store/business-profile'
 import { hasBusinessProfile } from '../../store/first-screen'
 import { requirePinFormat } from '../../store/pin'
 import { writeSetting } from '../../store/settings'
-import { phoneProblem, usernameProblem } from '../../values/account-rules'
+import { phoneProblem, plainPhone, usernameProblem } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { appIdentity, privacyUrl, termsUrl } from '../../values/identity'
 import { applyBusinessPreset } from './business-preset'
@@ -30,7 +30,7 @@ export function checkNewStore(typed: NewStore): NewStore {
     ...typed,
     name: typed.name.trim(),
     address: typed.address.trim(),
-    phone: typed.phone.trim(),
+    phone: plainPhone(typed.phone),
     ownerName: typed.ownerName.trim(),
     username: typed.username.trim().toLowerCase(),
   }
@@ -46,9 +46,9 @@ export function requireUsername(username: string) {
   if (problem) throw new AppError('VALIDATION', problem)
 }
 
-/** The number as typed, or nothing when the field is empty. */
+/** The number as typed, in plain signs, or nothing when the field is empty. */
 export function checkStaffPhone(typed: string | null | undefined): string | null {
-  const phone = (typed ?? '').trim()
+  const phone = plainPhone(typed ?? '')
   if (!phone) return null
   if (phone.length > 30) throw new AppError('VALIDATION', 'No. HP terlalu panjang')
   const problem = phoneProblem(phone)

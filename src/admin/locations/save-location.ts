@@ -6,6 +6,7 @@ import { writeAudit } from '../../store/audit'
 import { requireLocation } from '../../store/locations'
 import { userLocationScope } from '../../store/session'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
+import { plainPhone } from '../../values/account-rules'
 import { AppError, notFound } from '../../values/app-error'
 import { isValidOpeningHoursText } from './opening-hours'
 
@@ -80,7 +81,7 @@ function checkLocation(input: LocationInput) {
   if (type !== 'STORE' && type !== 'WAREHOUSE') refuse('Jenis lokasi tidak dikenal')
   if (!/^[A-Z0-9]{2,4}$/.test(code)) refuse('Kode cabang 2–4 huruf/angka')
   const address = optionalTrimmedText(input.address, 300)
-  const phone = optionalTrimmedText(input.phone, 40)
+  const phone = optionalTrimmedText(plainPhone(input.phone), 40)
   if (latitude !== null && !(Math.abs(latitude) <= 90)) refuse('Garis lintang -90 s/d 90')
   if (longitude !== null && !(Math.abs(longitude) <= 180)) refuse('Garis bujur -180 s/d 180')
   if (radius !== null && !(radius >= 0.1 && radius <= 500)) refuse('Jarak jemput 0,1–500 km')

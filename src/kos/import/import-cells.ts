@@ -1,5 +1,5 @@
 import { excelSerialDate } from '../../data_io/serial-date'
-import { normalizeIdPhone } from '../../values/account-rules'
+import { normalizeIdPhone, plainPhone } from '../../values/account-rules'
 import { type Day, ymdText } from '../../values/days'
 import { groupDigits } from '../../values/money'
 
@@ -32,7 +32,7 @@ export function parseImportText(
   return value || null
 }
 
-/** An amount as people write it, in thousandths: "Rp 1.500.000", "1,250.75", "(2.500)". */
+/** An amount as people write it, in thousandths: "Rp1.500.000,-", "1,250.75", "(2.500)". */
 export function parseAmountText(
   text: string,
   label: string,
@@ -45,7 +45,7 @@ export function parseAmountText(
   let digits = shown.replace(/^rp\.?\s*/i, '')
   const negative = /^-|^\(.*\)$/s.test(digits)
   if (negative) digits = digits.startsWith('-') ? digits.slice(1) : digits.slice(1, -1)
-  digits = digits.replaceAll(' ', '')
+  digits = digits.replaceAll(' ', '').replace(/(?<=\d[.,])[-–—]+$/, '00')
 
   if (/^\d+([.,]\d+)?e[+-]?\d+$/i.test(digits)) {
     refuse(
@@ -181,7 +181,7 @@ export function parsePaidUntilMonth(text: string): string {
 }
 
 export function parseImportPhone(text: string): string {
-  const shown = text.trim()
+  const shown = plainPhone(text)
   if (/^\+?\d+([.,]\d+)?e\+?\d+$/i.test(shown)) {
     refuse(
       `nomor HP rusak oleh Excel ("${shown}" — angka terpotong). Ubah kolom telepon ke format Teks lalu ketik ulang nomornya`,
