@@ -17,10 +17,13 @@ export interface PrintBarcodeLine extends ReceiptLine {
   data: string
 }
 
+/** An "é" typed as two signs becomes one: that is what printers know and what lines are cut by. */
+export const composed = (text: string) => text.normalize('NFC')
+
 export const receiptLine = (
   text: string,
   style: Partial<Omit<ReceiptLine, 'text'>> = {},
-): ReceiptLine => ({ text, align: 'left', bold: false, big: false, ...style })
+): ReceiptLine => ({ text: composed(text), align: 'left', bold: false, big: false, ...style })
 
 export const printQrLine = (qr: string, qrDots?: number): PrintQrLine => ({
   ...receiptLine('', { align: 'center' }),

@@ -22,6 +22,13 @@ test.each([
   expect(twoColumnText(left, right, 32)).toBe(line),
 )
 
+test('an accent typed as a sign of its own takes no room', () => {
+  const cafe = 'Cafe\u0301'
+  expect(wrapWords(`${cafe} Ros`, 8)).toEqual(['Café Ros'])
+  expect(twoColumnText(cafe, cafe, 10)).toBe('Café  Café')
+  expect(centeredLines(cafe, 4)).toMatchObject([{ text: 'Café' }])
+})
+
 test('separators and headings are complete receipt lines', () => {
   expect(separatorLine(4)).toEqual({ text: '----', align: 'left', bold: false, big: false })
   expect(centeredLines('Kos Melati', 8, true, true)).toEqual([

@@ -1,10 +1,10 @@
-import { type ReceiptLine, receiptLine } from './receipt-line'
+import { composed, type ReceiptLine, receiptLine } from './receipt-line'
 
 export const charactersPerLine = (paperWidthMm: number) => (paperWidthMm < 80 ? 32 : 48)
 
 export function wrapWords(text: string, width: number): string[] {
   const pieces = new RegExp(`\\S{1,${width}}`, 'g') // a word wider than the paper is cut
-  return text
+  return composed(text)
     .replaceAll('\r', '')
     .split('\n')
     .flatMap((paragraph) => {
@@ -23,8 +23,13 @@ export function wrapWords(text: string, width: number): string[] {
 
 /** Left and right text on one line. The right one is mostly money: it is kept at the left's cost. */
 export function twoColumnText(left: string, right: string, width: number): string {
-  const room = width - right.length - 1
-  return room > 0 ? left.slice(0, room).padEnd(room + 1) + right : right.slice(-width)
+  const end = composed(right)
+  const room = width - end.length - 1
+  return room > 0
+    ? composed(left)
+        .slice(0, room)
+        .padEnd(room + 1) + end
+    : end.slice(-width)
 }
 
 export const separatorLine = (width: number): ReceiptLine => receiptLine('-'.repeat(width))

@@ -49,6 +49,11 @@ test('a line longer than the page goes on in the next row, also onto the next pa
   ])
 })
 
+test('an accent typed as a sign of its own leaves no question mark', () => {
+  const line = `Cafe\u0301${'x'.repeat(92)}`
+  expect(shown(writeTextPdf('Cafe\u0301', [line]))).toEqual(['Cafe', `Cafe${'x'.repeat(92)}`])
+})
+
 const readerMissing = spawnSync('pdftotext', ['-v']).error !== undefined
 
 test.skipIf(readerMissing)('a PDF reader shows the document without complaint', () => {

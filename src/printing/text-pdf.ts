@@ -1,4 +1,5 @@
 import { pdfFile, pdfText } from './pdf-file'
+import { composed } from './receipt-line'
 import { wrapWords } from './receipt-text'
 
 const charactersPerRow = 96
@@ -6,11 +7,14 @@ const rowsPerPage = 76
 
 /** A plain document on A4: the title on every page, the lines below it in fixed-width type. */
 export function writeTextPdf(title: string, lines: readonly string[]) {
-  const rows = lines.flatMap(fitToPage)
+  const rows = lines.map(composed).flatMap(fitToPage)
   const pageCount = Math.max(1, Math.ceil(rows.length / rowsPerPage))
   const pages = Array.from({ length: pageCount }, (_, i) => {
     const counter = pageCount > 1 ? ` (${i + 1}/${pageCount})` : ''
-    return pageContent(pdfText(title) + counter, rows.slice(i * rowsPerPage, (i + 1) * rowsPerPage))
+    return pageContent(
+      pdfText(composed(title)) + counter,
+      rows.slice(i * rowsPerPage, (i + 1) * rowsPerPage),
+    )
   })
   return pdfFile([
     '<< /Type /Catalog /Pages 2 0 R >>',
