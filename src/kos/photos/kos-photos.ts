@@ -16,26 +16,32 @@ export const kosPhotoPath = (id: string) => `kos_photos/${id}.jpg`
 type PhotoFile = Pick<NewRow<'kos_photos'>, 'id' | 'bytes' | 'sha256'>
 
 /**
- * Writes the file of a picture, without what the camera noted in it, and then has `keep` store its
- * row with `insertKosPhoto`. When that fails, the file goes again.
+ * Writes the files of some pictures, or of none, without what the camera noted in them, and then has
+ * `keep` store their rows with `insertKosPhoto`. When anything fails, no file stays.
  */
 export async function saveKosPhoto<T>(
   files: Files,
-  picture: Uint8Array,
-  keep: (file: PhotoFile) => T,
+  pictures: readonly Uint8Array[],
+  keep: (photos: PhotoFile[]) => T | Promise<T>,
 ): Promise<T> {
+  const photos = pictures.map(cleanPhoto).map((clean) => ({ id: newRow().id, clean }))
+  try {
+    for (const { id, clean } of photos) await files.write(kosPhotoPath(id), clean)
+    return await keep(
+      photos.map(({ id, clean }) => ({ id, bytes: clean.length, sha256: sha256Hex(clean) })),
+    )
+  } catch (error) {
+    await Promise.allSettled(photos.map(({ id }) => files.remove(kosPhotoPath(id))))
+    throw error
+  }
+}
+
+function cleanPhoto(picture: Uint8Array) {
   if (picture.length === 0) throw new AppError('INVALID', 'Foto kosong')
   if (picture.length > MAX_BYTES) throw new AppError('INVALID', 'Foto terlalu besar (maks. 8 MB)')
   const clean = stripPhotoMetadata(picture)
   if (!clean) throw new AppError('INVALID', 'Gambar ini tidak bisa dibaca. Pilih gambar lain.')
-  const { id } = newRow()
-  await files.write(kosPhotoPath(id), clean)
-  try {
-    return keep({ id, bytes: clean.length, sha256: sha256Hex(clean) })
-  } catch (error) {
-    await files.remove(kosPhotoPath(id))
-    throw error
-  }
+  return clean
 }
 
 type PhotoOwner = Pick<NewRow<'kos_photos'>, 'owner_id' | 'kind' | 'cloud' | 'show_on_link'> & {

@@ -89,11 +89,31 @@ test('removes only photos of that type', async () => {
   await expect(add(typeId)).rejects.toThrow('Jenis kamar tidak ditemukan')
 })
 
+test('several photos are kept together or not at all, and there may be none', async () => {
+  const { app, files } = await storeWithType()
+  const save = (pictures: Uint8Array[], keep = async (count: number) => count) =>
+    saveKosPhoto(app.phone.files, pictures, (photos) => keep(photos.length))
+  const refuse = async () => {
+    throw new Error('Kamar sudah dihapus')
+  }
+  await expect(save([picture(), picture()], refuse)).rejects.toThrow('Kamar sudah dihapus')
+  await expect(save([picture(), new Uint8Array()])).rejects.toThrow('Foto kosong')
+
+  const { write } = app.phone.files
+  app.phone.files.write = async (path, content) => {
+    if ((await files()).length === 1) throw new Error('Penyimpanan penuh')
+    return write(path, content)
+  }
+  await expect(save([picture(), picture()])).rejects.toThrow('Penyimpanan penuh')
+  expect(await files()).toEqual([])
+  expect([await save([]), await save([picture()])]).toEqual([0, 1])
+})
+
 test('only room-type photos are open to everybody', async () => {
   const { app, core, db } = await testStore()
-  const contract = await saveKosPhoto(app.phone.files, picture(), (file) => {
-    insertKosPhoto(db, file, { owner_type: 'LEASE_DOC', owner_id: 'x' })
-    return file.id
+  const contract = await saveKosPhoto(app.phone.files, [picture()], ([photo]) => {
+    insertKosPhoto(db, photo!, { owner_type: 'LEASE_DOC', owner_id: 'x' })
+    return photo!.id
   })
   expect(await core.roomTypes.photo(contract)).toBeNull()
 })
@@ -104,8 +124,8 @@ test.each([
 ])('a meter photo of %s may go after %s', async (now, purge_at) => {
   const store = await testStore()
   setAppClock(() => new Date(now))
-  await saveKosPhoto(store.app.phone.files, picture(), (file) =>
-    insertKosPhoto(store.db, file, { owner_type: 'METER', owner_id: 'x', kind: 'LISTRIK' }),
+  await saveKosPhoto(store.app.phone.files, [picture()], ([photo]) =>
+    insertKosPhoto(store.db, photo!, { owner_type: 'METER', owner_id: 'x', kind: 'LISTRIK' }),
   )
   expect(photos(store)).toMatchObject([{ purge_at, cloud: 0, show_on_link: 0, keep: 0 }])
 })

@@ -17,22 +17,22 @@ export const typePhotoIds = ({ photo_ids_json }: Pick<Row<'kos_unit_types'>, 'ph
 export async function addTypePhoto(store: StoreService, typeId: string, picture: Uint8Array) {
   store.requirePermission('settings.manage')
   const { db } = store
-  return saveKosPhoto(store.phone.files, picture, (file) =>
+  return saveKosPhoto(store.phone.files, [picture], ([photo]) =>
     db.transaction(() => {
       const type = loadKosUnitType(db, typeId)
       const ids = typePhotoIds(type)
       if (ids.length >= MAX_TYPE_PHOTOS) {
         throw new AppError('INVALID', `Paling banyak ${MAX_TYPE_PHOTOS} foto per jenis kamar`)
       }
-      insertKosPhoto(db, file, {
+      insertKosPhoto(db, photo!, {
         owner_type: 'UNIT_TYPE',
         owner_id: typeId,
         kind: 'UNIT_TYPE',
         cloud: 1,
         show_on_link: 1,
       })
-      changeRow(db, 'kos_unit_types', type, { photo_ids_json: JSON.stringify([...ids, file.id]) })
-      return file.id
+      changeRow(db, 'kos_unit_types', type, { photo_ids_json: JSON.stringify([...ids, photo!.id]) })
+      return photo!.id
     }),
   )
 }
