@@ -53,6 +53,8 @@ test('the sample store stands beside the own one, survives a restart and leaves 
   await demo.phone.files.write('kos_photos/1.jpg', new Uint8Array(1))
   expect(await files.list('kos_photos')).toEqual([])
 
+  await expect(demo.phone.push.start()).rejects.toThrow('Kos Contoh tanpa internet')
+
   await askAgain('app', 'leaveDemo')
   expect(await askAgain('app', 'isDemo')).toBe(false)
   expect(await askAgain('app', 'firstScreen')).toBe('welcome')

@@ -2,7 +2,9 @@ import { createStore, type NewStore } from '../admin/business/store-setup'
 import { upgradeKosPengelola } from '../admin/staff/role-upgrades'
 import { type LocalDb, openLocalDb } from '../db/local-db'
 import { seedSampleKos } from '../kos/home/sample-kos'
+import { notAvailable } from '../platform/not-available'
 import type { Phone } from '../platform/phone'
+import { browserUpdate } from '../platform/update'
 import { AppContext } from '../store/app-context'
 import type { DeviceInfo } from '../store/device-info'
 import { hasBusinessProfile } from '../store/first-screen'
@@ -74,9 +76,31 @@ const ownerId = (db: LocalDb) =>
      WHERE r.system_role = 'OWNER' AND u.deleted_at IS NULL ORDER BY u.created_at, u.id LIMIT 1`,
   )!.id
 
-/** The same phone, on which everything is stored in the sample's own folder. */
-const phoneInDemo = ({ databases, files, ...phone }: Phone): Phone => ({
-  ...phone,
+/**
+ * The same phone, on which everything is stored in the sample's own folder and nothing comes from
+ * or goes to the network. Each part is named, so that a new one cannot pass in unseen.
+ */
+const phoneInDemo = ({
+  databases,
+  files,
+  keystore,
+  device,
+  bluetooth,
+  location,
+}: Phone): Phone => ({
+  keystore,
+  device,
+  bluetooth,
+  location,
+  push: {
+    start: async () => {
+      throw notAvailable('Kos Contoh tanpa internet')
+    },
+    requestPermission: async () => {},
+    token: async () => undefined,
+    next: () => new Promise(() => {}),
+  },
+  update: browserUpdate(),
   databases: {
     open: (path) => databases.open(`/${DEMO_FOLDER}${path}`),
     exists: (path) => databases.exists(`/${DEMO_FOLDER}${path}`),

@@ -58,24 +58,24 @@ export function xmlAttributes(text: string): Map<string, string> {
   return attributes
 }
 
-const run = /<(?:\w+:)?t(?:\s[^<>]*)?(?<!\/)>([^<]*)/g
+const runOrReading = /<(?:\w+:)?(?:t(?:\s[^<>]*)?(?<!\/)>([^<]*)|rPh(?=[\s>]))/g
+const readingEnd = /<\/(?:\w+:)?rPh\s*>/g
 
 /** The plain text of a rich text: its runs joined, without phonetic readings. */
 export function xmlRichText(xml: string): string {
-  const written = xml.includes('rPh') ? withoutPhonetic(xml) : xml
   let text = ''
-  run.lastIndex = 0
-  for (let found = run.exec(written); found; found = run.exec(written)) {
-    text += xmlText(found[1]!)
-    if (text.length > longestCell) break
+  runOrReading.lastIndex = 0
+  for (;;) {
+    const found = runOrReading.exec(xml)
+    if (!found || text.length > longestCell) return text
+    if (found[1] !== undefined) {
+      text += xmlText(found[1])
+      continue
+    }
+    readingEnd.lastIndex = runOrReading.lastIndex
+    if (!readingEnd.exec(xml)) return text
+    runOrReading.lastIndex = readingEnd.lastIndex
   }
-  return text
-}
-
-function withoutPhonetic(xml: string) {
-  const [first, ...others] = xml.split(/<(?:\w+:)?rPh(?=[\s>])/)
-  const reading = /^[\s\S]*?<\/(?:\w+:)?rPh\s*>/
-  return [first, ...others.map((part) => part.replace(reading, ''))].join('')
 }
 
 /** Spreadsheet programs write a carriage return, for one, as "_x000D_". */

@@ -4,8 +4,12 @@ import { addRooms } from '../rooms/add-rooms'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
 import { setKosMode } from '../settings/kos-settings'
 
-/** The house in which people try the app, made through the same functions as a real one. */
-export function seedSampleKos(store: StoreService) {
+/**
+ * The house in which people try the app, made through the same functions as a real one. It comes in
+ * one transaction with its store, so nothing here can wait: what reads a file or hashes a PIN needs
+ * a synchronous function for its rows.
+ */
+export function seedSampleKos(store: StoreService): void {
   setKosMode(store, 'LENGKAP')
   const standard = saveUnitType(store, {
     name: 'Standar',
