@@ -11,3 +11,12 @@ export function setAppClock(next: (() => Date) | undefined) {
 export const isoUtc = (moment: Date) => moment.toISOString()
 
 export const nowIso = () => isoUtc(appClock())
+
+/**
+ * The time of a change: now, or just after the row it replaces when the clock of another phone was
+ * ahead. Phones keep the later of two rows. For several rows at once, give the latest of their times.
+ */
+export function laterThan(previous: string, now = nowIso()) {
+  const after = Date.parse(previous) + 1
+  return now > previous || Number.isNaN(after) ? now : isoUtc(new Date(after))
+}

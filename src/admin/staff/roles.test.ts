@@ -32,6 +32,12 @@ test('a role is named after its position, and a moved one tells its people', asy
   save({ id: second?.id, position: 'STAFF', permissions: ['catalog.view'] })
   expect(lastAudit(store)).toMatchObject({ action: 'UPDATE', note: 'Kurir (2) → Staf' })
   expect(store.db.select("SELECT id FROM users WHERE updated_at > ''")).toEqual([{ id: there }])
+  const ahead = '2999-01-01T00:00:00.000Z' // written by a phone whose clock was wrong
+  store.db.execute('UPDATE users SET updated_at = ?', [ahead])
+  save({ id: second?.id, position: 'COURIER', permissions: ['catalog.view'] })
+  expect(store.db.select('SELECT id FROM users WHERE updated_at > ?', [ahead])).toEqual([
+    { id: there },
+  ])
 })
 
 test('a built-in role keeps its name and position, and the owner’s can’t be changed', async () => {

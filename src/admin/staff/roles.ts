@@ -4,7 +4,7 @@ import {
   isSystemRole,
   type SystemRole,
 } from '../../catalog/access-catalog'
-import { nowIso } from '../../db/clock'
+import { laterThan } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow, requireRow } from '../../db/rows'
@@ -143,9 +143,16 @@ export const exceeds = (scope: UserAccessScope, permissions: string[]) =>
   permissions.some((key) => !scope.permissions.has(key))
 
 /** The owner's account shows the position of each person, and hears only of changed people. */
-const touchHolders = (db: LocalDb, roleId: string) =>
-  db.execute(
-    `UPDATE users SET updated_at = ?, version = version + 1 WHERE deleted_at IS NULL
-      AND (role_id = ? OR instr(coalesce(location_roles_json, ''), ?) > 0)`,
-    [nowIso(), roleId, JSON.stringify(roleId)],
-  )
+function touchHolders(db: LocalDb, roleId: string) {
+  const holders = `deleted_at IS NULL
+    AND (role_id = ? OR instr(coalesce(location_roles_json, ''), ?) > 0)`
+  const found = [roleId, JSON.stringify(roleId)]
+  const { at } = db.selectOne<{ at: string | null }>(
+    `SELECT max(updated_at) AS at FROM users WHERE ${holders}`,
+    found,
+  )!
+  db.execute(`UPDATE users SET updated_at = ?, version = version + 1 WHERE ${holders}`, [
+    laterThan(at ?? ''),
+    ...found,
+  ])
+}
