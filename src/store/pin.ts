@@ -7,7 +7,6 @@ import { isObject, readJsonObject } from '../values/json'
 
 const LOCK_MS = 30_000
 const FREE_ATTEMPTS = 5
-const REMEMBERED_NAMES = 100
 const META_KEY = 'pin_attempts'
 
 export function requirePinFormat(pin: string) {
@@ -25,37 +24,66 @@ export async function hashPin(pin: string) {
   return hash.replace(/^\$2[ay]\$/, '$2b$')
 }
 
-/**
- * The one way to check a PIN: wrong guesses count together wherever they are made, and the fifth
- * and every later one lock the name for half a minute. A guess counts before it is checked, so that
- * neither many at once nor a restart of the app gives more.
- */
-export async function checkPin(db: LocalDb, username: string, pin: string, hash?: string | null) {
-  const name = username.trim().toLowerCase()
-  countAttempt(db, name)
-  const matches = hash ? await matchesPin(pin, hash) : false
-  if (matches) forgetAttempts(db, name)
-  return matches
+type PinHolder = Pick<Row<'users'>, 'username' | 'pin_hash' | 'active' | 'deleted_at'>
+
+interface PinCheck<Person> {
+  read: () => Person | undefined
+  pin: string
+  wrongPin: AppError
 }
 
-type PinHolder = Pick<Row<'users'>, 'username' | 'pin_hash'>
-
 /**
- * Makes a change in one transaction, once the person's PIN was found right. The person is read
- * again there: sync may have changed them while the PIN was being checked.
+ * The one way to check a PIN: wrong guesses count together wherever they are made, and the fifth
+ * and every later one lock the name for half a minute.
+ *
+ * It is slow, so it comes before a transaction. What it gives finds the person again in there, and
+ * refuses when sync brought them another PIN or deactivated them meanwhile.
  */
+export async function checkPin<Person extends PinHolder>(
+  db: LocalDb,
+  { read, pin, wrongPin }: PinCheck<Person>,
+): Promise<() => Person> {
+  const checked = read()
+  if (!checked || !(await isOwnPin(db, checked, pin))) throw wrongPin
+  return () => {
+    const person = read()
+    if (person?.pin_hash !== checked.pin_hash || person.active !== 1 || person.deleted_at) {
+      throw wrongPin
+    }
+    return person
+  }
+}
+
+/** For somebody who stands by and types their user name, such as a supervisor who approves. */
+export const checkPinByName = (db: LocalDb, username: string, pin: string, wrongPin: AppError) =>
+  checkPin(db, { read: () => findByUsername(db, username), pin, wrongPin })
+
+/** Makes a change in one transaction, once the person's PIN was found right. */
 export async function changeAfterPin<Person extends PinHolder, Result>(
   db: LocalDb,
-  { read, pin, wrongPin }: { read: () => Person | undefined; pin: string; wrongPin: AppError },
+  check: PinCheck<Person>,
   change: (person: Person) => Result extends PromiseLike<unknown> ? never : Result,
 ) {
-  const checked = read()
-  if (!checked || !(await checkPin(db, checked.username, pin, checked.pin_hash))) throw wrongPin
-  return db.transaction(() => {
-    const person = read()
-    if (person?.pin_hash !== checked.pin_hash) throw wrongPin
-    return change(person)
-  })
+  const person = await checkPin(db, check)
+  return db.transaction(() => change(person()))
+}
+
+const plainName = (username: string) => username.trim().toLowerCase()
+
+/** Rows of other devices may hold capitals; the plain name goes first. */
+const findByUsername = (db: LocalDb, username: string) =>
+  db.selectOne<Row<'users'>>(
+    'SELECT * FROM users WHERE lower(username) = ?1 ORDER BY username = ?1 DESC, id',
+    [plainName(username)],
+  )
+
+/** A guess counts before it is checked: neither many at once nor a restart of the app gives more. */
+async function isOwnPin(db: LocalDb, { username, pin_hash }: PinHolder, pin: string) {
+  const name = plainName(username)
+  countAttempt(db, name)
+  const matches = await matchesPin(pin, pin_hash)
+  if (matches) forgetAttempts(db, name)
+  return matches
 }
 
 /** A hash that can't be read matches no PIN. */
@@ -73,16 +101,18 @@ function countAttempt(db: LocalDb, name: string) {
   const now = appClock().getTime()
   const all = readAttempts(db)
   const { failed, lockedUntil } = all.get(name) ?? { failed: 0, lockedUntil: 0 }
-  // A phone whose clock was set back stays locked no longer than one that was not.
-  if (lockedUntil > now && lockedUntil <= now + LOCK_MS) {
+  if (lockedUntil > now) {
+    // The clock was set back: that neither opens the lock nor holds it for days.
+    if (lockedUntil > now + LOCK_MS) {
+      writeAttempts(db, all.set(name, { failed, lockedUntil: now + LOCK_MS }))
+    }
     throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.')
   }
-  all.delete(name)
-  all.set(name, {
-    failed: failed + 1,
-    lockedUntil: failed + 1 >= FREE_ATTEMPTS ? now + LOCK_MS : 0,
-  })
-  writeAttempts(db, all)
+  const isLocked = failed + 1 >= FREE_ATTEMPTS
+  writeAttempts(
+    db,
+    all.set(name, { failed: failed + 1, lockedUntil: isLocked ? now + LOCK_MS : 0 }),
+  )
 }
 
 function forgetAttempts(db: LocalDb, name: string) {
@@ -99,4 +129,4 @@ const readAttempts = (db: LocalDb) =>
   ) as Map<string, Attempts>
 
 const writeAttempts = (db: LocalDb, all: Map<string, Attempts>) =>
-  db.writeMeta(META_KEY, JSON.stringify(Object.fromEntries([...all].slice(-REMEMBERED_NAMES))))
+  db.writeMeta(META_KEY, JSON.stringify(Object.fromEntries(all)))

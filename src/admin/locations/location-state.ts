@@ -121,8 +121,8 @@ async function requireOwnerPin(store: StoreService, pin: string, change: () => v
 }
 
 function requireOwner({ db, session }: StoreService) {
-  const user = db.selectOne<Pick<Row<'users'>, 'username' | 'pin_hash'>>(
-    `SELECT u.username, u.pin_hash FROM users u JOIN roles r ON r.id = u.role_id
+  const user = db.selectOne<Row<'users'>>(
+    `SELECT u.* FROM users u JOIN roles r ON r.id = u.role_id
      WHERE u.id = ? AND r.system_role = 'OWNER'`,
     [session.userId],
   )

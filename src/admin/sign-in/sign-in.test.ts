@@ -39,6 +39,25 @@ test('the fifth wrong PIN and every later one lock the name for 30 seconds, also
   expect(await tryPin(store, ownerId, ownerPin)).toBe('in')
 })
 
+test('neither a clock that is set back nor guesses at other people open a lock', async () => {
+  const start = Date.now()
+  let seconds = 0
+  setAppClock(() => new Date(start + seconds * 1000))
+  const { ownerId, ...store } = await testStore()
+  for (let i = 0; i < 5; i++) await tryPin(store, ownerId, '9999')
+  for (let i = 0; i < 120; i++) {
+    await tryPin(store, `invented-${i}`, '9999')
+    await tryPin(store, addStaff(store, 'PETUGAS', { active: i % 2 === 0 }), '9999')
+  }
+  expect(await tryPin(store, ownerId, ownerPin)).toBe(locked)
+  seconds = -86_400
+  expect(await tryPin(store, ownerId, ownerPin)).toBe(locked)
+  seconds += 29
+  expect(await tryPin(store, ownerId, ownerPin)).toBe(locked)
+  seconds += 2
+  expect(await tryPin(store, ownerId, ownerPin)).toBe('in')
+})
+
 test('many guesses at once are no more than one after the other', async () => {
   const { ownerId, ...store } = await testStore()
   const answers = await Promise.all(

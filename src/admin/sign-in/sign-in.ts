@@ -43,8 +43,7 @@ export async function signIn(app: AppContext, userId: string, pin: string) {
   const { db } = app
   const wrongPin = new AppError('LOGIN_FAILED', 'Username atau PIN salah')
   const check = { read: () => findRow(db, 'users', userId), pin, wrongPin }
-  const session = await changeAfterPin(db, check, ({ active, deleted_at }) => {
-    if (active !== 1 || deleted_at) throw wrongPin
+  const session = await changeAfterPin(db, check, () => {
     const bar = locationBarFor(db, userId)
     if (bar) throw bar
     updateRow(db, 'users', { last_login_at: nowIso() }, 'id = ?', [userId])
