@@ -39,9 +39,8 @@ export function roleIdForCurrentLocation(
   db: LocalDb,
   { role_id, location_roles_json }: Pick<Row<'users'>, 'role_id' | 'location_roles_json'>,
 ): string {
-  const roles = readJsonObject(location_roles_json, 'users.location_roles_json')
-  const there = roles[currentLocationId(db) ?? '']
-  if (!isText(there)) return role_id
+  const there = readLocationRoles(location_roles_json)[currentLocationId(db) ?? '']
+  if (!there) return role_id
   const found = db.select<{ id: string; system_role: string | null }>(
     'SELECT id, system_role FROM roles WHERE id = ? OR (id = ? AND deleted_at IS NULL)',
     [role_id, there],
@@ -49,6 +48,14 @@ export function roleIdForCurrentLocation(
   const isOwner = found.some(({ id, system_role }) => id === role_id && system_role === 'OWNER')
   return !isOwner && found.some(({ id }) => id === there) ? there : role_id
 }
+
+/** By location, the role that a person has there in place of their own. */
+export const readLocationRoles = (json: string | null): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(readJsonObject(json, 'users.location_roles_json')).filter(
+      (entry): entry is [string, string] => isText(entry[1]),
+    ),
+  )
 
 /** The locations a person may work at; nothing means all of them. */
 export function userLocationScope(db: LocalDb, userId: string): string[] | undefined {

@@ -1,16 +1,17 @@
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, insertRow, requireRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { hashPin, requirePinFormat } from '../../store/pin'
-import { readLocationIds } from '../../store/session'
+import { readLocationIds, readLocationRoles } from '../../store/session'
 import { type StoreService, userAccessScope } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { checkStaffPhone, requireUsername } from '../business/store-setup'
 import { findRole, type RoleRights, requireRole } from './roles'
-import { type Grant, staffGrantDenial } from './staff-grants'
+import { type Grant, type PresentAccess, staffGrantDenial } from './staff-grants'
 
 interface StaffInput {
   name: string
@@ -98,16 +99,18 @@ export async function updateStaff(store: StoreService, input: StaffChanges) {
     if (isSelf && !active) throw new AppError('INVALID', 'Tidak bisa menonaktifkan akun sendiri')
 
     // Whose role was deleted keeps it, with its rights, until another one is chosen.
+    const ownRole = findRole(db, user.role_id)
     const present = {
-      role: findRole(db, user.role_id) ?? noRole,
+      // Nobody gains by changing their own account what they have elsewhere.
+      roles: isSelf ? [ownRole] : [ownRole, ...rolesByLocation(db, user)],
       locationIds: readLocationIds(user.location_ids_json),
     }
-    const role = roleId === user.role_id ? present.role : requireRole(db, roleId)
+    const role = roleId === user.role_id ? (ownRole ?? noRole) : requireRole(db, roleId)
     const locationIds = asked === undefined ? present.locationIds : checkLocationIds(db, asked)
     if (!isSelf || roleId !== user.role_id || asked !== undefined) {
       requireGrantable(store, { role, locationIds }, present)
     }
-    const wasOwner = present.role.systemRole === 'OWNER' && user.active === 1
+    const wasOwner = ownRole?.systemRole === 'OWNER' && user.active === 1
     if (wasOwner && !(role.systemRole === 'OWNER' && active)) requireAnotherOwner(db, id)
     const isNewPhone = phone !== user.phone
     if (active && (isNewPhone || !user.active)) requireUniquePhone(db, phone, id)
@@ -150,6 +153,9 @@ export async function updateStaff(store: StoreService, input: StaffChanges) {
   })
 }
 
+const rolesByLocation = (db: LocalDb, { location_roles_json }: Row<'users'>) =>
+  Object.values(readLocationRoles(location_roles_json)).map((id) => findRole(db, id))
+
 const noRole: RoleRights = { systemRole: null, permissions: [] }
 
 function requireName(typed: string) {
@@ -175,7 +181,7 @@ function checkLocationIds(db: LocalDb, ids: string[] | null) {
   return [...new Set(ids)]
 }
 
-function requireGrantable(store: StoreService, granted: Grant, present?: Grant) {
+function requireGrantable(store: StoreService, granted: Grant, present?: PresentAccess) {
   const denial = staffGrantDenial(userAccessScope(store), granted, present)
   if (denial) throw new AppError('FORBIDDEN', denial)
 }

@@ -243,3 +243,38 @@ test('a manager of one location stays within it and below the owner', async () =
   await expect(add(store, { locationIds: null })).rejects.toThrow(outside)
   await add(store, { locationIds: [mine] })
 })
+
+test('a stronger role at another location protects an account everywhere', async () => {
+  const store = await testStore()
+  const here = store.db.selectOne<{ id: string }>('SELECT id FROM locations')!.id
+  const there = addLocation(store, { name: 'Garut' })
+  const guard = (name: string, elsewhere: string) =>
+    addStaff(store, 'PETUGAS', {
+      name,
+      location_roles_json: JSON.stringify({ [there]: elsewhere }),
+    })
+  const cashier = guard('Cashier', roleId(store, 'CASHIER'))
+  const admin = guard('Admin', roleId(store, 'ADMIN'))
+  const owner = guard('Owner', roleId(store, 'OWNER'))
+  const unknown = guard('Unknown', 'not-arrived')
+  const lost = addStaff(store, 'PETUGAS', { name: 'Lost', role_id: 'not-arrived' })
+  const manager = addStaff(store, 'MANAGER', {
+    name: 'Manager',
+    location_roles_json: JSON.stringify({ [there]: roleId(store, 'ADMIN') }),
+  })
+  signInAs(store, manager)
+  const newPin = { pin: '9999', locationIds: [here] }
+  await change(store, cashier, newPin)
+  await expect(change(store, admin, newPin)).rejects.toThrow('haknya lebih tinggi')
+  await expect(change(store, owner, newPin)).rejects.toThrow('hanya bisa diubah oleh Pemilik')
+  await expect(change(store, unknown, newPin)).rejects.toThrow('belum sampai di HP ini')
+  await expect(change(store, lost, newPin)).rejects.toThrow('belum sampai di HP ini')
+  await change(store, manager, { name: 'Manager B' }) // their own account
+
+  store.db.execute("UPDATE roles SET deleted_at = '2026' WHERE system_role IN ('ADMIN', 'CASHIER')")
+  await change(store, cashier, newPin)
+  await expect(change(store, admin, newPin)).rejects.toThrow('haknya lebih tinggi')
+
+  signInAs(store, store.ownerId)
+  for (const id of [admin, owner, unknown, lost]) await change(store, id, newPin)
+})
