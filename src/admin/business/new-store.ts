@@ -4,6 +4,7 @@ import type { AppContext } from '../../store/app-context'
 import { hashPin } from '../../store/pin'
 import { loadSession } from '../../store/session'
 import { StoreService } from '../../store/store-service'
+import { upgradeRoles } from '../staff/role-upgrades'
 import { presetPreview } from './business-preset'
 import { checkNewStore, createStore, type NewStore, recordTermsAcceptance } from './store-setup'
 
@@ -15,6 +16,10 @@ export async function createOwnStore(app: AppContext, typed: NewStore, kosMode: 
   const pinHash = await hashPin(store.pin)
   const owner = app.db.transaction(() => {
     const ownerId = createStore(app.db, store, pinHash)
+    // Not at the next start: it would give back what the owner takes from a role today.
+    upgradeRoles(app.db, (error) => {
+      throw error
+    })
     recordTermsAcceptance(app.db, ownerId, app.device.model)
     const session = loadSession(app.db, ownerId)
     setKosMode(new StoreService(app, session), kosMode)

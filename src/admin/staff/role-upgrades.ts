@@ -4,7 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import { changeRow, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { appIdentity } from '../../values/identity'
-import { isText, readJsonList } from '../../values/json'
+import { isText, readJson } from '../../values/json'
 
 type Role = Row<'roles'>
 
@@ -29,21 +29,35 @@ export function upgradeRoles(db: LocalDb, report: (error: unknown) => void) {
 }
 
 const listRoles = (db: LocalDb) => db.select<Role>('SELECT * FROM roles')
-const keysOf = (role: Role) =>
-  readJsonList(role.permissions_json, 'roles.permissions_json').filter(isText)
+
+/** undefined: what is stored can't be read. */
+function keysOf(role: Role): string[] | undefined {
+  const keys = readJson(role.permissions_json, 'roles.permissions_json')
+  return Array.isArray(keys) ? keys.filter(isText) : undefined
+}
+
+const holds = (role: Role, key: string) => keysOf(role)?.includes(key)
 const hasOwnerRole = (roles: Role[]) => roles.some((role) => role.system_role === 'OWNER')
 
 function once(db: LocalDb, flag: string, work: () => boolean) {
   if (!db.readMeta(flag) && work()) db.writeMeta(flag, '1')
 }
 
-function addKeys(db: LocalDb, role: Role, added: string[], changes: { name?: string } = {}) {
-  const keys = keysOf(role)
-  const missing = added.filter((key) => !keys.includes(key))
-  changeRow(db, 'roles', role, {
-    ...changes,
-    ...(missing.length > 0 && { permissions_json: JSON.stringify([...keys, ...missing]) }),
-  })
+/**
+ * Says whether it was done. One role that can't be read holds all of them back until the next start:
+ * done in parts, the step would give again what an owner has taken from the others since.
+ */
+function addKeys(db: LocalDb, roles: Role[], added: string[], changes: { name?: string } = {}) {
+  if (!roles.every(keysOf)) return false
+  for (const role of roles) {
+    const keys = keysOf(role) ?? []
+    const missing = added.filter((key) => !keys.includes(key))
+    changeRow(db, 'roles', role, {
+      ...changes,
+      ...(missing.length > 0 && { permissions_json: JSON.stringify([...keys, ...missing]) }),
+    })
+  }
+  return true
 }
 
 /** Seeing contacts became a right of its own; whoever saw customers before keeps seeing them. */
@@ -54,18 +68,13 @@ const upgradeContactPermission = (db: LocalDb) =>
       role.system_role === 'MANAGER' || role.id === accessCatalog.fixedRoleIds.MANAGER
     const wasDecided = roles.some(
       (role) =>
-        role.system_role !== 'OWNER' &&
-        !isManager(role) &&
-        keysOf(role).includes('customers.contact'),
+        role.system_role !== 'OWNER' && !isManager(role) && holds(role, 'customers.contact'),
     )
-    if (hasOwnerRole(roles) && !wasDecided) {
-      for (const role of roles) {
-        if (role.system_role !== 'GUDANG' && keysOf(role).includes('customers.view')) {
-          addKeys(db, role, ['customers.contact'])
-        }
-      }
-    }
-    return true
+    if (!hasOwnerRole(roles) || wasDecided) return true
+    const sawContacts = roles.filter(
+      (role) => role.system_role !== 'GUDANG' && (!keysOf(role) || holds(role, 'customers.view')),
+    )
+    return addKeys(db, sawContacts, ['customers.contact'])
   })
 
 const ensureManagerRole = (db: LocalDb) => ensureRole(db, 'MANAGER')
@@ -102,11 +111,17 @@ const upgradeCareSensitive = (db: LocalDb) =>
 const giveOnce = (db: LocalDb, flag: string, key: string, codes: SystemRole[]) =>
   once(db, flag, () => {
     const roles = listRoles(db)
-    for (const role of roles) {
-      if (codes.includes(role.system_role as SystemRole)) addKeys(db, role, [key])
-    }
-    return hasOwnerRole(roles)
+    if (!hasOwnerRole(roles)) return false
+    const given = roles.filter((role) => codes.includes(role.system_role as SystemRole))
+    return wasBroughtUpToDate(roles) || addKeys(db, given, [key])
   })
+
+/**
+ * The last of these steps gives the owner's role its right too. Where that has it, the store was made
+ * or upgraded with all of them, maybe on another phone, and a right that is missing was taken away.
+ */
+const wasBroughtUpToDate = (roles: Role[]) =>
+  roles.some((role) => role.system_role === 'OWNER' && holds(role, 'customers.sensitive'))
 
 /** A boarding house has a manager where a shop has a cashier. */
 export const upgradeKosPengelola = (db: LocalDb) =>
@@ -115,10 +130,9 @@ export const upgradeKosPengelola = (db: LocalDb) =>
       'SELECT business_type FROM business_profile LIMIT 1',
     )
     if (profile?.business_type !== appIdentity.businessType) return false
-    for (const [code, preset] of Object.entries(accessCatalog.kosRolePresets)) {
-      for (const role of listRoles(db).filter((role) => role.system_role === code)) {
-        addKeys(db, role, preset.add, { name: preset.label })
-      }
-    }
-    return true
+    return Object.entries(accessCatalog.kosRolePresets).every(([code, { label, add }]) => {
+      // A role with the new name got its rights with it, maybe on another phone.
+      const older = listRoles(db).filter((role) => role.system_role === code && role.name !== label)
+      return addKeys(db, older, add, { name: label })
+    })
   })
