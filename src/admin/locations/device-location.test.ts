@@ -45,10 +45,16 @@ test.each([
   ['CMH-H2-20261019-0001', 'H2', true],
   ['CMH-H7-20261019-0001', 'H2', false],
   ['H2-H7-20261019-0001', 'H2', false], // a branch whose code looks like this phone's
-  ['SFT-20261019-0001', 'H2', true], // opened before sync was on
+  ['SFT-20261019-0002', 'H2', true], // opened here, before sync was on
+  ['SFT-20261019-0003', 'H2', false], // on a phone that had more shifts that day
+  ['CMH-20261019-0001', 'H2', true],
+  ['GRT-20261019-0001', 'H2', false],
   ['CMH-H7-20261019-0001', null, true],
 ])('the open shift %s holds the phone %s back: %s', (number, deviceCode, holds) => {
   updateSyncSettings(store.db, { deviceCode })
+  store.db.execute(
+    "INSERT INTO counters VALUES ('SFT:2026-10-19', 2), ('SFT|CMH:2026-10-19', 1), ('EXP|GRT:2026-10-19', 1)",
+  )
   openShift(number)
   if (holds) expect(() => store.core.locations.moveDevice(other)).toThrow(shiftBar)
   else store.core.locations.moveDevice(other)

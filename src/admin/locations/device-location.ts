@@ -53,11 +53,23 @@ export function hasOpenShiftOnThisDevice(db: LocalDb) {
   const { deviceCode } = loadSyncSettings(db)
   return db
     .select<{ number: string }>("SELECT number FROM shifts WHERE status = 'OPEN'")
-    .some(({ number }) => !deviceCode || isFromDevice(number, deviceCode))
+    .some(({ number }) => !deviceCode || isFromDevice(db, number, deviceCode))
 }
 
-/** "CMH-H2-20261019-0001" tells the phone; a number from before sync may be this phone's. */
-function isFromDevice(number: string, deviceCode: string) {
-  const parts = number.split('-')
-  return parts.length < 4 || parts[1] === deviceCode
+/**
+ * "CMH-H2-20261019-0001" tells the phone. A number from before its sync, "CMH-20261019-0001", is
+ * this phone's when it has counted that far itself.
+ */
+function isFromDevice(db: LocalDb, number: string, deviceCode: string) {
+  const parts = /^(.+)-(\d{4})(\d\d)(\d\d)-(\d+)$/.exec(number)
+  if (!parts) return false
+  const [, head = '', year, month, day, count] = parts
+  if (head.endsWith(`-${deviceCode}`)) return true
+  const counter = `${head}:${year}-${month}-${day}`
+  const counted = db.selectOne('SELECT key FROM counters WHERE key IN (?, ?) AND value >= ?', [
+    counter,
+    `SFT|${counter}`, // at a location with a code
+    Number(count),
+  ])
+  return counted !== undefined
 }
