@@ -45,11 +45,11 @@ export function restart({ app }: TestApp) {
   return start(app.phone)
 }
 
-let storeFile: Promise<Uint8Array> | undefined
+// Made before any test sets the clock; all files of a worker share it.
+const storeFile = createStoreFile()
 
 /** A store as the set-up form makes it, with its owner signed in. */
 export async function testStore(phone?: Partial<Phone>): Promise<TestApp & { ownerId: string }> {
-  storeFile ??= createStoreFile()
   const files = new Map([['/dravio.db', await storeFile]])
   const started = await emptyApp({ databases: memoryDatabases(files), ...phone })
   const { id: ownerId } = started.db.selectOne<{ id: string }>('SELECT id FROM users')!
