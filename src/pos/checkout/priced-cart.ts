@@ -1,17 +1,19 @@
 /** One line as it is asked for. */
-export interface CartLine {
+export interface SaleLineInput {
   /** Names the line within its sale. */
   key: string
   variantId: string
   /** In thousandths of the sale unit. */
   qtyMilli: number
-  /** A `variant_units` row; null: sold in the base unit. */
-  unitId: string | null
-  note: string | null
+  /** A fixed price for one unit: neither discounts nor rounding touch it. */
+  unitPriceOverride?: number
+  /** A `variant_units` row; left out: sold in the base unit. */
+  unitId?: string | null
+  note?: string | null
 }
 
 export interface Cart {
-  lines: readonly CartLine[]
+  lines: readonly SaleLineInput[]
   customerId: string | null
 }
 

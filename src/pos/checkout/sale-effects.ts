@@ -18,11 +18,6 @@ export interface DiscountedLine {
   discount: number
 }
 
-export interface HandlerDiscount {
-  label: string
-  amounts: ReadonlyMap<string, number>
-}
-
 export interface PostedSale {
   id: string
   number: string
@@ -47,12 +42,13 @@ export interface ReturnedLine {
  */
 export interface SaleEffectHandler {
   pricing?(store: StoreService, cart: Cart, now: Date): PricingContribution | undefined
+  /** Further discounts by line key. */
   lineDiscount?(
     store: StoreService,
     cart: Cart,
     now: Date,
     lines: readonly DiscountedLine[],
-  ): HandlerDiscount | undefined
+  ): ReadonlyMap<string, number> | undefined
   /** May refuse the sale. */
   beforeSale?(store: StoreService, cart: Cart, priced: PricedCart, locationId: string): void
   saleLine?(store: StoreService, sale: PostedSale, line: PricedCartLine, saleItemId: string): void

@@ -1,0 +1,296 @@
+import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
+import {
+  customerCreditBalance,
+  insufficientCredit,
+  postCustomerCredit,
+} from '../../backoffice/customers/customer-credit'
+import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import {
+  componentCostShares,
+  recostVariant,
+  roundedSum,
+  type SaleComponent,
+} from '../../backoffice/stock/component-costs'
+import { appClock, isoUtc } from '../../db/clock'
+import { newId, newRow } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { insertRow, requireRow } from '../../db/rows'
+import { writeAudit } from '../../store/audit'
+import { businessProfile } from '../../store/business-profile'
+import { nextDocumentNumber } from '../../store/document-numbers'
+import { resolveCurrentLocationId } from '../../store/locations'
+import { isModuleOn } from '../../store/module-flags'
+import { readSettingObject } from '../../store/settings'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import type { Day } from '../../values/days'
+import { groupDigits } from '../../values/money'
+import { roundMoney } from '../../values/rounding'
+import { requireOpenShift } from '../cash/open-shifts'
+import { paymentAccountIdForMethod } from '../cash/payment-accounts'
+import { amountOf, type PaymentSplit, paymentSplit, type SalePaymentInput } from './payment-split'
+import { priceSaleLines } from './price-sale-lines'
+import type { PricedCartLine, SaleLineInput } from './priced-cart'
+import { type PostedSale, saleEffectHandlers } from './sale-effects'
+
+export interface SaleRequest {
+  customerId: string | null
+  /** One key makes one sale, however often it is asked for. */
+  idempotencyKey: string
+  lines: readonly SaleLineInput[]
+  note: string | null
+  payments: readonly SalePaymentInput[]
+  /** For the rest that stays owed. */
+  dueDate?: Day | null
+  allowPartial?: boolean
+  /** The module without which nothing may stay owed. */
+  module?: string
+}
+
+export interface CheckoutResult {
+  saleId: string
+  number: string
+  /** The key had its sale already, and nothing was written. */
+  replayed: boolean
+}
+
+/** Every way in which the house takes money ends here. */
+export function saleFromLines(store: StoreService, request: SaleRequest): CheckoutResult {
+  store.requirePermission('sales.checkout')
+  if (!request.idempotencyKey) throw new AppError('INVALID', 'Kunci penjualan kosong')
+  return store.db.transaction(
+    () => earlierSale(store.db, request.idempotencyKey) ?? newSale(store, request),
+  )
+}
+
+function earlierSale(db: LocalDb, idempotencyKey: string): CheckoutResult | undefined {
+  const sale = db.selectOne<{ id: string; number: string }>(
+    'SELECT id, number FROM sales WHERE idempotency_key = ?',
+    [idempotencyKey],
+  )
+  return sale && { saleId: sale.id, number: sale.number, replayed: true }
+}
+
+function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
+  const { db, session } = store
+  const { customerId } = request
+  const shift = requireOpenShift(store)
+  const profile = businessProfile(db)
+  const locationId = resolveCurrentLocationId(db)
+  const now = appClock()
+  const at = isoUtc(now)
+  if (customerId) requireRow(db, 'customers', customerId, 'Pelanggan')
+  const cart = { lines: request.lines, customerId }
+  const priced = priceSaleLines(store, cart, now)
+  for (const handler of saleEffectHandlers) handler.beforeSale?.(store, cart, priced, locationId)
+  const payments = checkedPayments(db, request, priced.grandTotal)
+  const split = paymentSplit(priced.grandTotal, payments)
+  if (split.due > 0) requireDebtAllowed(db, request, split.due)
+
+  const costs = lineCosts(db, priced.lines)
+  const number = nextDocumentNumber(db, profile.invoice_prefix, { at: now, scope: 'INV' })
+  const sale: PostedSale = { id: newId(), number, at, customerId, locationId }
+  insertRow(db, 'sales', {
+    id: sale.id,
+    number,
+    at,
+    shift_id: shift.id,
+    user_id: session.userId,
+    customer_id: customerId,
+    location_id: locationId,
+    idempotency_key: request.idempotencyKey,
+    payment_status: split.due === 0 ? 'PAID' : split.applied === 0 ? 'UNPAID' : 'PARTIAL',
+    subtotal: priced.subtotal,
+    discount_total: priced.discountTotal,
+    tax_total: priced.taxTotal,
+    tax_inclusive: priced.taxInclusive,
+    rounding_adjustment: priced.roundingAdjustment,
+    grand_total: priced.grandTotal,
+    paid_total: split.applied,
+    change_amount: split.change,
+    due_amount: split.due,
+    cost_total: costs.reduce((sum, { total }) => sum + total, 0),
+    note: request.note,
+    created_at: at,
+    updated_at: at,
+  })
+  priced.lines.forEach((line, index) => {
+    insertLine(store, sale, line, costs[index]!)
+  })
+  takePayments(store, sale, shift.id, payments, split)
+  if (split.due > 0) insertReceivable(db, sale, split.due, request.dueDate ?? null)
+  for (const id of priced.promotionIds) {
+    db.execute('UPDATE promotions SET usage_count = coalesce(usage_count, 0) + 1 WHERE id = ?', [
+      id,
+    ])
+  }
+  for (const handler of saleEffectHandlers) handler.afterSale?.(store, sale, cart, priced)
+  writeAudit(store, 'CREATE', 'sales', sale.id, {
+    number,
+    grandTotal: priced.grandTotal,
+    paid: split.applied,
+    change: split.change,
+    due: split.due,
+    discountTotal: priced.discountTotal,
+  })
+  return { saleId: sale.id, number, replayed: false }
+}
+
+const isCredit = ({ method }: SalePaymentInput) => method === 'STORE_CREDIT'
+
+function checkedPayments(db: LocalDb, request: SaleRequest, total: number) {
+  const { customerId } = request
+  if (!request.payments.every(({ amount }) => Number.isSafeInteger(amount))) {
+    throw new AppError('INVALID', 'Nominal pembayaran tidak valid')
+  }
+  const payments = request.payments.filter(({ amount }) => amount > 0)
+  if (amountOf(payments.filter(({ method }) => method !== 'CASH')) > total) {
+    throw new AppError('INVALID', 'Pembayaran non-tunai tidak boleh melebihi total belanja')
+  }
+  const credit = amountOf(payments.filter(isCredit))
+  if (credit > 0) {
+    if (!customerId) {
+      throw new AppError('INVALID', 'Pilih pelanggan untuk membayar dengan saldo pelanggan')
+    }
+    const balance = customerCreditBalance(db, customerId)
+    if (balance < credit) throw insufficientCredit(balance)
+  }
+  return payments
+}
+
+function requireDebtAllowed(db: LocalDb, request: SaleRequest, due: number) {
+  if (!request.allowPartial) {
+    throw new AppError('PAYMENT_INSUFFICIENT', `Pembayaran kurang ${groupDigits(due)}`)
+  }
+  if (!request.customerId) {
+    throw new AppError('INVALID', 'Pilih pelanggan untuk transaksi bayar nanti / sebagian')
+  }
+  if (!isModuleOn(db, request.module ?? 'finance')) {
+    throw new AppError('INVALID', 'Modul keuangan (piutang) tidak aktif')
+  }
+}
+
+interface LineCost {
+  /** For one base unit. */
+  unit: number
+  total: number
+  /** undefined: not made of other goods. */
+  components: SaleComponent[] | undefined
+}
+
+function lineCosts(db: LocalDb, lines: readonly PricedCartLine[]): LineCost[] {
+  const isComposed = ({ itemType }: PricedCartLine) => itemType === 'COMPOSITE'
+  const composed = [...new Set(lines.filter(isComposed).map(({ variantId }) => variantId))]
+  const shares = componentCostShares(db, composed)
+  for (const variantId of composed) recostVariant(db, variantId)
+  return lines.map((line) => {
+    const components = isComposed(line) ? (shares.get(line.variantId) ?? []) : undefined
+    const unit = components?.length ? roundedSum(components) : line.costPrice
+    return { unit, total: roundMoney((unit * line.qtyMilli) / 1000), components }
+  })
+}
+
+function insertLine(store: StoreService, sale: PostedSale, line: PricedCartLine, cost: LineCost) {
+  const id = newId()
+  insertRow(store.db, 'sale_items', {
+    id,
+    sale_id: sale.id,
+    variant_id: line.variantId,
+    promotion_id: line.promotionId,
+    item_type: line.itemType,
+    name_snapshot: line.displayName,
+    sku: line.sku,
+    qty_milli: line.qtyMilli,
+    uom_code: line.uomCode,
+    uom_factor_milli: line.uomFactorMilli,
+    base_price: line.basePrice,
+    unit_price: line.unitPrice,
+    line_discount: line.lineDiscount,
+    net: line.net,
+    tax: line.tax,
+    total: line.total,
+    cost_snapshot: cost.unit,
+    components_json: cost.components ? JSON.stringify(cost.components) : null,
+    note: line.note,
+  })
+  for (const handler of saleEffectHandlers) handler.saleLine?.(store, sale, line, id)
+}
+
+/** These move no money of the store's accounts. */
+const methodsWithoutAccount = ['STORE_CREDIT', 'GIFT_CARD']
+
+function takePayments(
+  store: StoreService,
+  sale: PostedSale,
+  shiftId: string,
+  payments: readonly SalePaymentInput[],
+  split: PaymentSplit,
+) {
+  const { db, session } = store
+  const { id: saleId, number, at } = sale
+  const isSeen = readSettingObject(db, 'payments').requireVerification === false
+  let change = split.change
+  for (const { method, amount } of payments) {
+    const hasAccount = !methodsWithoutAccount.includes(method)
+    insertRow(db, 'payments', {
+      id: newId(),
+      sale_id: saleId,
+      shift_id: shiftId,
+      at,
+      method,
+      amount,
+      created_at: at,
+      ...(hasAccount && method !== 'CASH' && verification(isSeen, session.userId, at)),
+    })
+    const givenBack = method === 'CASH' ? Math.min(change, amount) : 0
+    change -= givenBack
+    if (!hasAccount || amount === givenBack) continue
+    insertAccountTransaction(db, {
+      accountId: paymentAccountIdForMethod(db, method),
+      amount: amount - givenBack,
+      at,
+      direction: 'IN',
+      category: 'SALE',
+      note: `${number} (${method})`,
+      refType: 'sale',
+      refId: saleId,
+      userId: session.userId,
+    })
+  }
+  const credit = amountOf(payments.filter(isCredit))
+  if (credit > 0 && sale.customerId) {
+    postCustomerCredit(store, {
+      customerId: sale.customerId,
+      amount: -credit,
+      kind: 'PAYMENT',
+      note: `Pembayaran ${number}`,
+      refType: 'sale',
+      refId: saleId,
+      at,
+    })
+  }
+}
+
+const verification = (isSeen: boolean, userId: string, at: string) =>
+  isSeen
+    ? {
+        verification_status: 'VERIFIED',
+        verified_by: userId,
+        verified_at: at,
+        verify_note: 'Dikonfirmasi kasir saat transaksi',
+      }
+    : { verification_status: 'PENDING' }
+
+function insertReceivable(db: LocalDb, sale: PostedSale, due: number, dueDate: Day | null) {
+  insertRow(db, 'receivables', {
+    ...newRow(),
+    number: nextDocumentNumber(db, 'AR', { at: new Date(sale.at) }),
+    // What is owed belongs to who the customer is now, where it is looked for.
+    customer_id: resolveMergedCustomerId(db, sale.customerId ?? ''),
+    sale_id: sale.id,
+    at: sale.at,
+    due_date: dueDate,
+    amount: due,
+    note: `Penjualan ${sale.number}`,
+  })
+}
