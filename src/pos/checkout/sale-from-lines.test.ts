@@ -13,6 +13,7 @@ import { writeSetting } from '../../store/settings'
 import { AppError } from '../../values/app-error'
 import { type SaleEffectHandler, saleEffectHandlers } from './sale-effects'
 import { type SaleRequest, saleFromLines } from './sale-from-lines'
+import { ensureServiceVariantBySku } from './service-variants'
 
 let app: TestApp
 
@@ -240,6 +241,21 @@ function withModuleOff(): Partial<SaleRequest> {
   insertRow(app.db, 'module_flags', { key: 'kos', enabled: false, updated_at })
   return { customerId: addCustomer(), payments: [], allowPartial: true, module: 'kos' }
 }
+
+test('a service is made on first use, in no list of goods and free of tax', () => {
+  const store = app.app.store()
+  const id = ensureServiceVariantBySku(store, 'BILL-KOS-COD', 'Talangan COD')
+  expect(ensureServiceVariantBySku(store, 'BILL-KOS-COD', 'Lain')).toBe(id)
+  const find = 'SELECT i.* FROM items i JOIN item_variants v ON v.item_id = i.id WHERE v.id = ?'
+  expect(app.db.selectOne(find, [id])).toMatchObject({
+    name: 'Talangan COD',
+    item_type: 'SERVICE',
+    archived: 1,
+    taxable: 0,
+  })
+  app.db.execute('UPDATE item_variants SET deleted_at = created_at WHERE id = ?', [id])
+  expect(ensureServiceVariantBySku(store, 'BILL-KOS-COD', 'Lain')).not.toBe(id)
+})
 
 test('only who may sell can sell', () => {
   signInAs(app, addStaff(app, 'GUDANG'))

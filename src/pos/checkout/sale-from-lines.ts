@@ -1,9 +1,3 @@
-import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
-import {
-  customerCreditBalance,
-  insufficientCredit,
-  postCustomerCredit,
-} from '../../backoffice/customers/customer-credit'
 import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import {
   componentCostShares,
@@ -20,18 +14,17 @@ import { businessProfile } from '../../store/business-profile'
 import { nextDocumentNumber } from '../../store/document-numbers'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { isModuleOn } from '../../store/module-flags'
-import { readSettingObject } from '../../store/settings'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { groupDigits } from '../../values/money'
 import { roundMoney } from '../../values/rounding'
 import { requireOpenShift } from '../cash/open-shifts'
-import { paymentAccountIdForMethod } from '../cash/payment-accounts'
-import { amountOf, type PaymentSplit, paymentSplit, type SalePaymentInput } from './payment-split'
+import { paymentSplit, type SalePaymentInput } from './payment-split'
 import { priceSaleLines } from './price-sale-lines'
 import type { PricedCartLine, SaleLineInput } from './priced-cart'
 import { type PostedSale, saleEffectHandlers } from './sale-effects'
+import { checkedPayments, takePayments } from './sale-payments'
 
 export interface SaleRequest {
   customerId: string | null
@@ -83,7 +76,7 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
   const cart = { lines: request.lines, customerId }
   const priced = priceSaleLines(store, cart, now)
   for (const handler of saleEffectHandlers) handler.beforeSale?.(store, cart, priced, locationId)
-  const payments = checkedPayments(db, request, priced.grandTotal)
+  const payments = checkedPayments(db, customerId, request.payments, priced.grandTotal)
   const split = paymentSplit(priced.grandTotal, payments)
   if (split.due > 0) requireDebtAllowed(db, request, split.due)
 
@@ -134,28 +127,6 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
     discountTotal: priced.discountTotal,
   })
   return { saleId: sale.id, number, replayed: false }
-}
-
-const isCredit = ({ method }: SalePaymentInput) => method === 'STORE_CREDIT'
-
-function checkedPayments(db: LocalDb, request: SaleRequest, total: number) {
-  const { customerId } = request
-  if (!request.payments.every(({ amount }) => Number.isSafeInteger(amount))) {
-    throw new AppError('INVALID', 'Nominal pembayaran tidak valid')
-  }
-  const payments = request.payments.filter(({ amount }) => amount > 0)
-  if (amountOf(payments.filter(({ method }) => method !== 'CASH')) > total) {
-    throw new AppError('INVALID', 'Pembayaran non-tunai tidak boleh melebihi total belanja')
-  }
-  const credit = amountOf(payments.filter(isCredit))
-  if (credit > 0) {
-    if (!customerId) {
-      throw new AppError('INVALID', 'Pilih pelanggan untuk membayar dengan saldo pelanggan')
-    }
-    const balance = customerCreditBalance(db, customerId)
-    if (balance < credit) throw insufficientCredit(balance)
-  }
-  return payments
 }
 
 function requireDebtAllowed(db: LocalDb, request: SaleRequest, due: number) {
@@ -215,71 +186,6 @@ function insertLine(store: StoreService, sale: PostedSale, line: PricedCartLine,
   })
   for (const handler of saleEffectHandlers) handler.saleLine?.(store, sale, line, id)
 }
-
-/** These move no money of the store's accounts. */
-const methodsWithoutAccount = ['STORE_CREDIT', 'GIFT_CARD']
-
-function takePayments(
-  store: StoreService,
-  sale: PostedSale,
-  shiftId: string,
-  payments: readonly SalePaymentInput[],
-  split: PaymentSplit,
-) {
-  const { db, session } = store
-  const { id: saleId, number, at } = sale
-  const isSeen = readSettingObject(db, 'payments').requireVerification === false
-  let change = split.change
-  for (const { method, amount } of payments) {
-    const hasAccount = !methodsWithoutAccount.includes(method)
-    insertRow(db, 'payments', {
-      id: newId(),
-      sale_id: saleId,
-      shift_id: shiftId,
-      at,
-      method,
-      amount,
-      created_at: at,
-      ...(hasAccount && method !== 'CASH' && verification(isSeen, session.userId, at)),
-    })
-    const givenBack = method === 'CASH' ? Math.min(change, amount) : 0
-    change -= givenBack
-    if (!hasAccount || amount === givenBack) continue
-    insertAccountTransaction(db, {
-      accountId: paymentAccountIdForMethod(db, method),
-      amount: amount - givenBack,
-      at,
-      direction: 'IN',
-      category: 'SALE',
-      note: `${number} (${method})`,
-      refType: 'sale',
-      refId: saleId,
-      userId: session.userId,
-    })
-  }
-  const credit = amountOf(payments.filter(isCredit))
-  if (credit > 0 && sale.customerId) {
-    postCustomerCredit(store, {
-      customerId: sale.customerId,
-      amount: -credit,
-      kind: 'PAYMENT',
-      note: `Pembayaran ${number}`,
-      refType: 'sale',
-      refId: saleId,
-      at,
-    })
-  }
-}
-
-const verification = (isSeen: boolean, userId: string, at: string) =>
-  isSeen
-    ? {
-        verification_status: 'VERIFIED',
-        verified_by: userId,
-        verified_at: at,
-        verify_note: 'Dikonfirmasi kasir saat transaksi',
-      }
-    : { verification_status: 'PENDING' }
 
 function insertReceivable(db: LocalDb, sale: PostedSale, due: number, dueDate: Day | null) {
   insertRow(db, 'receivables', {

@@ -1,0 +1,32 @@
+import type { LocalDb } from '../src/db/local-db'
+
+/** What is the sale's own in each table; the first column names the sale. */
+const ownColumns = {
+  sales: ['id', 'number', 'idempotency_key'],
+  sale_items: ['sale_id', 'id'],
+  payments: ['sale_id', 'id'],
+  account_transactions: ['ref_id', 'id'],
+  audit_logs: ['entity_id', 'id'],
+}
+
+const SALES_A_SHIFT = 500
+
+/** Years of sales from one: copies of it lie an hour apart in the past, in shifts long closed. */
+export function copySale(db: LocalDb, saleId: string, copies: number) {
+  db.transaction(() => {
+    for (const [table, own] of Object.entries(ownColumns)) {
+      const columns = db.select<{ name: string }>(`PRAGMA table_info(${table})`)
+      const values = columns.map(({ name }) => {
+        if (own.includes(name)) return `${name} || '-' || n`
+        if (name === 'at') return `strftime('%Y-%m-%dT%H:%M:%fZ', at, -n || ' hours')`
+        return name === 'shift_id' ? `'old-' || (n / ${SALES_A_SHIFT})` : name
+      })
+      db.execute(
+        `WITH RECURSIVE copy(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM copy WHERE n < ?)
+         INSERT INTO ${table} (${columns.map(({ name }) => name).join(', ')})
+         SELECT ${values.join(', ')} FROM copy, ${table} WHERE ${own[0]} = ?`,
+        [copies, saleId],
+      )
+    }
+  })
+}
