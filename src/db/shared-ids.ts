@@ -1,0 +1,25 @@
+import { stableIdFromText } from './ids'
+
+const shared =
+  <Parts extends (string | number)[]>(prefix: string) =>
+  (...parts: Parts) =>
+    stableIdFromText([prefix, ...parts].join('|'))
+
+/**
+ * Ids of rows that two phones may make on their own, and then meet on one row. Other phones, the
+ * cloud and the desktop application derive them in the same way, so these texts never change.
+ */
+export const sharedIds = {
+  invoice: shared<[scheduleId: string, period: string]>('bill-inv'),
+  /** `count` tells lines of one code apart, from 1. */
+  invoiceLine: shared<[invoiceId: string, code: string, count: number]>('bill-line'),
+  billReminder: shared<[invoiceId: string, step: number]>('bill-rem'),
+  leaseEndReminder: shared<[leaseId: string]>('kos-lease-end'),
+  tenantProfile: shared<[customerId: string]>('kos-profile'),
+  fee: shared<[locationId: string, code: string]>('kos-fee'),
+  inspection: shared<[leaseId: string, kind: string]>('kos-insp'),
+  inspectionItem: shared<[inspectionId: string, code: string]>('kos-insp-item'),
+  moveOut: shared<[leaseId: string]>('kos-moveout'),
+  tokenReading: shared<[leaseId: string, day: string]>('kos-token'),
+  ticketCharge: shared<[ticketId: string]>('kos-ticket-charge'),
+}
