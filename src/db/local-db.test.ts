@@ -137,6 +137,9 @@ test('a row is written with truth values as numbers, and again only when somethi
   expect(changeRow(db, 'users', read(), { active: false })).toBe(true)
   expect(read()).toMatchObject({ active: 0, version: 2 })
   expect(read().updated_at > at).toBe(true)
+  const ahead = { ...read(), updated_at: '2999-01-01T00:00:00.000Z' }
+  changeRow(db, 'users', ahead, { active: true })
+  expect(read()).toMatchObject({ updated_at: '2999-01-01T00:00:00.001Z' })
   updateRow(db, 'users', { name: 'Sari B.', phone: null }, 'id = ?', ['u1'])
   expect(db.changedRows()).toBe(1)
 })

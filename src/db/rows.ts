@@ -1,5 +1,5 @@
 import { notFound } from '../values/app-error'
-import { nowIso } from './clock'
+import { laterThan } from './clock'
 import type { LocalDb } from './local-db'
 import type { NewRow, Row, RowChanges, TableName } from './schema/tables'
 import type { BindValue } from './table'
@@ -49,9 +49,9 @@ export function requireRow<T extends TableWithDeletion>(
   return row
 }
 
-type StampedTable = {
-  [T in TableName]: Row<T> extends { id: string; updated_at: string; version: number } ? T : never
-}[TableName]
+type Stamps = { id: string; updated_at: string; version: number }
+
+type StampedTable = { [T in TableName]: Row<T> extends Stamps ? T : never }[TableName]
 
 /**
  * Writes what differs from the row as it was read, as the row's next version, and says whether
@@ -68,10 +68,10 @@ export function changeRow<T extends StampedTable>(
     ([name, value]) => before[name] !== (typeof value === 'boolean' ? Number(value) : value),
   )
   if (different.length === 0) return false
-  const { id, version } = row as unknown as { id: string; version: number }
+  const { id, updated_at, version } = row as unknown as Stamps
   const next: object = {
     ...Object.fromEntries(different),
-    updated_at: nowIso(),
+    updated_at: laterThan(updated_at),
     version: version + 1,
   }
   updateRow(db, table, next as RowChanges<T>, 'id = ?', [id])

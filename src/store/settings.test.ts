@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { emptyApp } from '../../test/store'
-import { setAppClock } from '../db/clock'
+import { laterThan, setAppClock } from '../db/clock'
 import { businessToday, localDateInZone } from './business-zone'
 import { changeSetting, readSetting, readSettingObject, writeSetting } from './settings'
 
@@ -13,6 +13,18 @@ test('a setting keeps the fields that a change does not name', async () => {
     updated_at: '2026',
   })
   expect(changeSetting(db, 'kos', { zone: 'WITA' })).toEqual({ zone: 'WITA', later: 1 })
+})
+
+test('a change is later than what it replaces, also when another phone was ahead', async () => {
+  const { db } = await emptyApp()
+  const ahead = '2031-12-31T23:59:59.999Z'
+  setAppClock(() => new Date('2026-03-15T08:00:00Z'))
+  const updatedAt = () => db.selectOne("SELECT updated_at AS at FROM settings WHERE key = 'kos'")
+  writeSetting(db, 'kos', 1, ahead)
+  writeSetting(db, 'kos', 2)
+  expect(updatedAt()).toEqual({ at: '2032-01-01T00:00:00.000Z' })
+  expect(laterThan('2026-03-15T07:59:59.999Z')).toBe('2026-03-15T08:00:00.000Z')
+  expect(laterThan('damaged')).toBe('2026-03-15T08:00:00.000Z')
 })
 
 test('a damaged setting reads as empty and is logged once, without its content', async () => {

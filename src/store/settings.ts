@@ -1,5 +1,6 @@
-import { nowIso } from '../db/clock'
+import { laterThan, nowIso } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
+import type { Row } from '../db/schema/tables'
 import { isObject, type JsonObject, readJson } from '../values/json'
 
 /** undefined: the setting is missing or damaged. */
@@ -18,11 +19,13 @@ export function readSettingObject(db: LocalDb, key: string): JsonObject {
 
 /** Replaces the whole value: to change a field, use `changeSetting`. */
 export function writeSetting(db: LocalDb, key: string, value: unknown, at = nowIso()) {
+  const value_json = JSON.stringify(value)
+  const stored = db.selectOne<Row<'settings'>>('SELECT * FROM settings WHERE key = ?', [key])
+  if (stored?.value_json === value_json) return
   db.execute(
     `INSERT INTO settings(key, value_json, updated_at) VALUES(?, ?, ?)
-     ON CONFLICT(key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at
-     WHERE value_json <> excluded.value_json`,
-    [key, JSON.stringify(value), at],
+     ON CONFLICT(key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at`,
+    [key, value_json, stored ? laterThan(stored.updated_at, at) : at],
   )
 }
 
