@@ -102,7 +102,23 @@ test('listeners hear after the commit which tables changed, and nothing of a rol
     }),
   ).toThrow()
   db.select('SELECT 1')
-  expect(heard).toEqual([['counters', 'mobile_meta'], ['mobile_meta']])
+  db.writeMeta('b', '2')
+  db.execute('DELETE FROM counters')
+  db.execute('DELETE FROM mobile_meta WHERE key = ?', ['b'])
+  expect(heard).toEqual([
+    ['counters', 'mobile_meta.b'],
+    ['mobile_meta.b'],
+    ['counters'],
+    ['mobile_meta.b'],
+  ])
+})
+
+test('a failed statement is named to the error log, not to the user', () => {
+  const db = open()
+  const sql = 'SELECT nothing FROM counters'
+  expect(() => db.execute(sql)).toThrow(
+    expect.objectContaining({ message: expect.not.stringContaining('FROM'), cause: sql }),
+  )
 })
 
 test('more statements than the cache holds keep working', () => {

@@ -1,4 +1,5 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
+import { columnReader } from './column-reader'
 import { appContract, type MobileContract } from './contract'
 import { checkOwner, ensureSchema } from './migration'
 import type { BindValue, SqlValue } from './table'
@@ -26,6 +27,7 @@ export class LocalDb {
   readonly contract: MobileContract = appContract()
   readonly #sqlite: Sqlite3Static
   readonly #db: Database
+  readonly #readColumn: ReturnType<typeof columnReader>
   readonly #statements = new Map<string, Prepared>()
   readonly #listeners = new Set<ChangeListener>()
   #changed = new Set<string>()
@@ -36,6 +38,7 @@ export class LocalDb {
   constructor({ sqlite, db }: SqliteConnection) {
     this.#sqlite = sqlite
     this.#db = db
+    this.#readColumn = columnReader(sqlite)
   }
 
   get inTransaction() {
@@ -63,14 +66,14 @@ export class LocalDb {
         const statement = this.#db.prepare(sql)
         try {
           bind(statement, parameters)
-          return readRows<R>({ statement, columns: columnsOf(statement) })
+          return this.#readRows<R>({ statement, columns: columnsOf(statement) })
         } finally {
           statement.finalize()
         }
       }
       const prepared = this.#statementFor(sql)
       bind(prepared.statement, parameters)
-      return finish(prepared.statement, () => readRows<R>(prepared))
+      return finish(prepared.statement, () => this.#readRows<R>(prepared))
     })
     if (this.#depth === 0) this.#tellChanges()
     return rows
@@ -140,7 +143,7 @@ export class LocalDb {
 
   writeMeta(key: string, value: string) {
     this.execute(
-      'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
+      'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value WHERE value <> excluded.value',
       [key, value],
     )
   }
@@ -162,11 +165,25 @@ export class LocalDb {
     if (this.#depth === 0) this.#tellChanges()
   }
 
+  /**
+   * Of `mobile_meta` each key is told by itself, as "mobile_meta.lastBackupAt". The plain update
+   * hook would stay silent when a whole table is emptied.
+   */
   watchChanges() {
-    this.#sqlite.capi.sqlite3_update_hook(
+    const { capi } = this.#sqlite
+    // The published type lacks the last parameter.
+    const watch = capi.sqlite3_preupdate_hook as (
+      ...args: [...Parameters<typeof capi.sqlite3_preupdate_hook>, context: number]
+    ) => void
+    const firstColumn = (db: number, operation: number) =>
+      operation === capi.SQLITE_DELETE
+        ? capi.sqlite3_preupdate_old_js(db, 0)
+        : capi.sqlite3_preupdate_new_js(db, 0)
+    watch(
       this.#db,
-      (_context, _operation, _database, table) => {
-        this.#changed.add(table)
+      (_context, db, operation, _database, table) => {
+        const key = table === 'mobile_meta' ? `.${firstColumn(db, operation)}` : ''
+        this.#changed.add(table + key)
       },
       0,
     )
@@ -195,10 +212,30 @@ export class LocalDb {
     try {
       return work()
     } catch (error) {
-      if (error instanceof Error && !error.message.includes(sql)) error.message += `\n${sql}`
+      // For the error log: the user could do nothing with it.
+      if (error instanceof Error) error.cause ??= sql
       if (this.#depth > 0 && this.#isAutocommit()) this.#lost = { cause: error }
       throw error
     }
+  }
+
+  #readRows<R>(prepared: Prepared): R[] {
+    const { statement } = prepared
+    const pointer = statement.pointer as number
+    const rows: R[] = []
+    while (statement.step()) {
+      // SQLite prepares a statement anew when its table got another column.
+      if (rows.length === 0 && statement.columnCount !== prepared.columns.length) {
+        prepared.columns = columnsOf(statement)
+      }
+      const { columns } = prepared
+      const row: Record<string, SqlValue> = {}
+      for (let index = 0; index < columns.length; index++) {
+        row[columns[index] as string] = this.#readColumn(statement, pointer, index)
+      }
+      rows.push(row as R)
+    }
+    return rows
   }
 
   #statementFor(sql: string) {
@@ -225,7 +262,10 @@ export function openLocalDb(connection: SqliteConnection) {
     db.execute('PRAGMA journal_mode = WAL')
     // Only older files have such rules, and rows that arrive before their parents break them.
     db.execute('PRAGMA foreign_keys = OFF')
-    db.execute('PRAGMA synchronous = NORMAL')
+    // What was shown as saved is still there when the battery dies a moment later.
+    db.execute('PRAGMA synchronous = FULL')
+    // 16 MB: a year of a large house is read from memory the second time.
+    db.execute('PRAGMA cache_size = -16000')
     db.execute('PRAGMA busy_timeout = 5000')
     ensureSchema(db)
     db.watchChanges()
@@ -280,22 +320,4 @@ function finish<T>(statement: PreparedStatement, work: () => T): T {
       // Resetting reports the error of the last step once more.
     }
   }
-}
-
-function readRows<R>(prepared: Prepared): R[] {
-  const { statement } = prepared
-  const rows: R[] = []
-  while (statement.step()) {
-    // SQLite prepares a statement anew when its table got another column.
-    if (rows.length === 0 && statement.columnCount !== prepared.columns.length) {
-      prepared.columns = columnsOf(statement)
-    }
-    const { columns } = prepared
-    const row: Record<string, SqlValue> = {}
-    for (let index = 0; index < columns.length; index++) {
-      row[columns[index] as string] = statement.get(index) as SqlValue
-    }
-    rows.push(row as R)
-  }
-  return rows
 }

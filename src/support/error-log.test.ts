@@ -22,6 +22,18 @@ test('errors that differ only in numbers are counted as one and survive a restar
   expect(rest).toEqual([])
 })
 
+test('a failed statement is logged with its SQL, but not with what was to be stored', () => {
+  const db = open()
+  const log = new ErrorLog(db)
+  try {
+    db.execute('INSERT INTO "customers" ("id",\n  "nama") VALUES (?, ?)', ['c1', 'Sari'])
+  } catch (error) {
+    log.record(error, 'core')
+  }
+  const [entry] = log.recentSnapshot()
+  expect(entry?.message).toMatch(/nama.* \(INSERT INTO customers \(id, nama\) VALUES \(\?, \?\)\)$/)
+})
+
 test.each([
   ['PRINT_OFF', undefined],
   ['SYNC_REQUIRED', undefined],

@@ -43,7 +43,7 @@ export class ErrorLog {
 
   record(error: unknown, source: string) {
     try {
-      const [message] = lines(String(error))
+      const message = messageOf(error)
       if (!message) return
       const frames = lines(error instanceof Error ? error.stack : '')
         .map((line) => line.trim().replace(/\s{2,}/g, ' '))
@@ -119,6 +119,14 @@ function sourceByCode(code: string) {
   if (code === 'PRINT_OFF' || code === 'SYNC_REQUIRED') return undefined
   if (/^(PRINT_|PRINTER_|BT_)/.test(code)) return 'printer'
   return code.startsWith('SYNC_') ? 'sync' : undefined
+}
+
+/** With the SQL of a failed statement, whose quoted names would be taken for somebody's words. */
+function messageOf(error: unknown) {
+  const [message] = lines(String(error))
+  if (!message || !(error instanceof Error) || typeof error.cause !== 'string') return message
+  const sql = lines(error.cause.replace(/"(\w+)"/g, '$1'))
+  return `${message} (${sql.map((line) => line.trim()).join(' ')})`
 }
 
 const lines = (text = '') =>

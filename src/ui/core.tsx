@@ -4,8 +4,9 @@ import {
   type UseQueryResult,
   useQuery,
 } from '@tanstack/react-query'
-import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import type { CoreCall, CoreClient } from './core-connection'
+import { onFullHour } from './full-hours'
 import { showErrorSnack, showSnack, takeBackSnack } from './snackbar'
 
 const CoreContext = createContext<CoreClient | undefined>(undefined)
@@ -25,8 +26,25 @@ export const queryClient = new QueryClient({
   },
 })
 
-// Bookkeeping of the phone that no screen shows.
-const unseenTables = new Set(['mobile_meta', 'sync_outbox', 'sync_row_extras', 'counters'])
+// Bookkeeping of the phone that no screen shows. A failing screen that heard of its own entry in the
+// error log would read again, and fail again, for ever.
+const unseenChanges = new Set([
+  'sync_outbox',
+  'sync_row_extras',
+  'counters',
+  ...[
+    'pending_errors',
+    'recent_errors',
+    'pin_attempts',
+    'repull_tables',
+    'repull_cursor',
+    'registered_app_version',
+    'push_token_sent',
+    'customer_auto_merge_cursor',
+    'kos_photo_upload_skip',
+    'payment_proof_upload_skip',
+  ].map((key) => `mobile_meta.${key}`),
+])
 
 /** Every open screen reads again after a commit; the others when they open. */
 export function refreshScreens(names: string[]) {
@@ -34,14 +52,18 @@ export function refreshScreens(names: string[]) {
   if (names.includes('store')) queryClient.resetQueries()
   // Staff share a phone: the next person must not see what the last one was shown.
   if (names.includes('session')) queryClient.removeQueries({ type: 'inactive' })
-  if (names.some((name) => !unseenTables.has(name))) queryClient.invalidateQueries()
+  if (names.some((name) => !unseenChanges.has(name))) queryClient.invalidateQueries()
 }
 
-export const CoreProvider = ({ core, children }: { core: CoreClient; children: ReactNode }) => (
-  <CoreContext value={core}>
-    <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-  </CoreContext>
-)
+export function CoreProvider({ core, children }: { core: CoreClient; children: ReactNode }) {
+  // With a new day rents fall due and guests are late, although nothing was written.
+  useEffect(() => onFullHour(() => queryClient.invalidateQueries()), [])
+  return (
+    <CoreContext value={core}>
+      <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+    </CoreContext>
+  )
+}
 
 export function useCoreClient() {
   const core = useContext(CoreContext)
