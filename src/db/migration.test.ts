@@ -4,6 +4,7 @@ import { isoUtc } from './clock'
 import { appContract } from './contract'
 import { openLocalDb } from './local-db'
 import { insertRow } from './rows'
+import { ownIndexes } from './schema/device'
 
 const path = '/dravio.db'
 const at = isoUtc(new Date(0))
@@ -27,7 +28,7 @@ test('a new file holds every table, index and trigger of the contract', () => {
   )
   const indexes = tables.flatMap((table) => table.indexes).length
   expect(kinds).toEqual([
-    { type: 'index', n: indexes + 1 },
+    { type: 'index', n: indexes + ownIndexes.length + 1 },
     { type: 'table', n: 90 + 3 },
     { type: 'trigger', n: 85 * 3 + 2 },
   ])

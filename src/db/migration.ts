@@ -1,7 +1,7 @@
 import { sha256Hex } from '../values/hash'
 import { type ContractTable, columnRule, describeTable, rowIdSql } from './contract'
 import type { LocalDb } from './local-db'
-import { ownTables } from './schema/device'
+import { ownIndexes, ownTables } from './schema/device'
 
 /** Refuses the file of another edition before anything in it is touched. */
 export function checkOwner(db: LocalDb) {
@@ -28,7 +28,7 @@ export function ensureSchema(db: LocalDb) {
     contract: version,
     contract_tables: names(tables),
     contract_synced: names(tables.filter((table) => table.synced)),
-    contract_digest: sha256Hex(JSON.stringify(tables)),
+    contract_digest: sha256Hex(JSON.stringify([tables, ownIndexes])),
   }
   if (Object.entries(applied).every(([key, value]) => db.readMeta(key) === value)) return
   db.transaction(() => {
@@ -60,8 +60,10 @@ function migrate(db: LocalDb) {
   }
   const objects = existing(db, 'index', 'trigger')
   for (const table of db.contract.tables) {
-    for (const index of table.indexes) if (!objects.has(objectName(index))) createIndex(db, index)
     for (const trigger of table.triggers) db.execute(trigger)
+  }
+  for (const index of [...db.contract.tables.flatMap(({ indexes }) => indexes), ...ownIndexes]) {
+    if (!objects.has(objectName(index))) createIndex(db, index)
   }
   installStockTriggers(db)
 }

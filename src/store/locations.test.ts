@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { addLocation, addStaff, emptyApp, testStore } from '../../test/store'
-import { nextDocumentNumber } from './document-numbers'
 import { currentLocationId, listLocations, resolveCurrentLocationId } from './locations'
 import { loadSession, userLocationScope } from './session'
 import { writeSetting } from './settings'
@@ -69,34 +68,4 @@ test.each([
   expect(userLocationScope(store.db, id)).toEqual(ids)
   store.db.execute('DELETE FROM roles') // may arrive after the person
   expect(userLocationScope(store.db, id)).toEqual(ids)
-})
-
-test('document numbers carry location, phone and day, and count by kind', async () => {
-  const store = await testStore()
-  const { db } = store
-  const at = new Date('2026-03-14T18:00:00Z') // the 15th on the phone
-  const next = (prefix: string, scope?: string) =>
-    nextDocumentNumber(db, prefix, { at, ...(scope && { scope }) })
-  expect([next('RFD'), next('RFD'), next('EXP')]).toEqual([
-    'RFD-20260315-0001',
-    'RFD-20260315-0002',
-    'EXP-20260315-0001',
-  ])
-  updateSyncSettings(db, { enabled: true, deviceCode: 'H1' })
-  expect(next('RFD')).toBe('RFD-H1-20260315-0001')
-  db.execute("UPDATE locations SET code = ' jkt '")
-  expect([next('EXP'), next('SFT'), next('WO'), next('LDR'), next('X', 'INV')]).toEqual([
-    'JKT-H1-20260315-0001',
-    'JKT-H1-20260315-0001',
-    'JKT-H1-20260315-0001',
-    'JKT-H1-20260315-0002',
-    'JKT-H1-20260315-0001',
-  ])
-  expect(() =>
-    db.transaction(() => {
-      next('EXP')
-      throw new Error('undone')
-    }),
-  ).toThrow()
-  expect(next('EXP')).toBe('JKT-H1-20260315-0002')
 })

@@ -72,3 +72,10 @@ export const ownTables = {
     { unique: { kos_identity_docs_customer: ['customer_id'] } },
   ),
 }
+
+/** What this app looks up in the contract's tables beyond the contract's own indexes. */
+export const ownIndexes = [
+  'CREATE INDEX own_bill_payments_number_idx ON bill_payments (number)',
+  'CREATE INDEX own_receivables_number_idx ON receivables (number)',
+  'CREATE INDEX own_reward_redemptions_number_idx ON reward_redemptions (number)',
+]
