@@ -1,7 +1,8 @@
 import type { LocalDb } from '../db/local-db'
 import type { AppContext } from './app-context'
 import { countActiveStores } from './locations'
-import { loadSyncSettings, syncFlag } from './sync-settings'
+import { syncFlag } from './sync-flag'
+import { loadSyncSettings } from './sync-settings'
 
 /** The screen that a person sees first follows from the state of the store alone. */
 export type FirstScreen = 'welcome' | 'branch' | 'sign-in' | 'home'

@@ -39,6 +39,22 @@ test('a damaged setting reads as empty and is logged once, without its content',
   ])
 })
 
+test('a damaged setting is not replaced on all phones by one change', async () => {
+  const { db } = await emptyApp()
+  const damaged = '{"bank": "BCA'
+  for (const key of ['kos', 'payments']) writeSetting(db, key, 0)
+  db.execute('UPDATE settings SET value_json = ?', [damaged])
+  db.execute("INSERT INTO sync_flags VALUES ('enabled', '1')")
+  expect(() => changeSetting(db, 'kos', { zone: 'WIT' })).toThrow('dari HP lain')
+  expect(db.selectOne("SELECT value_json FROM settings WHERE key = 'kos'")).toEqual({
+    value_json: damaged,
+  })
+  expect(changeSetting(db, 'payments', { cash: true })).toEqual({ cash: true })
+  expect(changeSetting(db, 'billing', { new: 1 })).toEqual({ new: 1 })
+  db.execute('DELETE FROM sync_flags')
+  expect(changeSetting(db, 'kos', { zone: 'WIT' })).toEqual({ zone: 'WIT' })
+})
+
 test.each([
   ['2026-03-15T16:59:59.999Z', 'WIB', '2026-03-15'],
   ['2026-03-15T17:00:00.000Z', 'WIB', '2026-03-16'],

@@ -1,7 +1,9 @@
 import { laterThan, nowIso } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
 import type { Row } from '../db/schema/tables'
+import { AppError } from '../values/app-error'
 import { isObject, type JsonObject, readJson } from '../values/json'
+import { syncFlag } from './sync-flag'
 
 /** undefined: the setting is missing or damaged. */
 export function readSetting(db: LocalDb, key: string): unknown {
@@ -32,8 +34,25 @@ export function writeSetting(db: LocalDb, key: string, value: unknown, at = nowI
 /** Changes top-level fields and keeps the rest, also what this version doesn't know. */
 export function changeSetting(db: LocalDb, key: string, changes: JsonObject): JsonObject {
   return db.transaction(() => {
-    const value = { ...readSettingObject(db, key), ...changes }
+    const value = { ...changeableSetting(db, key), ...changes }
     writeSetting(db, key, value)
     return value
   })
+}
+
+/**
+ * A damaged value counts as empty, but not where the one change would then replace the bank account
+ * or the house rules on all phones.
+ */
+function changeableSetting(db: LocalDb, key: string): JsonObject {
+  const value = readSetting(db, key)
+  if (isObject(value)) return value
+  const isStored = db.selectOne('SELECT 1 FROM settings WHERE key = ?', [key]) !== undefined
+  if (isStored && db.contract.sharedSettingKeys.includes(key) && syncFlag(db, 'enabled')) {
+    throw new AppError(
+      'SETTING_DAMAGED',
+      'Pengaturan ini tidak bisa dibaca di HP ini. Ubah dan simpan dari HP lain, lalu coba lagi di sini.',
+    )
+  }
+  return {}
 }

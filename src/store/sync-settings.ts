@@ -34,7 +34,3 @@ export function syncDeviceCode(db: LocalDb) {
   const { enabled, deviceCode } = loadSyncSettings(db)
   return enabled ? deviceCode : null
 }
-
-export const syncFlag = (db: LocalDb, key: 'enabled' | 'applying' | 'joining') =>
-  db.selectOne<{ value: string }>('SELECT value FROM sync_flags WHERE key = ?', [key])?.value ===
-  '1'
