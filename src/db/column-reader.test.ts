@@ -1,3 +1,4 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, test } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
 import { openLocalDb } from './local-db'
@@ -47,15 +48,16 @@ test('a text is read whole, where the library would cut it', () => {
   }
 })
 
-test("texts stay whole while SQLite's memory grows", () => {
-  const connection = memoryDatabases().open('/dravio.db')
-  const db = openLocalDb(connection)
-  const before = connection.sqlite.wasm.heap8u().length
+test("texts stay whole while SQLite's memory grows", async () => {
+  // Its own memory: that of the other tests may have grown to the end already.
+  const sqlite = await sqlite3InitModule()
+  const db = openLocalDb({ sqlite, db: new sqlite.oo1.DB(':memory:') })
+  const before = sqlite.wasm.heap8u().length
   const rows = db.select<{ short: string; long: string }>(
     `WITH RECURSIVE sizes(n) AS (SELECT 1 UNION ALL SELECT n * 4 FROM sizes WHERE n < ${before})
      SELECT 'n' || n AS short, replace(hex(zeroblob(n)), '00', 'x') AS long, n FROM sizes`,
   )
-  expect(connection.sqlite.wasm.heap8u().length).toBeGreaterThan(before)
+  expect(sqlite.wasm.heap8u().length).toBeGreaterThan(before)
   expect(rows.map(({ short, long }) => [short, long.length])).toEqual(
     rows.map((_, index) => [`n${4 ** index}`, 4 ** index]),
   )

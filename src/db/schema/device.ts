@@ -78,4 +78,9 @@ export const ownIndexes = [
   'CREATE INDEX own_bill_payments_number_idx ON bill_payments (number)',
   'CREATE INDEX own_receivables_number_idx ON receivables (number)',
   'CREATE INDEX own_reward_redemptions_number_idx ON reward_redemptions (number)',
+  'CREATE INDEX own_bill_payments_at_idx ON bill_payments (at)',
+  'CREATE INDEX own_bill_payments_sale_idx ON bill_payments (sale_id)',
+  'CREATE INDEX own_bill_invoice_lines_ref_idx ON bill_invoice_lines (ref_id)',
+  'CREATE INDEX own_kos_leases_prev_lease_idx ON kos_leases (prev_lease_id)',
+  'CREATE INDEX own_kos_lease_occupants_customer_idx ON kos_lease_occupants (customer_id)',
 ]

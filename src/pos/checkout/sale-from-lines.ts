@@ -81,7 +81,7 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
   if (split.due > 0) requireDebtAllowed(db, request, split.due)
 
   const costs = lineCosts(db, priced.lines)
-  const number = nextDocumentNumber(db, profile.invoice_prefix, { at: now, scope: 'INV' })
+  const number = nextDocumentNumber(db, profile.invoice_prefix, 'sales', { at: now, scope: 'INV' })
   const sale: PostedSale = { id: newId(), number, at, customerId, locationId }
   insertRow(db, 'sales', {
     id: sale.id,
@@ -190,7 +190,7 @@ function insertLine(store: StoreService, sale: PostedSale, line: PricedCartLine,
 function insertReceivable(db: LocalDb, sale: PostedSale, due: number, dueDate: Day | null) {
   insertRow(db, 'receivables', {
     ...newRow(),
-    number: nextDocumentNumber(db, 'AR', { at: new Date(sale.at) }),
+    number: nextDocumentNumber(db, 'AR', 'receivables', { at: new Date(sale.at) }),
     // What is owed belongs to who the customer is now, where it is looked for.
     customer_id: resolveMergedCustomerId(db, sale.customerId ?? ''),
     sale_id: sale.id,
