@@ -32,14 +32,15 @@ test('a phone that tells nothing of itself gets a name that stays', async () => 
   expect((await restart(first)).app.device).toEqual(first.app.device)
 })
 
-test('an error crosses to the page with its code and details', () => {
+test('an error crosses to the page whole', () => {
   const cross = (error: unknown) => restoredError(structuredClone(plainError(error)))
-  const refused = cross(new AppError('PRINT_FAILED', 'Printer mati', 'kode 3'))
+  const refused = cross(new AppError('PRINT_FAILED', 'Printer mati', 'kode 3').at('printer'))
   expect(refused).toBeInstanceOf(AppError)
   expect(refused).toMatchObject({
     code: 'PRINT_FAILED',
     message: 'Printer mati',
     details: 'kode 3',
+    field: 'printer',
   })
   expect(String(cross(new TypeError('x')))).toBe('TypeError: x')
 })

@@ -49,12 +49,13 @@ export function saveBusinessProfile(store: StoreService, form: ProfileForm) {
   const name = form.name.trim()
   const taxRate = percentToBps(form.taxPercent)
   const discountLimit = percentToBps(form.discountPercent)
-  if (!name) throw new AppError('VALIDATION', 'Nama usaha wajib diisi')
-  if (!isShare(taxRate)) throw new AppError('INVALID', 'Tarif pajak tidak valid')
+  if (!name) throw new AppError('VALIDATION', 'Nama usaha wajib diisi').at('name')
+  if (!isShare(taxRate)) throw new AppError('INVALID', 'Tarif pajak tidak valid').at('taxPercent')
   if (!(form.roundingUnit >= 0 && form.roundingUnit <= 1000)) {
     throw new AppError('INVALID', 'Pembulatan tidak valid')
   }
-  if (!isShare(discountLimit)) throw new AppError('INVALID', 'Batas diskon kasir tidak valid')
+  if (!isShare(discountLimit))
+    throw new AppError('INVALID', 'Batas diskon kasir tidak valid').at('discountPercent')
   changeProfile(store, {
     name,
     address: form.address.trim() || null,
@@ -73,7 +74,7 @@ export function saveDiscountLimit(store: StoreService, percent: string) {
   store.requirePermission('settings.manage')
   const limit = percentToBps(percent)
   if (!percent.trim() || !isShare(limit)) {
-    throw new AppError('VALIDATION', 'Isi persen 0–100, mis. 10')
+    throw new AppError('VALIDATION', 'Isi persen 0–100, mis. 10').at('percent')
   }
   changeProfile(store, { max_cashier_discount_bps: limit })
 }

@@ -7,24 +7,46 @@ import {
   DialogTitle,
   Stack,
 } from '@mui/material'
-import type { FormEventHandler, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { useBackToClose } from './back-to-close'
+import type { Form } from './form'
 
 interface FormDialogProps {
+  form: Form
   title: string
-  /** The button that sends the form. */
-  submit: ReactNode
-  onSubmit: FormEventHandler<HTMLFormElement>
+  /** What the button will do. */
+  submit: string
+  /** Of what can't simply be done again. */
+  color?: 'primary' | 'error'
+  testId?: string
   onClose: () => void
   children: ReactNode
 }
 
-export function FormDialog({ title, submit, onSubmit, onClose, children }: FormDialogProps) {
-  useBackToClose(true, onClose)
+export function FormDialog({
+  form,
+  title,
+  submit,
+  color = 'primary',
+  testId,
+  onClose,
+  children,
+}: FormDialogProps) {
+  const close = () => {
+    form.finish()
+    onClose()
+  }
+  useBackToClose(true, close)
   return (
-    <Dialog open onClose={onClose} fullWidth maxWidth="xs">
+    <Dialog
+      open
+      // A thumb beside the dialog must not throw away what was typed.
+      onClose={(_, reason) => (reason === 'escapeKeyDown' || !form.hasUnsaved()) && close()}
+      fullWidth
+      maxWidth="xs"
+    >
       {/* Its parts are the dialog's own, whose buttons stay in sight while the fields scroll. */}
-      <Box component="form" noValidate onSubmit={onSubmit} sx={{ display: 'contents' }}>
+      <Box component="form" {...form.props} sx={{ display: 'contents' }}>
         <DialogTitle>{title}</DialogTitle>
         <DialogContent>
           <Stack spacing={2} sx={{ pt: 1 }}>
@@ -32,8 +54,16 @@ export function FormDialog({ title, submit, onSubmit, onClose, children }: FormD
           </Stack>
         </DialogContent>
         <DialogActions sx={{ px: 2, pb: 2 }}>
-          <Button onClick={onClose}>Batal</Button>
-          {submit}
+          <Button onClick={close}>Batal</Button>
+          <Button
+            type="submit"
+            variant="contained"
+            color={color}
+            disabled={form.busy}
+            data-testid={testId}
+          >
+            {submit}
+          </Button>
         </DialogActions>
       </Box>
     </Dialog>

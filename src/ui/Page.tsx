@@ -1,5 +1,5 @@
 import ArrowBack from '@mui/icons-material/ArrowBack'
-import { AppBar, Box, IconButton, Toolbar, Typography } from '@mui/material'
+import { AppBar, Box, GlobalStyles, IconButton, Toolbar, Typography } from '@mui/material'
 import { type ReactNode, useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { appIdentity } from '../values/identity'
@@ -9,7 +9,7 @@ interface PageProps {
   title: string
   /** Icon buttons at the end of the title bar. */
   actions?: ReactNode
-  /** The main button of the page, always within the thumb's reach. */
+  /** A list's button for adding to it. A form has its main button in a `BottomBar`. */
   floating?: ReactNode
   width?: number
   /** A first page has nowhere to go back to. */
@@ -24,6 +24,7 @@ export function Page({ title, actions, floating, width = 640, first, children }:
   }, [title, first])
   return (
     <Box sx={{ minHeight: '100dvh', display: 'flex', flexDirection: 'column' }}>
+      <GlobalStyles styles={betweenBars} />
       <AppBar
         position="sticky"
         color="transparent"
@@ -46,7 +47,15 @@ export function Page({ title, actions, floating, width = 640, first, children }:
       </AppBar>
       <Box
         component="main"
-        sx={{ flex: 1, display: 'flex', flexDirection: 'column', p: 2, pb: floating ? 12 : 3 }}
+        sx={{
+          flex: 1,
+          display: 'flex',
+          flexDirection: 'column',
+          p: 2,
+          pb: floating ? 12 : 3,
+          // A short form fills the page, so that its button stands at the bottom edge as well.
+          '& > :has(> form)': { flex: 1, display: 'flex', flexDirection: 'column' },
+        }}
       >
         <MaxWidthBox width={width}>{children}</MaxWidthBox>
       </Box>
@@ -65,6 +74,31 @@ export function Page({ title, actions, floating, width = 640, first, children }:
     </Box>
   )
 }
+
+// A field that gets the focus is scrolled out from under the bars.
+const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
+
+/** One main action a page, always within the thumb's reach. The last child of the page's form. */
+export const BottomBar = ({ children }: { children: ReactNode }) => (
+  <Box
+    sx={{
+      position: 'sticky',
+      bottom: 0,
+      zIndex: 'appBar',
+      mt: 'auto',
+      mx: -2,
+      mb: -3,
+      px: 2,
+      pt: 1.5,
+      pb: 'calc(12px + env(safe-area-inset-bottom))',
+      bgcolor: 'background.default',
+      borderTop: 1,
+      borderColor: 'divider',
+    }}
+  >
+    {children}
+  </Box>
+)
 
 /** Back to where the user came from, or home when the page was opened by a link. */
 export function useGoBack() {

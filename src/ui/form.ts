@@ -1,55 +1,194 @@
-import { type ChangeEvent, type FormEvent, useState } from 'react'
+import {
+  type ChangeEvent,
+  type FormEvent,
+  type KeyboardEvent,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
+import { AppError } from '../values/app-error'
+import { useAction } from './core'
+import type { CoreClient } from './core-connection'
+import { useDraft } from './draft'
 
-type TextNames<Values> = {
-  [Name in keyof Values]: Values[Name] extends string ? Name : never
-}[keyof Values]
+type NamesOf<Values, Kind> = {
+  [Name in keyof Values]: Values[Name] extends Kind ? Name : never
+}[keyof Values] &
+  string
 
-interface TextRules {
-  /** What is wrong with the text, if anything. It shows once the form was sent. */
-  check?: (text: string) => string | false | undefined
+interface Rules<Value> {
+  /** What is wrong with the value, if anything. It shows once the form was sent. */
+  check?: (value: Value) => string | false | undefined
   help?: string
 }
 
+interface FormPlan<Values, Result> {
+  /**
+   * Under this name what was typed outlives a reload, another app and another page, until it is
+   * saved or left on purpose. With the id of the record: `room/${id}`. Without a name it does not.
+   */
+  draft?: string
+  save: (core: CoreClient, values: Values) => Promise<Result>
+  doneText?: string | ((result: Result, values: Values) => string)
+  onSaved?: (result: Result) => void
+}
+
 /**
- * The state of a form: `<TextField label="Nama" {...form.text('name', { check: required })} />`
+ * The state of a form and its way to the core. `PageForm` or `FormDialog` draws it:
+ * `<TextField label="Nama" {...form.text('name', { check: required })} />`
  * A field that nobody touched follows what is stored, so that saving never undoes what another
  * phone changed in the meantime.
  */
-export function useForm<Values extends object>(stored: Values) {
+export function useForm<Values extends object, Result>(
+  stored: Values,
+  { draft: draftName, save, doneText, onSaved }: FormPlan<Values, Result>,
+) {
   const [touched, setTouched] = useState<Partial<Values>>({})
-  const values: Values = { ...stored, ...touched }
   const [wasSent, setWasSent] = useState(false)
+  const [refusal, setRefusal] = useState<AppError>()
+  const [isRestored, setRestored] = useState(false)
+  const values: Values = { ...stored, ...touched }
+  const typed = differences(stored, touched)
+  const isTyped = Object.keys(typed).length > 0
   const problems = new Set<string>()
+  const secrets = new Set<string>()
+  // Known before the next drawing: whoever is led away after saving is not asked about it.
+  const isDone = useRef(false)
+
+  const draft = useDraft(draftName, (found) => {
+    const known = Object.entries(found).filter(([name]) => Object.hasOwn(stored, name))
+    const kept = differences(stored, Object.fromEntries(known) as Partial<Values>)
+    setRestored(Object.keys(kept).length > 0)
+    setTouched((old) => ({ ...kept, ...old }))
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only typing changes what is kept
+  useEffect(() => {
+    if (isDone.current) return
+    draft.keep(Object.fromEntries(Object.entries(typed).filter(([name]) => !secrets.has(name))))
+  }, [touched])
+
+  const finish = () => {
+    isDone.current = true
+    draft.drop()
+  }
+
+  const action = useAction(
+    (core) => async (form: HTMLFormElement) => {
+      try {
+        return { result: await save(core, values) }
+      } catch (error) {
+        if (error instanceof AppError && error.field) {
+          setRefusal(error)
+          focusField(form, error.field)
+        }
+        throw error
+      }
+    },
+    ({ result }) => (typeof doneText === 'function' ? doneText(result, values) : (doneText ?? '')),
+  )
+
+  const set = (changes: Partial<Values>) => {
+    isDone.current = false
+    setTouched((old) => ({ ...old, ...changes }))
+    // What was refused is marked until it is changed.
+    setRefusal((old) =>
+      old?.field && old.field in values && !(old.field in changes) ? old : undefined,
+    )
+  }
+
   const checked = (name: string, problem: string | false | undefined, help?: string) => {
     if (problem) problems.add(name)
-    const shown = wasSent && problem
+    const shown = (wasSent && problem) || (refusal?.field === name && refusal.message)
     return { name, error: Boolean(shown), helperText: shown || help }
   }
-  const set = (changes: Partial<Values>) => setTouched((old) => ({ ...old, ...changes }))
+
+  const text = (name: NamesOf<Values, string>, { check, help }: Rules<string> = {}) => {
+    const value = values[name] as string
+    return {
+      ...checked(name, check?.(value), help),
+      value,
+      onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+        set({ [name]: target.value } as Partial<Values>),
+    }
+  }
+
+  const send = async (event: FormEvent<HTMLFormElement>) => {
+    event.preventDefault()
+    const form = event.currentTarget
+    // A dialog's form stands in the page's, as far as React is concerned.
+    if (event.target !== form || action.busy) return
+    setWasSent(true)
+    const [first] = problems
+    if (first !== undefined) return focusField(form, first)
+    const saved = await action.run(form)
+    if (!saved) return
+    finish()
+    onSaved?.(saved.value.result)
+  }
 
   return {
     values,
     set,
-    text(name: TextNames<Values> & string, { check, help }: TextRules = {}) {
-      const value = values[name] as string
+    text,
+    /** For a text that is never kept: a PIN, the number of an identity card. */
+    secret(name: NamesOf<Values, string>, rules?: Rules<string>) {
+      secrets.add(name)
+      return { ...text(name, rules), 'data-secret': true as const }
+    },
+    /** For a `MoneyField`. */
+    money(name: NamesOf<Values, number>, { check, help }: Rules<number> = {}) {
+      const value = values[name] as number
       return {
         ...checked(name, check?.(value), help),
         value,
-        onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-          set({ [name]: target.value } as Partial<Values>),
+        onChange: (amount: number) => set({ [name]: amount } as Partial<Values>),
       }
     },
     /** For a field of another kind: its name, what is wrong with it, and its help. */
     checked,
-    /** For the `onSubmit` of the form: acts only when every field passes its check. */
-    submit: (act: (values: Values) => void) => (event: FormEvent<HTMLFormElement>) => {
-      event.preventDefault()
-      setWasSent(true)
-      const [first] = problems
-      if (first === undefined) act(values)
-      else (event.currentTarget.elements.namedItem(first) as HTMLElement | null)?.focus()
+    busy: action.busy,
+    /** Of the `<form>`. */
+    props: { noValidate: true, onSubmit: send, onKeyDown: moveOnEnter },
+    isRestored: isRestored && isTyped,
+    hasUnsaved: () => isTyped && !isDone.current && !action.busy,
+    /** Before leaving: what was typed has served, or is not wanted. */
+    finish,
+    /** Back to what is stored. */
+    reset() {
+      draft.drop()
+      setTouched({})
     },
   }
+}
+
+export type Form = Pick<
+  ReturnType<typeof useForm>,
+  'busy' | 'props' | 'isRestored' | 'hasUnsaved' | 'finish' | 'reset'
+>
+
+const differences = <Values extends object>(stored: Values, touched: Partial<Values>) =>
+  Object.fromEntries(
+    Object.entries(touched).filter(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(stored[name as keyof Values]),
+    ),
+  ) as Partial<Values>
+
+const focusField = (form: HTMLFormElement, name: string) =>
+  (form.elements.namedItem(name) as HTMLElement | null)?.focus()
+
+/** Only the button saves: Enter goes on to the next field, and puts the keyboard away after the last. */
+function moveOnEnter(event: KeyboardEvent<HTMLFormElement>) {
+  const { target, currentTarget: form } = event
+  if (event.key !== 'Enter' || !(target instanceof HTMLInputElement) || target.form !== form) return
+  event.preventDefault()
+  const fields = [...form.elements].filter(
+    (element): element is HTMLElement =>
+      element.matches('input:not([type=radio], [type=checkbox]), textarea, select') &&
+      element.matches(':enabled:not([aria-hidden=true])'),
+  )
+  const next = fields[fields.indexOf(target) + 1]
+  if (next) next.focus()
+  else target.blur()
 }
 
 export const required = (text: string) => !text.trim() && 'Wajib diisi'

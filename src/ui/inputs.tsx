@@ -11,9 +11,9 @@ import {
   type TextFieldProps,
   Typography,
 } from '@mui/material'
-import { useRef, useState } from 'react'
+import { type FocusEvent, useRef, useState } from 'react'
 import { addDays, type Day, localDay, shortDateText } from '../values/days'
-import { amountOf, groupDigits, groupTypedDigits, rupiahText } from '../values/money'
+import { amountOf, editAmount, groupDigits, rupiahText } from '../values/money'
 
 interface MoneyFieldProps extends Omit<TextFieldProps, 'value' | 'onChange'> {
   /** 0 shows as an empty field. */
@@ -21,6 +21,10 @@ interface MoneyFieldProps extends Omit<TextFieldProps, 'value' | 'onChange'> {
   onChange: (amount: number) => void
   testId?: string
 }
+
+/** A tap on a number selects it, so that typing replaces it; a second tap sets the caret. */
+const selectAll = ({ target }: FocusEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+  target.select()
 
 /** Whole rupiah, grouped while they are typed. */
 export function MoneyField({ value, onChange, testId, ...field }: MoneyFieldProps) {
@@ -31,10 +35,15 @@ export function MoneyField({ value, onChange, testId, ...field }: MoneyFieldProp
     <TextField
       {...field}
       value={text}
+      onFocus={selectAll}
+      onBlur={() => setTyped('')}
       onChange={({ target }) => {
-        const grouped = groupTypedDigits(target.value)
-        setTyped(grouped)
-        onChange(amountOf(grouped))
+        const edited = editAmount(target.value, target.selectionEnd ?? undefined)
+        // Where React finds its text already, it leaves the caret alone.
+        target.value = edited.text
+        target.setSelectionRange(edited.caret, edited.caret)
+        setTyped(edited.text)
+        onChange(amountOf(edited.text))
       }}
       slotProps={{
         input: { startAdornment: <InputAdornment position="start">Rp</InputAdornment> },
@@ -43,6 +52,24 @@ export function MoneyField({ value, onChange, testId, ...field }: MoneyFieldProp
     />
   )
 }
+
+/** A whole number that is counted, not paid: rooms, floors, months. */
+export const DigitsField = ({
+  onChange,
+  testId,
+  maxLength,
+  ...field
+}: TextFieldProps & { testId?: string; maxLength?: number }) => (
+  <TextField
+    {...field}
+    onFocus={selectAll}
+    onChange={(event) => {
+      event.target.value = event.target.value.replace(/\D/g, '')
+      onChange?.(event)
+    }}
+    slotProps={{ htmlInput: { inputMode: 'numeric', maxLength, 'data-testid': testId } }}
+  />
+)
 
 export const MoneyFigureCard = ({ label, amount }: { label: string; amount: number }) => (
   <Card sx={{ px: 1.5, py: 1 }}>

@@ -2,12 +2,20 @@
 export class AppError extends Error {
   readonly code: string
   readonly details: string | undefined
+  /** The form field whose text was refused. */
+  field: string | undefined
 
   constructor(code: string, message: string, details?: string) {
     super(message)
     this.name = 'AppError'
     this.code = code
     this.details = details
+  }
+
+  /** `throw new AppError('INVALID', 'Username sudah dipakai').at('username')` */
+  at(field: string | undefined) {
+    this.field = field
+    return this
   }
 
   override toString() {

@@ -6,7 +6,7 @@ interface Thrown {
 }
 
 interface PlainError {
-  app?: { code: string; details: string | undefined }
+  app?: Pick<AppError, 'code' | 'details' | 'field'>
   name: string
   message: string
   stack: string | undefined
@@ -28,7 +28,9 @@ export function keepErrorsWhole() {
 export function plainError(value: unknown): PlainError {
   const error = value instanceof Error ? value : new Error(String(value))
   return {
-    ...(error instanceof AppError && { app: { code: error.code, details: error.details } }),
+    ...(error instanceof AppError && {
+      app: { code: error.code, details: error.details, field: error.field },
+    }),
     name: error.name,
     message: error.message,
     stack: error.stack,
@@ -36,7 +38,9 @@ export function plainError(value: unknown): PlainError {
 }
 
 export function restoredError({ app, name, message, stack }: PlainError) {
-  const error = app ? new AppError(app.code, message, app.details) : new Error(message)
+  const error = app
+    ? new AppError(app.code, message, app.details).at(app.field)
+    : new Error(message)
   error.name = name
   if (stack) error.stack = stack
   return error

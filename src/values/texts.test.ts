@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays, daysBetween, dayTimeText, localDay, parseYmd, shortDateText } from './days'
-import { amountOf, groupDigits, groupTypedDigits, rupiahText } from './money'
+import { amountOf, editAmount, groupDigits, rupiahText } from './money'
 
 test.each([
   [0, 'Rp0'],
@@ -19,8 +19,24 @@ test.each([
   ['0', '0'],
   ['', ''],
 ])('typing "%s" into a money field shows "%s"', (typed, shown) => {
-  expect(groupTypedDigits(typed)).toBe(shown)
+  expect(editAmount(typed).text).toBe(shown)
   expect(groupDigits(amountOf(shown))).toBe(shown || '0')
+})
+
+test.each([
+  ['1.250.|000', '3', '12.503|.000'],
+  ['|250.000', '1', '1|.250.000'],
+  ['1.250.|000', '<', '1.250|.000'], // past the dot first
+  ['1.250|.000', '<', '125|.000'],
+  ['1|.050.000', '<', '|050.000'], // a 2 is about to take the place of the 1
+  ['|050.000', '2', '2|.050.000'],
+  ['123.456|.789.012', '5', '123.456|.789.012'], // a thirteenth digit changes nothing
+  ['|500', '0', '|500'],
+])('in a money field, "%s" with "%s" becomes "%s"', (before, key, after) => {
+  const caret = before.indexOf('|')
+  const left = key === '<' ? before.slice(0, caret - 1) : before.slice(0, caret) + key
+  const { text, caret: next } = editAmount(left + before.slice(caret + 1), left.length)
+  expect(`${text.slice(0, next)}|${text.slice(next)}`).toBe(after)
 })
 
 test('days are read, moved and shown without time-zone shifts', () => {

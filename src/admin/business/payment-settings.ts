@@ -113,8 +113,8 @@ export const addTransferAccount = (store: StoreService, typed: TransferAccount) 
     if (transferAccounts.length >= MAX_ACCOUNTS) {
       throw new AppError('VALIDATION', `Paling banyak ${MAX_ACCOUNTS} rekening`)
     }
-    if (!account.bank) throw new AppError('VALIDATION', 'Nama bank wajib diisi')
-    if (!account.number) throw new AppError('VALIDATION', 'Nomor rekening wajib diisi')
+    if (!account.bank) throw new AppError('VALIDATION', 'Nama bank wajib diisi').at('bank')
+    if (!account.number) throw new AppError('VALIDATION', 'Nomor rekening wajib diisi').at('number')
     return { transferAccounts: [...transferAccounts, account] }
   })
 

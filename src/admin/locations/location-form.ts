@@ -99,11 +99,11 @@ export function readTypedLocation(typed: TypedLocation): LocationInput {
     throw new AppError(
       'VALIDATION',
       'Titik lokasi: garis lintang, garis bujur (mis. -6.914744, 107.609810)',
-    )
+    ).at('point')
   }
   const radius = pickupRadius.trim().replace(',', '.')
   if (!Number.isFinite(Number(radius))) {
-    throw new AppError('VALIDATION', 'Jarak jemput dalam km, mis. 10')
+    throw new AppError('VALIDATION', 'Jarak jemput dalam km, mis. 10').at('pickupRadius')
   }
   return {
     ...input,

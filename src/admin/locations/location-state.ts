@@ -83,16 +83,18 @@ export async function archiveLocation(
   pin: string,
 ) {
   store.requirePermission('branches.manage')
-  if (!typedName) throw new AppError('VALIDATION', 'Ketik nama outlet')
+  if (!typedName) throw new AppError('VALIDATION', 'Ketik nama outlet').at('typedName')
   await requireOwnerPin(store, pin, () => {
     const location = requireLocation(store.db, id)
     if (location.archived_at) return
     const plain = (name: string) => name.trim().toLowerCase()
     const problem =
       (location.is_default === 1 && 'Cabang utama tidak bisa diarsipkan') ||
-      (location.active === 1 && 'Nonaktifkan outlet dulu sebelum diarsipkan') ||
-      (plain(typedName) !== plain(location.name) && 'Nama outlet yang diketik tidak sama')
+      (location.active === 1 && 'Nonaktifkan outlet dulu sebelum diarsipkan')
     if (problem) throw new AppError('INVALID', problem)
+    if (plain(typedName) !== plain(location.name)) {
+      throw new AppError('INVALID', 'Nama outlet yang diketik tidak sama').at('typedName')
+    }
     setArchivedAt(store, location, nowIso())
   })
 }
@@ -115,8 +117,8 @@ function setArchivedAt(store: StoreService, location: Row<'locations'>, archived
 
 /** Only the signed-in owner's own PIN counts. */
 async function requireOwnerPin(store: StoreService, pin: string, change: () => void) {
-  if (!pin) throw new AppError('VALIDATION', 'Isi PIN Pemilik')
-  const wrongPin = new AppError('PIN_INVALID', 'PIN Pemilik salah')
+  if (!pin) throw new AppError('VALIDATION', 'Isi PIN Pemilik').at('pin')
+  const wrongPin = new AppError('PIN_INVALID', 'PIN Pemilik salah').at('pin')
   await changeAfterPin(store.db, { read: () => requireOwner(store), pin, wrongPin }, change)
 }
 

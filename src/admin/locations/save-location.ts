@@ -70,30 +70,32 @@ export function saveLocation(store: StoreService, input: LocationInput, id?: str
 
 /** The columns that follow from what was typed. */
 function checkLocation(input: LocationInput) {
-  const refuse = (message: string, code = 'VALIDATION'): never => {
-    throw new AppError(code, message)
+  const refuse = (message: string, field?: string, code = 'VALIDATION'): never => {
+    throw new AppError(code, message).at(field)
   }
   const { type, latitude, longitude, pickupRadiusKm: radius, openingHoursJson } = input
   const name = input.name.trim()
   const code = input.code.trim().toUpperCase()
-  if (name.length < 2) refuse('Nama lokasi minimal 2 karakter')
-  if (name.length > 100) refuse('Nama maksimal 100 karakter')
+  if (name.length < 2) refuse('Nama lokasi minimal 2 karakter', 'name')
+  if (name.length > 100) refuse('Nama maksimal 100 karakter', 'name')
   if (type !== 'STORE' && type !== 'WAREHOUSE') refuse('Jenis lokasi tidak dikenal')
-  if (!/^[A-Z0-9]{2,4}$/.test(code)) refuse('Kode cabang 2–4 huruf/angka')
-  const address = optionalTrimmedText(input.address, 300)
-  const phone = optionalTrimmedText(plainPhone(input.phone), 40)
-  if (latitude !== null && !(Math.abs(latitude) <= 90)) refuse('Garis lintang -90 s/d 90')
-  if (longitude !== null && !(Math.abs(longitude) <= 180)) refuse('Garis bujur -180 s/d 180')
-  if (radius !== null && !(radius >= 0.1 && radius <= 500)) refuse('Jarak jemput 0,1–500 km')
+  if (!/^[A-Z0-9]{2,4}$/.test(code)) refuse('Kode cabang 2–4 huruf/angka', 'code')
+  const address = optionalTrimmedText(input.address, 300, 'address')
+  const phone = optionalTrimmedText(plainPhone(input.phone), 40, 'phone')
+  if (latitude !== null && !(Math.abs(latitude) <= 90)) refuse('Garis lintang -90 s/d 90', 'point')
+  if (longitude !== null && !(Math.abs(longitude) <= 180))
+    refuse('Garis bujur -180 s/d 180', 'point')
+  if (radius !== null && !(radius >= 0.1 && radius <= 500))
+    refuse('Jarak jemput 0,1–500 km', 'pickupRadius')
   if ((latitude === null) !== (longitude === null)) {
-    refuse('Isi garis lintang dan garis bujur cabang, atau kosongkan keduanya', 'INVALID')
+    refuse('Isi garis lintang dan garis bujur cabang, atau kosongkan keduanya', 'point', 'INVALID')
   }
   const email = input.email.trim()
   if (email && (email.length > 120 || !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email))) {
-    refuse('Email tidak valid')
+    refuse('Email tidak valid', 'email')
   }
-  const receipt_header = optionalTrimmedText(input.receiptHeader, 300)
-  const receipt_footer = optionalTrimmedText(input.receiptFooter, 300)
+  const receipt_header = optionalTrimmedText(input.receiptHeader, 300, 'receiptHeader')
+  const receipt_footer = optionalTrimmedText(input.receiptFooter, 300, 'receiptFooter')
   if (openingHoursJson && !isValidOpeningHoursText(openingHoursJson)) {
     refuse('Jam buka tidak valid')
   }
@@ -120,9 +122,9 @@ const millionths = (degrees: number | null) =>
   degrees === null ? null : Math.round(degrees * 1_000_000)
 
 /** Nothing for an empty field. */
-export function optionalTrimmedText(typed: string, limit: number): string | null {
+export function optionalTrimmedText(typed: string, limit: number, field: string): string | null {
   const text = typed.trim()
-  if (text.length > limit) throw new AppError('VALIDATION', `Maksimal ${limit} karakter`)
+  if (text.length > limit) throw new AppError('VALIDATION', `Maksimal ${limit} karakter`).at(field)
   return text || null
 }
 
@@ -132,7 +134,9 @@ function requireFreeCode(db: LocalDb, code: string, id: string) {
     [code, id],
   )
   if (holder) {
-    throw new AppError('CODE_TAKEN', `Kode ${code} sudah dipakai lokasi "${holder.name}"`)
+    throw new AppError('CODE_TAKEN', `Kode ${code} sudah dipakai lokasi "${holder.name}"`).at(
+      'code',
+    )
   }
 }
 

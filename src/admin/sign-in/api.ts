@@ -6,6 +6,8 @@ import { listLoginUsers, signIn } from './sign-in'
 export const signInApi = {
   users: ({ db }: AppContext) => listLoginUsers(db),
   signIn,
+  /** null: nobody is signed in. */
+  userId: ({ session }: AppContext) => session?.userId ?? null,
   signOut: (app: AppContext) => app.setUser(undefined),
   setupChoices,
   createStore: createOwnStore,

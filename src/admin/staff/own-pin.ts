@@ -13,7 +13,7 @@ export async function changeOwnPin(store: StoreService, present: string, next: s
   const check = {
     read: () => findRow(db, 'users', session.userId),
     pin: present.trim(),
-    wrongPin: new AppError('LOGIN_FAILED', 'Username atau PIN salah'),
+    wrongPin: new AppError('LOGIN_FAILED', 'Username atau PIN salah').at('present'),
   }
   await changeAfterPin(db, check, (user) => {
     changeRow(db, 'users', user, { pin_hash })

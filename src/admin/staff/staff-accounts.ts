@@ -52,7 +52,7 @@ export async function createStaff(store: StoreService, input: NewStaff) {
   db.transaction(() => {
     const role = requireRole(db, input.roleId)
     if (db.selectOne('SELECT id FROM users WHERE lower(username) = ?', [username])) {
-      throw new AppError('INVALID', 'Username sudah dipakai')
+      throw new AppError('INVALID', 'Username sudah dipakai').at('username')
     }
     requireUniquePhone(db, phone)
     const locationIds = checkLocationIds(
@@ -207,5 +207,5 @@ function requireUniquePhone(db: LocalDb, phone: string | null, exceptId = '') {
       [exceptId],
     )
     .find((user) => normalizePhone(user.phone) === key)
-  if (other) throw new AppError('INVALID', `No. HP sudah dipakai staf "${other.name}"`)
+  if (other) throw new AppError('INVALID', `No. HP sudah dipakai staf "${other.name}"`).at('phone')
 }

@@ -113,11 +113,14 @@ export function saveUnitType(store: StoreService, input: UnitTypeInput, id?: str
   const columns = columnsOf(input)
   const after = { name: columns.name, monthly: input.prices[1] }
   return db.transaction(() => {
-    if (id !== undefined) {
-      if (changeRow(db, 'kos_unit_types', loadKosUnitType(db, id), columns)) {
-        writeAudit(store, 'UPDATE', 'kos_unit_types', id, after)
+    const type = id === undefined ? undefined : loadKosUnitType(db, id)
+    const present = type && typedValues(type)
+    checkUnitType(input, present)
+    if (type && present) {
+      if (changeRow(db, 'kos_unit_types', type, differences(columns, columnsOf(present)))) {
+        writeAudit(store, 'UPDATE', 'kos_unit_types', type.id, after)
       }
-      return id
+      return type.id
     }
     const row = newRow()
     insertRow(db, 'kos_unit_types', {
@@ -140,43 +143,50 @@ export function defaultInspectionRows(db: LocalDb): string[] {
   return templates[enabledRentKinds(db)[0] ?? 'KOS'] ?? []
 }
 
-function columnsOf(input: UnitTypeInput) {
-  const name = input.name.trim()
-  if (!name) throw new AppError('INVALID', 'Nama jenis kamar wajib diisi')
-  if (name.length > 60) throw new AppError('INVALID', 'Nama jenis kamar maksimal 60 karakter')
-  return {
-    name,
-    prices_json: pricesJson(input.prices),
-    ...sizeColumns(input),
-    bed: known('bed', input.bed),
-    window: known('window', input.window),
-    bathroom: known('bathroom', input.bathroom),
-    ac: known('ac', input.ac),
-    bed_count: Math.max(input.bedCount ?? 1, 1),
-    facilities_json: facilitiesJson(input),
-    electricity_json: utilityRuleJson(input.electricity ?? null),
-    water_json: utilityRuleJson(input.water ?? null),
-    active: input.active ?? true,
-  }
-}
+/** What the form does not understand of a column, it leaves as it was written. */
+const differences = <Columns extends object>(typed: Columns, untouched: Columns) =>
+  Object.fromEntries(
+    Object.entries(typed).filter(([name, value]) => value !== untouched[name as keyof Columns]),
+  ) as Partial<Columns>
 
-function pricesJson(prices: PricesByMonths) {
-  if (!prices[1] || prices[1] < 1) throw new AppError('INVALID', 'Isi harga sewa per bulan')
-  const entries = Object.entries(prices)
+const listedSpecs = ['bed', 'window', 'bathroom', 'ac'] as const
+
+/** A choice that a newer version knows may stay, but not be made. */
+function checkUnitType(input: UnitTypeInput, present?: UnitTypeInput) {
+  const refuse = (message: string, field?: string) => {
+    throw new AppError('INVALID', message).at(field)
+  }
+  const { name, prices } = input
+  if (!name.trim()) refuse('Nama jenis kamar wajib diisi', 'name')
+  if (name.trim().length > 60) refuse('Nama jenis kamar maksimal 60 karakter', 'name')
+  if (!prices[1] || prices[1] < 1) refuse('Isi harga sewa per bulan', 'prices')
   const isPeriod = (months: string) => rentPeriods.some((period) => period.months === +months)
-  if (!entries.every(([months, price]) => isPeriod(months) && price >= 0)) {
-    throw new AppError('INVALID', 'Harga per periode tidak valid')
+  if (!Object.entries(prices).every(([months, price]) => isPeriod(months) && price >= 0)) {
+    refuse('Harga per periode tidak valid', 'prices')
   }
-  return JSON.stringify(Object.fromEntries(entries.filter(([, price]) => price > 0)))
+  for (const list of listedSpecs) {
+    const code = input[list]
+    if (!code || code === present?.[list]) continue
+    if (!choices[list].some(({ value }) => value === code)) refuse(`Pilihan tidak dikenal: ${code}`)
+  }
 }
 
-function known(list: 'bed' | 'window' | 'bathroom' | 'ac', code: string | null | undefined) {
-  if (!code) return null
-  if (!choices[list].some(({ value }) => value === code)) {
-    throw new AppError('INVALID', `Pilihan tidak dikenal: ${code}`)
-  }
-  return code
-}
+const columnsOf = (input: UnitTypeInput) => ({
+  name: input.name.trim(),
+  prices_json: JSON.stringify(
+    Object.fromEntries(Object.entries(input.prices).filter(([, price]) => price > 0)),
+  ),
+  ...sizeColumns(input),
+  bed: input.bed || null,
+  window: input.window || null,
+  bathroom: input.bathroom || null,
+  ac: input.ac || null,
+  bed_count: Math.max(input.bedCount ?? 1, 1),
+  facilities_json: facilitiesJson(input),
+  electricity_json: utilityRuleJson(input.electricity ?? null),
+  water_json: utilityRuleJson(input.water ?? null),
+  active: input.active ?? true,
+})
 
 function sizeColumns({ length = '', width = '' }: UnitTypeInput) {
   const [long = 0, wide = 0] = [length, width].map((metres) => Number(metres.replace(',', '.')))

@@ -8,7 +8,7 @@ import {
   testStore,
 } from '../../../test/store'
 import { newRow } from '../../db/ids'
-import { insertRow } from '../../db/rows'
+import { insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import type { UnitTypeInput } from './room-type-form'
 
@@ -78,6 +78,25 @@ test('a change keeps what the form does not show', async () => {
     { action: 'CREATE', after: { name: 'Standar', monthly: 900_000 } },
     { action: 'UPDATE', after: { name: 'Baru', monthly: 900_000 } },
   ])
+})
+
+test.each([
+  { size_label: '3 x 4 m', size_m2_x10: 120 },
+  { size_label: null, size_m2_x10: 105 },
+  { bed: 'FUTON', prices_json: '{"12":9000000,"1":900000}' }, // from a newer version
+])('what the form can not read stays: %o', async (written) => {
+  const store = await testStore()
+  const { db, core } = store
+  const id = core.roomTypes.save(plain)
+  updateRow(db, 'kos_unit_types', written, 'id = ?', [id])
+  const before = stored(store, id)
+  const { values } = core.roomTypes.form(id)
+  core.roomTypes.save(values, id)
+  expect(stored(store, id)).toEqual(before)
+  core.roomTypes.save({ ...values, name: 'Baru' }, id)
+  expect(stored(store, id)).toMatchObject({ ...written, name: 'Baru' })
+  core.roomTypes.save({ ...values, length: '3', width: '3' }, id)
+  expect(stored(store, id)).toMatchObject({ size_label: '3 × 3 m', size_m2_x10: 90 })
 })
 
 test.each<[Partial<UnitTypeInput>, string]>([

@@ -107,13 +107,13 @@ function typedRoom(line: string): PlannedRoom {
 
 function checkCodes(codes: string[], used: ReadonlySet<string>) {
   if (codes.length === 0) throw new AppError('INVALID', 'Belum ada kamar yang ditambahkan')
-  for (const code of codes) checkRoomCode(code)
+  for (const code of codes) checkRoomCode(code, 'lines')
   const upper = codes.map((code) => code.toUpperCase())
   const repeated = codes.find((_, index) => upper.indexOf(upper[index] ?? '') < index)
-  if (repeated !== undefined) throw new AppError('INVALID', `Kode ${repeated} dobel`)
+  if (repeated !== undefined) throw new AppError('INVALID', `Kode ${repeated} dobel`).at('lines')
   const taken = codes.filter((code) => used.has(code.toUpperCase()))
   if (taken.length > 0) {
-    throw new AppError('INVALID', `Kode sudah ada di gedung ini: ${taken.join(', ')}`)
+    throw new AppError('INVALID', `Kode sudah ada di gedung ini: ${taken.join(', ')}`).at('lines')
   }
 }
 

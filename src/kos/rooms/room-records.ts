@@ -48,7 +48,7 @@ export const otherUnitCodes = (db: LocalDb, locationId: string, exceptId = '') =
       .map(({ code }) => code.toUpperCase()),
   )
 
-export function checkRoomCode(code: string) {
-  if (!code) throw new AppError('INVALID', 'Kode kamar wajib diisi')
-  if (code.length > 20) throw new AppError('INVALID', 'Kode kamar maksimal 20 karakter')
+export function checkRoomCode(code: string, field = 'code') {
+  if (!code) throw new AppError('INVALID', 'Kode kamar wajib diisi').at(field)
+  if (code.length > 20) throw new AppError('INVALID', 'Kode kamar maksimal 20 karakter').at(field)
 }

@@ -103,13 +103,21 @@ const featureKinds: Record<keyof UnitFeatures, (value: unknown) => boolean> = {
   facilitiesRemove: isTextList,
 }
 
-export const unitFeatures = (unit: Pick<KosUnit, 'features_json'>): UnitFeatures =>
+type StoredFeatures = Pick<KosUnit, 'features_json'>
+
+const storedFeatures = ({ features_json }: StoredFeatures) =>
+  Object.entries(readJsonObject(features_json, 'kos_units.features_json'))
+
+const isKnownFeature = (key: string): key is keyof UnitFeatures => Object.hasOwn(featureKinds, key)
+
+export const unitFeatures = (unit: StoredFeatures): UnitFeatures =>
   Object.fromEntries(
-    Object.entries(readJsonObject(unit.features_json, 'kos_units.features_json')).filter(
-      ([key, value]) =>
-        Object.hasOwn(featureKinds, key) && featureKinds[key as keyof UnitFeatures](value),
-    ),
+    storedFeatures(unit).filter(([key, value]) => isKnownFeature(key) && featureKinds[key](value)),
   )
+
+/** What a newer version on another phone has noted of the room. */
+export const unknownFeatures = (unit: StoredFeatures) =>
+  Object.fromEntries(storedFeatures(unit).filter(([key]) => !isKnownFeature(key)))
 
 const facilityPosition = (code: string) => {
   const position = roomFacilityCatalogue.indexOf(code)

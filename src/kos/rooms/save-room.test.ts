@@ -18,8 +18,8 @@ test('saving keeps what the form does not show, and writes nothing when nothing 
   const id = addRoom(store, {
     floor: 2,
     type_id,
-    features_json: '{"sizeM2x10":120,"facilitiesRemove":["tv"]}',
-    electricity_json: '{"mode":"TOKEN"}',
+    features_json: '{"facilitiesRemove":["tv"],"sizeM2x10":120,"view":"taman"}',
+    electricity_json: '{"price_per_kwh_idr":1500,"mode":"SUBMETER"}',
     meter_json: '{"submeter_no":"S-1","token_no":"123","water_no":"W-1"}',
   })
   const before = room(store, id)
@@ -34,7 +34,11 @@ test('saving keeps what the form does not show, and writes nothing when nothing 
     version: 2,
     updated_at: expect.any(String),
   })
-  edit(store, id, { tokenNo: ' ' })
+  edit(store, id, { tokenNo: ' ', specs: { ac: 'KIPAS' } })
+  // A newer version on another phone knows what a view is.
+  expect(room(store, id)?.features_json).toBe(
+    '{"view":"taman","sizeM2x10":120,"ac":"KIPAS","facilitiesRemove":["tv"]}',
+  )
   expect(room(store, id)?.meter_json).toBe('{"submeter_no":"S-1","water_no":"W-1"}')
   store.db.execute(`UPDATE kos_units SET meter_json = '{"token_no":789}'`)
   expect(store.core.rooms.form(id).values.tokenNo).toBe('789')

@@ -7,7 +7,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { readJsonObject } from '../../values/json'
 import { capitalizeFirst } from '../../values/letter-case'
-import { ownUtilityRule, type UtilityRule, utilityRuleJson } from '../settings/utility-rules'
+import { changedRuleJson, ownUtilityRule, type UtilityRule } from '../settings/utility-rules'
 import {
   checkRoomCode,
   listUnitTypes,
@@ -26,6 +26,7 @@ import {
   type UnitTypeSpecs,
   unitFloor,
   unitTypeSpecs,
+  unknownFeatures,
 } from './rooms'
 
 const { kos } = moduleCatalog
@@ -97,7 +98,7 @@ export function saveUnit(store: StoreService, unitId: string, input: RoomInput) 
     checkRoomCode(code)
     const building = unit.location_id ?? resolveCurrentLocationId(db)
     if (otherUnitCodes(db, building, unitId).has(code.toUpperCase())) {
-      throw new AppError('INVALID', `Kode ${code} sudah ada di gedung ini`)
+      throw new AppError('INVALID', `Kode ${code} sudah ada di gedung ini`).at('code')
     }
     const { genderRule } = input
     if (genderRule !== null && !genderRules.some(({ value }) => value === genderRule)) {
@@ -105,24 +106,29 @@ export function saveUnit(store: StoreService, unitId: string, input: RoomInput) 
     }
     const typeId = input.typeId ?? unit.type_id
     const type = typeId ? unitTypeSpecs(loadKosUnitType(db, typeId)) : noTypeSpecs
+    const present = unitTypeProfileForUnit(db, unit)
+    const wanted = { ...present, ...input.specs }
+    const isAsStored = typeId === unit.type_id && sameValue(wanted, present)
     const floor = Math.max(input.floor, 0)
     const isChanged = changeRow(db, 'kos_units', unit, {
       code,
       floor,
       type_id: typeId,
       gender_rule: genderRule,
-      electricity_json: utilityRuleJson(input.electricity),
-      water_json: utilityRuleJson(input.water),
+      electricity_json: changedRuleJson(unit, 'electricity', input.electricity),
+      water_json: changedRuleJson(unit, 'water', input.water),
       meter_json: filledJson({
         ...meterNumbers(unit),
         token_no: input.tokenNo.trim() || undefined,
       }),
       ...(input.rentKind && { rent_kind: input.rentKind }),
-      ...(input.specs && {
-        features_json: filledJson(
-          unitFeatureOverrides(type, { ...unitTypeProfileForUnit(db, unit), ...input.specs }),
-        ),
-      }),
+      ...(input.specs &&
+        !isAsStored && {
+          features_json: filledJson({
+            ...unknownFeatures(unit),
+            ...unitFeatureOverrides(type, wanted),
+          }),
+        }),
     })
     if (!isChanged) return
     writeAudit(
@@ -144,6 +150,8 @@ function filledJson(value: object) {
   return text === '{}' ? null : text
 }
 
+const sameValue = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
 const ownKeys = [
   'sizeM2x10',
   'sizeLabel',
@@ -160,7 +168,7 @@ const ownKeys = [
 export function unitFeatureOverrides(type: UnitTypeSpecs, wanted: UnitSpecs): UnitFeatures {
   const plain: UnitSpecs = { ...type, priceDeltaIdr: 0 }
   const differs = (key: (typeof ownKeys)[number]) =>
-    wanted[key] !== null && JSON.stringify(wanted[key]) !== JSON.stringify(plain[key])
+    wanted[key] !== null && !sameValue(wanted[key], plain[key])
   const catalogued = (has: UnitTypeSpecs, lacks: UnitTypeSpecs) =>
     roomFacilityCatalogue.filter(
       (code) => has.facilities.includes(code) && !lacks.facilities.includes(code),

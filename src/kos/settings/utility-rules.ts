@@ -92,6 +92,12 @@ export function utilityRuleJson(rule: UtilityRule | null): string | null {
   return JSON.stringify({ mode: rule.mode, ...Object.fromEntries(used) })
 }
 
+/** undefined: the rule is the stored one, which stays as it was written. */
+export const changedRuleJson = (row: RuleColumns, utility: Utility, rule: UtilityRule | null) =>
+  JSON.stringify(rule) === JSON.stringify(ownUtilityRule(row, utility))
+    ? undefined
+    : utilityRuleJson(rule)
+
 /** "Listrik dihitung per kWh (meteran kamar), Rp1.500/kWh" */
 export function utilityRuleText(utility: Utility, rule: UtilityRule): string {
   const mode = rule.mode ?? (utility === 'electricity' ? 'TOKEN' : 'TERMASUK')

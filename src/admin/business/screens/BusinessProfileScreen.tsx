@@ -1,11 +1,12 @@
-import { Box, Button, InputAdornment, Stack, TextField, Typography } from '@mui/material'
+import { Box, InputAdornment, TextField, Typography } from '@mui/material'
 import type { ProfileForm } from '../../../store/business-profile'
 import { SwitchRow } from '../../../ui/choice-rows'
-import { useAction, useFreshCore } from '../../../ui/core'
+import { useFreshCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
+import { PageForm } from '../../../ui/PageForm'
 import { appIdentity } from '../../../values/identity'
 import { rupiahText } from '../../../values/money'
 import type { InviteLineView } from '../invite-line'
@@ -32,19 +33,16 @@ function ProfileEditor({
   form: ProfileForm
   inviteLine: InviteLineView
 }) {
-  const save = useAction((core) => core.business.saveProfile, 'Profil disimpan')
   const goBack = useGoBack()
-  const form = useForm(saved)
+  const form = useForm(saved, {
+    draft: 'profile',
+    save: (core, typed) => core.business.saveProfile(typed),
+    doneText: 'Profil disimpan',
+    onSaved: goBack,
+  })
   const { values } = form
   return (
-    <Stack
-      component="form"
-      noValidate
-      spacing={2}
-      onSubmit={form.submit(async (typed) => {
-        if (await save.run(typed)) goBack()
-      })}
-    >
+    <PageForm form={form} submit="Simpan" testId="profile-save" spacing={2}>
       <TextField
         label={appIdentity.businessNameLabel}
         autoCapitalize="words"
@@ -90,9 +88,6 @@ function ProfileEditor({
           help: 'Di atas batas ini kasir butuh username & PIN supervisor',
         })}
       />
-      <Button type="submit" variant="contained" disabled={save.busy} data-testid="profile-save">
-        {save.busy ? 'Menyimpan…' : 'Simpan'}
-      </Button>
-    </Stack>
+    </PageForm>
   )
 }

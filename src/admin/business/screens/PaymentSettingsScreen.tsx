@@ -129,15 +129,19 @@ const accountText = ({ bank, number, holder }: TransferAccount) =>
   [bank, number, holder && `a.n. ${holder}`].filter(Boolean).join(' · ')
 
 function DiscountLimit({ discountPercent, mayChange }: PaymentSettingsView) {
-  const save = useAction((core) => core.business.saveDiscountLimit, 'Batas diskon kasir disimpan')
-  const form = useForm({ percent: discountPercent })
+  const form = useForm(
+    { percent: discountPercent },
+    {
+      save: (core, { percent }) => core.business.saveDiscountLimit(percent),
+      doneText: 'Batas diskon kasir disimpan',
+    },
+  )
   return (
     <>
       <PaddedSectionTitle>Batas diskon kasir (seluruh toko)</PaddedSectionTitle>
       <Box
         component="form"
-        noValidate
-        onSubmit={form.submit(({ percent }) => save.run(percent))}
+        {...form.props}
         sx={{ display: 'flex', alignItems: 'flex-start', gap: 1.5, pt: 1 }}
       >
         <TextField
@@ -155,7 +159,7 @@ function DiscountLimit({ discountPercent, mayChange }: PaymentSettingsView) {
           <Button
             type="submit"
             variant="contained"
-            disabled={save.busy}
+            disabled={form.busy}
             data-testid="discount-limit-save"
           >
             Simpan

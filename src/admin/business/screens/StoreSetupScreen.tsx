@@ -1,20 +1,19 @@
 import {
-  Button,
   Card,
   CardContent,
   Checkbox,
   FormControlLabel,
   Link,
   RadioGroup,
-  Stack,
   TextField,
   Typography,
 } from '@mui/material'
 import { RadioRow } from '../../../ui/choice-rows'
-import { useAction, useCore } from '../../../ui/core'
+import { useCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
+import { PageForm } from '../../../ui/PageForm'
 import { PinField } from '../../../ui/PinField'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import { phoneProblem, pinProblem, usernameProblem } from '../../../values/account-rules'
@@ -22,32 +21,37 @@ import { appIdentity, privacyUrl, termsUrl } from '../../../values/identity'
 
 export function Component() {
   const choices = useCore((core) => core.signIn.setupChoices)
-  const create = useAction((core) => core.signIn.createStore)
-  const form = useForm({
-    name: '',
-    address: '',
-    phone: '',
-    kosMode: 'SEDERHANA',
-    ownerName: '',
-    username: '',
-    pin: '',
-    repeatedPin: '',
-    ownerPhone: '',
-    agreed: false,
-  })
+  const form = useForm(
+    {
+      name: '',
+      address: '',
+      phone: '',
+      kosMode: 'SEDERHANA',
+      ownerName: '',
+      username: '',
+      pin: '',
+      repeatedPin: '',
+      ownerPhone: '',
+      agreed: false,
+    },
+    {
+      draft: 'store',
+      save: (core, { agreed, repeatedPin, kosMode, ...store }) =>
+        core.signIn.createStore(store, kosMode),
+    },
+  )
   const { values } = form
 
   return (
     <Page title="Buat toko baru" width={760}>
       <Loaded from={choices}>
         {({ kosModes, prepared }) => (
-          <Stack
-            component="form"
-            noValidate
+          <PageForm
+            form={form}
+            submit="Buat toko"
+            disabled={!values.agreed}
+            testId="create-store"
             spacing={2}
-            onSubmit={form.submit(({ agreed, repeatedPin, kosMode, ...store }) =>
-              create.run(store, kosMode),
-            )}
           >
             <PaddedSectionTitle>Data usaha</PaddedSectionTitle>
             <TextField
@@ -66,7 +70,7 @@ export function Component() {
             <RadioGroup
               aria-label="Kos Anda dikelola bagaimana?"
               value={values.kosMode}
-              onChange={(_, kosMode) => !create.busy && form.set({ kosMode })}
+              onChange={(_, kosMode) => !form.busy && form.set({ kosMode })}
             >
               {kosModes.map(({ code, label, subtitle }) => (
                 <RadioRow
@@ -94,10 +98,10 @@ export function Component() {
                 help: '3–32 huruf kecil/angka, mis. sari',
               })}
             />
-            <PinField label="PIN (4–8 angka)" {...form.text('pin', { check: pinProblem })} />
+            <PinField label="PIN (4–8 angka)" {...form.secret('pin', { check: pinProblem })} />
             <PinField
               label="Ulangi PIN"
-              {...form.text('repeatedPin', {
+              {...form.secret('repeatedPin', {
                 check: (pin) => pin !== values.pin && 'PIN tidak sama',
               })}
             />
@@ -140,15 +144,7 @@ export function Component() {
                 </>
               }
             />
-            <Button
-              type="submit"
-              variant="contained"
-              disabled={!values.agreed || create.busy}
-              data-testid="create-store"
-            >
-              {create.busy ? 'Menyimpan…' : 'Buat toko'}
-            </Button>
-          </Stack>
+          </PageForm>
         )}
       </Loaded>
     </Page>

@@ -1,24 +1,18 @@
-import { Button, TextField } from '@mui/material'
-import { useAction } from '../../../ui/core'
+import { TextField } from '@mui/material'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 
 export function TransferAccountDialog({ onClose }: { onClose: () => void }) {
-  const add = useAction((core) => core.business.addTransferAccount)
-  const form = useForm({ bank: '', number: '', holder: '' })
+  const form = useForm(
+    { bank: '', number: '', holder: '' },
+    {
+      draft: 'transfer-account',
+      save: (core, account) => core.business.addTransferAccount(account),
+      onSaved: onClose,
+    },
+  )
   return (
-    <FormDialog
-      title="Rekening transfer"
-      onClose={onClose}
-      onSubmit={form.submit(async (account) => {
-        if (await add.run(account)) onClose()
-      })}
-      submit={
-        <Button type="submit" disabled={add.busy}>
-          Simpan
-        </Button>
-      }
-    >
+    <FormDialog form={form} title="Rekening transfer" submit="Simpan" onClose={onClose}>
       <TextField label="Bank" placeholder="mis. BCA" autoFocus {...form.text('bank')} />
       <TextField
         label="Nomor rekening"

@@ -1,5 +1,4 @@
-import { Button, DialogContentText, TextField } from '@mui/material'
-import { useAction } from '../../../ui/core'
+import { DialogContentText, TextField } from '@mui/material'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { PinField } from '../../../ui/PinField'
@@ -21,30 +20,25 @@ export function ArchiveLocationDialog({
   onClose,
 }: ArchiveLocationDialogProps) {
   const verb = archived ? 'Pulihkan' : 'Arsipkan'
-  const act = useAction(
-    (core) => (typedName: string, pin: string) =>
-      archived ? core.locations.restore(id, pin) : core.locations.archive(id, typedName, pin),
-    `${name} ${archived ? 'dipulihkan (masih nonaktif)' : 'diarsipkan'}`,
+  const form = useForm(
+    { typedName: '', pin: '' },
+    {
+      save: async (core, { typedName, pin }) => {
+        if (archived) await core.locations.restore(id, pin)
+        else await core.locations.archive(id, typedName, pin)
+      },
+      doneText: `${name} ${archived ? 'dipulihkan (masih nonaktif)' : 'diarsipkan'}`,
+      onSaved: onDone,
+    },
   )
-  const form = useForm({ typedName: '', pin: '' })
   return (
     <FormDialog
+      form={form}
       title={`${verb} ${name}?`}
+      submit={verb}
+      color={archived ? 'primary' : 'error'}
+      testId="archive-ok"
       onClose={onClose}
-      onSubmit={form.submit(async ({ typedName, pin }) => {
-        if (await act.run(typedName, pin)) onDone()
-      })}
-      submit={
-        <Button
-          type="submit"
-          variant="contained"
-          color={archived ? 'primary' : 'error'}
-          disabled={act.busy}
-          data-testid="archive-ok"
-        >
-          {verb}
-        </Button>
-      }
     >
       <DialogContentText>
         {archived
@@ -58,7 +52,12 @@ export function ArchiveLocationDialog({
           {...form.text('typedName')}
         />
       )}
-      <PinField label="PIN Pemilik" autoComplete="off" testId="archive-pin" {...form.text('pin')} />
+      <PinField
+        label="PIN Pemilik"
+        autoComplete="off"
+        testId="archive-pin"
+        {...form.secret('pin')}
+      />
     </FormDialog>
   )
 }

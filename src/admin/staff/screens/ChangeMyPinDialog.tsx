@@ -1,5 +1,3 @@
-import { Button } from '@mui/material'
-import { useAction } from '../../../ui/core'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { PinField } from '../../../ui/PinField'
@@ -15,34 +13,29 @@ export const ChangeMyPinDialog = ({ open, onClose }: ChangeMyPinDialogProps) =>
   open && <PinForm onClose={onClose} />
 
 function PinForm({ onClose }: { onClose: () => void }) {
-  const change = useAction((core) => core.staff.changeOwnPin, 'PIN diganti')
-  const form = useForm({ present: '', next: '', repeated: '' })
+  const form = useForm(
+    { present: '', next: '', repeated: '' },
+    {
+      save: (core, { present, next }) => core.staff.changeOwnPin(present, next),
+      doneText: 'PIN diganti',
+      onSaved: onClose,
+    },
+  )
   return (
-    <FormDialog
-      title="Ganti PIN saya"
-      onClose={onClose}
-      onSubmit={form.submit(async ({ present, next }) => {
-        if (await change.run(present, next)) onClose()
-      })}
-      submit={
-        <Button type="submit" disabled={change.busy}>
-          Simpan
-        </Button>
-      }
-    >
+    <FormDialog form={form} title="Ganti PIN saya" submit="Simpan" onClose={onClose}>
       <PinField
         label="PIN sekarang"
         autoComplete="current-password"
         autoFocus
-        {...form.text('present')}
+        {...form.secret('present')}
       />
       <PinField
         label="PIN baru (4–8 angka)"
-        {...form.text('next', { check: (pin) => pinProblem(pin.trim()) })}
+        {...form.secret('next', { check: (pin) => pinProblem(pin.trim()) })}
       />
       <PinField
         label="Ulangi PIN baru"
-        {...form.text('repeated', {
+        {...form.secret('repeated', {
           check: (pin) => pin.trim() !== form.values.next.trim() && 'Ulangi PIN tidak sama',
         })}
       />

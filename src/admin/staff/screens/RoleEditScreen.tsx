@@ -8,9 +8,8 @@ import {
   ListItemText,
   Typography,
 } from '@mui/material'
-import { useState } from 'react'
 import { useParams } from 'react-router'
-import { useAction, useFreshCore } from '../../../ui/core'
+import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
 import { Page, useGoBack } from '../../../ui/Page'
@@ -22,49 +21,45 @@ const formId = 'role'
 export function Component() {
   const { id } = useParams()
   const role = useFreshCore((core) => core.staff.roleForm, id)
-  const save = useAction((core) => core.staff.saveRole, 'Peran disimpan')
-  const goBack = useGoBack()
   return (
     <Page
       title={role.data?.title ?? 'Peran'}
       width={760}
       actions={
-        <Button type="submit" form={formId} disabled={save.busy} data-testid="role-save">
+        <Button type="submit" form={formId} data-testid="role-save">
           Simpan
         </Button>
       }
     >
-      <Loaded from={role}>
-        {(view) => (
-          <RoleFields
-            view={view}
-            onSave={async (values) => {
-              if (await save.run({ id, ...values })) goBack()
-            }}
-          />
-        )}
-      </Loaded>
+      <Loaded from={role}>{(view) => <RoleFields id={id} view={view} />}</Loaded>
     </Page>
   )
 }
 
-interface RoleFieldsProps {
-  view: RoleForm
-  onSave: (values: { position: string; permissions: string[] }) => void
-}
-
-function RoleFields({ view, onSave }: RoleFieldsProps) {
-  const form = useForm({ position: view.position })
-  // Only what was tapped, so that saving gives back no right that was taken away meanwhile.
-  const [chosen, setChosen] = useState<Record<string, boolean>>({})
-  const isHeld = (key: string) => chosen[key] ?? view.permissions.includes(key)
-  const permissions = view.choices.map(({ key }) => key).filter(isHeld)
+function RoleFields({ id, view }: { id: string | undefined; view: RoleForm }) {
+  const goBack = useGoBack()
+  const heldWith = (chosen: Record<string, boolean>) =>
+    view.choices
+      .map(({ key }) => key)
+      .filter((key) => chosen[key] ?? view.permissions.includes(key))
+  const form = useForm(
+    {
+      position: view.position,
+      // Only what was tapped, so that saving gives back no right that was taken away meanwhile.
+      chosen: {} as Record<string, boolean>,
+    },
+    {
+      draft: `role/${id ?? 'new'}`,
+      save: (core, { position, chosen }) =>
+        core.staff.saveRole({ id, position, permissions: heldWith(chosen) }),
+      doneText: 'Peran disimpan',
+      onSaved: goBack,
+    },
+  )
+  const { chosen } = form.values
+  const held = heldWith(chosen)
   return (
-    <form
-      id={formId}
-      noValidate
-      onSubmit={form.submit(({ position }) => onSave({ position, permissions }))}
-    >
+    <form id={formId} {...form.props}>
       <SelectField
         label="Jabatan"
         prompt="Pilih jabatan"
@@ -86,19 +81,19 @@ function RoleFields({ view, onSave }: RoleFieldsProps) {
       <Card sx={{ mt: 2 }}>
         <List disablePadding>
           {view.choices.map(({ key, label, mayGive }) => {
-            const held = isHeld(key)
+            const isHeld = held.includes(key)
             return (
               <ListItemButton
                 key={key}
                 role="checkbox"
-                aria-checked={held}
+                aria-checked={isHeld}
                 // A right can always be taken away.
-                disabled={!mayGive && !held}
-                onClick={() => setChosen((old) => ({ ...old, [key]: !held }))}
+                disabled={!mayGive && !isHeld}
+                onClick={() => form.set({ chosen: { ...chosen, [key]: !isHeld } })}
                 data-testid={`perm-${key}`}
               >
                 <ListItemIcon>
-                  <Checkbox checked={held} tabIndex={-1} disableRipple inert edge="start" />
+                  <Checkbox checked={isHeld} tabIndex={-1} disableRipple inert edge="start" />
                 </ListItemIcon>
                 <ListItemText
                   primary={label}

@@ -1,7 +1,6 @@
 import PersonAddAlt1 from '@mui/icons-material/PersonAddAlt1'
 import SaveOutlined from '@mui/icons-material/SaveOutlined'
 import {
-  Button,
   Checkbox,
   FormControlLabel,
   FormGroup,
@@ -12,10 +11,11 @@ import {
   Typography,
 } from '@mui/material'
 import { RadioRow, SwitchRow } from '../../../ui/choice-rows'
-import { useAction, useFreshCore } from '../../../ui/core'
+import { useFreshCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
+import { PageForm } from '../../../ui/PageForm'
 import { PinField } from '../../../ui/PinField'
 import { SelectField } from '../../../ui/SelectField'
 import { phoneProblem, pinProblem, usernameProblem } from '../../../values/account-rules'
@@ -54,11 +54,20 @@ const accessChoices: { value: LocationAccess; label: string; help: string }[] = 
 
 function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm }) {
   const { isNew, isSelf, roles, locations } = view
-  const form = useForm({ ...view.values, pin: '', repeatedPin: '', withoutPhone: false })
+  const form = useForm(
+    { ...view.values, pin: '', repeatedPin: '', withoutPhone: false },
+    {
+      draft: `staff/${id ?? 'new'}`,
+      save: async (core, { access, chosenIds, singleId, repeatedPin, ...typed }) => {
+        const staff = { ...typed, locationIds: asksLocations ? locationIds : undefined }
+        if (id) await core.staff.update({ id, ...staff })
+        else await core.staff.create(staff)
+      },
+      doneText: (_, { name }) => (id ? 'Data staf disimpan' : `Staf ${name.trim()} ditambahkan`),
+      onSaved,
+    },
+  )
   const { values, set } = form
-  const create = useAction((core) => core.staff.create, `Staf ${values.name.trim()} ditambahkan`)
-  const update = useAction((core) => core.staff.update, 'Data staf disimpan')
-  const busy = create.busy || update.busy
 
   const role = roles.find((choice) => choice.id === values.roleId)
   const staysAway = Boolean(role?.mayStayAway && values.withoutPhone)
@@ -69,15 +78,14 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
     SINGLE: [values.singleId],
   }[values.access]
 
-  const save = async () => {
-    const { access, chosenIds, singleId, repeatedPin, ...typed } = values
-    const staff = { ...typed, locationIds: asksLocations ? locationIds : undefined }
-    const saved = id ? await update.run({ id, ...staff }) : await create.run(staff)
-    if (saved) onSaved()
-  }
-
   return (
-    <Stack component="form" noValidate spacing={2} onSubmit={form.submit(save)} sx={{ pt: 1 }}>
+    <PageForm
+      form={form}
+      submit={isNew ? 'Tambah staf' : 'Simpan'}
+      icon={isNew ? PersonAddAlt1 : SaveOutlined}
+      testId="staff-save"
+      spacing={2}
+    >
       <TextField
         label="Nama"
         placeholder="mis. Budi"
@@ -146,13 +154,13 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
         <>
           <PinField
             label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'}
-            {...form.text('pin', {
+            {...form.secret('pin', {
               check: (pin) => (isNew || pin.trim() !== '') && pinProblem(pin.trim()),
             })}
           />
           <PinField
             label="Ulangi PIN"
-            {...form.text('repeatedPin', {
+            {...form.secret('repeatedPin', {
               check: (pin) => pin.trim() !== values.pin.trim() && 'Ulangi PIN tidak sama',
             })}
           />
@@ -223,15 +231,6 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
           onChange={isSelf ? undefined : (active) => set({ active })}
         />
       )}
-      <Button
-        type="submit"
-        variant="contained"
-        loading={busy}
-        startIcon={isNew ? <PersonAddAlt1 /> : <SaveOutlined />}
-        data-testid="staff-save"
-      >
-        {isNew ? 'Tambah staf' : 'Simpan'}
-      </Button>
-    </Stack>
+    </PageForm>
   )
 }

@@ -1,15 +1,16 @@
 import Add from '@mui/icons-material/Add'
 import Remove from '@mui/icons-material/Remove'
-import { Box, Button, IconButton, Stack, TextField, Typography } from '@mui/material'
+import { Box, IconButton, Stack, TextField, Typography } from '@mui/material'
 import { useParams } from 'react-router'
 import { SwitchRow } from '../../../ui/choice-rows'
-import { useAction, useFreshCore } from '../../../ui/core'
+import { useFreshCore } from '../../../ui/core'
 import { FacilityChips } from '../../../ui/FacilityChips'
 import { required, useForm } from '../../../ui/form'
 import { MoneyField } from '../../../ui/inputs'
 import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
+import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 import type { UnitTypeForm } from '../room-type-form'
@@ -28,8 +29,12 @@ export function Component() {
 function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }) {
   const { choices, canManage } = start
   const goBack = useGoBack()
-  const save = useAction((core) => core.roomTypes.save, 'Jenis kamar disimpan')
-  const form = useForm(start.values)
+  const form = useForm(start.values, {
+    draft: `room-type/${id ?? 'new'}`,
+    save: (core, typed) => core.roomTypes.save(typed, id),
+    doneText: 'Jenis kamar disimpan',
+    onSaved: goBack,
+  })
   const { values, set } = form
   const facilities = {
     chosen: values.facilities,
@@ -37,12 +42,11 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
     testId: 'type-fac',
   }
   return (
-    <Stack
-      component="form"
-      noValidate
-      onSubmit={form.submit(async (typed) => {
-        if (await save.run(typed, id)) goBack()
-      })}
+    <PageForm
+      form={form}
+      submit="Simpan jenis kamar"
+      locked={!canManage && 'Hanya pemilik / admin yang bisa mengubah.'}
+      testId="type-save"
     >
       <TextField
         label="Nama jenis kamar"
@@ -69,7 +73,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
           const price = values.prices[months] ?? 0
           const field =
             months === 1
-              ? { label, ...form.checked('price', !price && 'Isi harga sewa per bulan') }
+              ? { label, ...form.checked('prices', !price && 'Isi harga sewa per bulan') }
               : {
                   label: `${label} (boleh kosong)`,
                   helperText: `Kosong = ${months}× harga per bulan`,
@@ -187,17 +191,6 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
           onChange={(active) => set({ active })}
         />
       )}
-      {canManage && (
-        <Button
-          type="submit"
-          variant="contained"
-          disabled={save.busy}
-          data-testid="type-save"
-          sx={{ mt: 3 }}
-        >
-          Simpan jenis kamar
-        </Button>
-      )}
-    </Stack>
+    </PageForm>
   )
 }

@@ -3,11 +3,13 @@ import { Box, Button, RadioGroup, Stack, TextField, Typography } from '@mui/mate
 import { Fragment } from 'react'
 import { Link } from 'react-router'
 import { RadioRow, SwitchRow } from '../../../ui/choice-rows'
-import { useAction, useFreshCore } from '../../../ui/core'
+import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
+import { DigitsField } from '../../../ui/inputs'
 import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
+import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { AddRoomsChoices } from '../add-rooms'
 import {
@@ -26,51 +28,69 @@ export function Component() {
   )
 }
 
+const start = {
+  pattern: 'PER_LANTAI' as CodePattern | 'BEBAS',
+  beginsWithFloor: false,
+  roomsOnFloors: ['5'],
+  lines: '',
+  skipped: [] as string[],
+  typeId: '',
+}
+
+const newRooms = ({ pattern, skipped, typeId, ...typed }: typeof start) => ({
+  pattern: pattern === 'PER_LANTAI' && typed.beginsWithFloor ? 'PER_LANTAI_NOMOR' : pattern,
+  floors: typed.roomsOnFloors.map((rooms, index) => ({
+    floor: index + 1,
+    rooms: Number(rooms),
+    skip: skipped,
+  })),
+  lines: typed.lines.split('\n').filter((line) => line.trim()),
+  typeId,
+})
+
+function preview({ pattern, floors, lines }: ReturnType<typeof newRooms>) {
+  if (pattern === 'BEBAS') return { planned: [], count: lines.length }
+  const problem = floorPlanProblem(pattern, floors)
+  if (problem) return { problem, planned: [], count: 0 }
+  return {
+    planned: generateRoomCodes(
+      pattern,
+      floors.map(({ floor, rooms }) => ({ floor, rooms })),
+    ),
+    count: generateRoomCodes(pattern, floors).length,
+  }
+}
+
 function Fields({ choices }: { choices: AddRoomsChoices }) {
   const goBack = useGoBack()
-  const add = useAction(
-    (core) => core.rooms.add,
-    (ids) => `${ids.length} kamar ditambahkan`,
+  const form = useForm(
+    { ...start, typeId: choices.types[0]?.value ?? '' },
+    {
+      draft: 'rooms',
+      save: (core, typed) => core.rooms.add(newRooms(typed)),
+      doneText: (ids) => `${ids.length} kamar ditambahkan`,
+      onSaved: goBack,
+    },
   )
-  const { values, set, ...form } = useForm({
-    pattern: 'PER_LANTAI',
-    beginsWithFloor: false,
-    roomsOnFloors: ['5'],
-    lines: '',
-    skipped: [] as string[],
-    typeId: choices.types[0]?.value,
-  })
+  const { values, set } = form
   const { roomsOnFloors, skipped, typeId } = values
-  const isTyped = values.pattern === 'BEBAS'
-  const pattern = (
-    values.pattern === 'PER_LANTAI' && values.beginsWithFloor ? 'PER_LANTAI_NOMOR' : values.pattern
-  ) as CodePattern
-  const floors = roomsOnFloors.map((rooms, index) => ({ floor: index + 1, rooms: Number(rooms) }))
-  const problem = isTyped ? undefined : floorPlanProblem(pattern, floors)
-  const planned = isTyped || problem ? [] : generateRoomCodes(pattern, floors)
-  const lines = values.lines.split('\n').filter((line) => line.trim())
-  const count = isTyped
-    ? lines.length
-    : planned.filter(({ code }) => !skipped.includes(code)).length
-
+  const { problem, planned, count } = preview(newRooms(values))
   const setFloor = (floor: number, rooms: string) =>
-    set({ roomsOnFloors: roomsOnFloors.with(floor, rooms.replace(/\D/g, '')) })
-  const save = async () => {
-    if (!typeId) return
-    const rooms = isTyped
-      ? { pattern: 'BEBAS' as const, lines }
-      : { pattern, floors: floors.map((floor) => ({ ...floor, skip: skipped })) }
-    if (await add.run({ ...rooms, typeId })) goBack()
-  }
+    set({ roomsOnFloors: roomsOnFloors.with(floor, rooms) })
 
   return (
-    <Stack component="form" noValidate onSubmit={form.submit(save)}>
+    <PageForm
+      form={form}
+      submit={`Simpan ${count} kamar`}
+      disabled={!typeId || count === 0}
+      testId="rooms-save"
+    >
       {choices.buildingName && <Typography>Untuk gedung {choices.buildingName}</Typography>}
       <PaddedSectionTitle>Pola kode kamar</PaddedSectionTitle>
       <RadioGroup
         aria-label="Pola kode kamar"
         value={values.pattern}
-        onChange={(_, chosen) => set({ pattern: chosen })}
+        onChange={(_, chosen) => set({ pattern: chosen as CodePattern })}
       >
         {choices.patterns.map(({ code, label, example }) => (
           <Fragment key={code}>
@@ -89,7 +109,7 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
           </Fragment>
         ))}
       </RadioGroup>
-      {isTyped ? (
+      {values.pattern === 'BEBAS' ? (
         <TextField
           label="Kode kamar, satu per baris"
           multiline
@@ -105,13 +125,11 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
             {roomsOnFloors.map((rooms, floor) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a floor is its place in the list
               <Box key={floor} sx={{ display: 'flex', gap: 1, width: '100%' }}>
-                <TextField
+                <DigitsField
                   label={`Lantai ${floor + 1}`}
                   value={rooms}
                   onChange={({ target }) => setFloor(floor, target.value)}
-                  slotProps={{
-                    htmlInput: { inputMode: 'numeric', 'data-testid': `rooms-floor-${floor}` },
-                  }}
+                  testId={`rooms-floor-${floor}`}
                 />
                 {roomsOnFloors.length > 1 && (
                   <Button
@@ -165,16 +183,7 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
           />
         </>
       )}
-      <Button
-        type="submit"
-        variant="contained"
-        disabled={!typeId || count === 0 || add.busy}
-        data-testid="rooms-save"
-        sx={{ mt: 3 }}
-      >
-        Simpan {count} kamar
-      </Button>
-    </Stack>
+    </PageForm>
   )
 }
 

@@ -4,10 +4,11 @@ import { askConfirmation } from '../../../ui/confirm'
 import { useAction, useFreshCore } from '../../../ui/core'
 import { FacilityChips } from '../../../ui/FacilityChips'
 import { required, useForm } from '../../../ui/form'
-import { MoneyField } from '../../../ui/inputs'
+import { DigitsField, MoneyField } from '../../../ui/inputs'
 import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
+import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 import type { RoomForm } from '../save-room'
@@ -27,19 +28,24 @@ const FOLLOWS_BUILDING = 'GEDUNG'
 function Fields({ id, start }: { id: string; start: RoomForm }) {
   const { choices } = start
   const goBack = useGoBack()
-  const save = useAction((core) => core.rooms.save, 'Kamar disimpan')
-  const form = useForm({ ...start.values, floor: String(start.values.floor) })
+  const { specs, floor, ...stored } = start.values
+  const form = useForm(
+    { ...stored, ...specs, floor: String(floor) },
+    {
+      draft: `room/${id}`,
+      save: (core, { ac, window, facilities, priceDeltaIdr, floor, ...typed }) =>
+        core.rooms.save(id, {
+          ...typed,
+          floor: floor === '' ? 1 : Number(floor),
+          specs: { ac, window, facilities, priceDeltaIdr },
+        }),
+      doneText: 'Kamar disimpan',
+      onSaved: goBack,
+    },
+  )
   const { values, set } = form
-  const { specs } = values
-  const setSpecs = (changes: Partial<typeof specs>) => set({ specs: { ...specs, ...changes } })
   return (
-    <Stack
-      component="form"
-      noValidate
-      onSubmit={form.submit(async ({ floor, ...typed }) => {
-        if (await save.run(id, { ...typed, floor: floor === '' ? 1 : Number(floor) })) goBack()
-      })}
-    >
+    <PageForm form={form} submit="Simpan kamar" testId="room-save">
       <Stack direction="row" spacing={1.5}>
         <TextField
           label="Kode kamar"
@@ -47,13 +53,7 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
           sx={{ flex: 2 }}
           {...form.text('code', { check: required })}
         />
-        <TextField
-          label="Lantai"
-          value={values.floor}
-          onChange={({ target }) => set({ floor: target.value.replace(/\D/g, '') })}
-          slotProps={{ htmlInput: { inputMode: 'numeric', maxLength: 3 } }}
-          sx={{ flex: 1 }}
-        />
+        <DigitsField label="Lantai" maxLength={3} sx={{ flex: 1 }} {...form.text('floor')} />
       </Stack>
 
       <PaddedSectionTitle>Jenis kamar</PaddedSectionTitle>
@@ -65,23 +65,23 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
 
       <PaddedSectionTitle>Beda dari jenis kamarnya</PaddedSectionTitle>
       <Stack spacing={2}>
-        <OptionChips options={choices.ac} value={specs.ac} onChange={(ac) => setSpecs({ ac })} />
+        <OptionChips options={choices.ac} value={values.ac} onChange={(ac) => set({ ac })} />
         <OptionChips
           options={choices.window}
-          value={specs.window}
-          onChange={(window) => setSpecs({ window })}
+          value={values.window}
+          onChange={(window) => set({ window })}
         />
         <FacilityChips
           options={choices.facilities}
-          chosen={specs.facilities}
-          onChange={(facilities) => setSpecs({ facilities })}
+          chosen={values.facilities}
+          onChange={(facilities) => set({ facilities })}
           testId="room-fac"
         />
         <MoneyField
           label="Selisih harga per bulan (boleh kosong)"
-          helperText="Contoh +Rp100.000 untuk jendela ke luar. Berlaku untuk kontrak baru."
-          value={specs.priceDeltaIdr}
-          onChange={(priceDeltaIdr) => setSpecs({ priceDeltaIdr })}
+          {...form.money('priceDeltaIdr', {
+            help: 'Contoh +Rp100.000 untuk jendela ke luar. Berlaku untuk kontrak baru.',
+          })}
         />
       </Stack>
 
@@ -125,22 +125,19 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
         inherit="Ikut jenis kamar"
       />
 
-      <Button
-        type="submit"
-        variant="contained"
-        disabled={save.busy}
-        data-testid="room-save"
-        sx={{ mt: 3 }}
-      >
-        Simpan kamar
-      </Button>
-      <OutOfUse id={id} room={start} />
-    </Stack>
+      <OutOfUse id={id} room={start} onRemoved={form.finish} />
+    </PageForm>
   )
 }
 
+interface OutOfUseProps {
+  id: string
+  room: RoomForm
+  onRemoved: () => void
+}
+
 /** These act at once, whatever was typed. */
-function OutOfUse({ id, room }: { id: string; room: RoomForm }) {
+function OutOfUse({ id, room, onRemoved }: OutOfUseProps) {
   const setStatus = useAction((core) => core.rooms.setStatus)
   const remove = useAction((core) => core.rooms.remove)
   const navigate = useNavigate()
@@ -153,6 +150,7 @@ function OutOfUse({ id, room }: { id: string; room: RoomForm }) {
       testId: 'room-delete-ok',
     })
     if (!agreed || !(await remove.run(id))) return
+    onRemoved()
     // Its own page lies beneath this one, and has nothing to show any more.
     if (key === 'default') navigate('/kamar', { replace: true })
     else navigate(-2)
