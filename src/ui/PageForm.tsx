@@ -9,22 +9,24 @@ import { BottomBar } from './Page'
 interface PageFormProps {
   form: Form
   /** What the button will do: "Simpan 14 kamar" */
-  submit: string
+  submit?: string
   icon?: typeof SvgIcon
-  testId: string
+  testId?: string
   /** While there is nothing that could be saved. */
   disabled?: boolean
   /** Why this person may look, but not save. */
   locked?: string | false
   spacing?: number
+  /** For a button in the title bar, in place of the one at the bottom edge. */
+  id?: string
   children: ReactNode
 }
 
 /** A form that fills its page, with its button at the bottom edge. */
-export function PageForm({ form, spacing = 0, locked, children, ...button }: PageFormProps) {
+export function PageForm({ form, id, spacing = 0, locked, children, ...button }: PageFormProps) {
   useQuestionBeforeLeaving(form)
   return (
-    <Stack component="form" {...form.props} sx={{ flex: 1 }}>
+    <Stack component="form" id={id} {...form.props} sx={{ flex: 1 }}>
       {locked && (
         <Typography color="textSecondary" sx={{ pb: 2 }}>
           {locked}
@@ -39,10 +41,10 @@ export function PageForm({ form, spacing = 0, locked, children, ...button }: Pag
           Isian tadi belum disimpan.
         </Alert>
       )}
-      <Stack spacing={spacing} sx={{ pt: 1, pb: 3 }}>
+      <Stack spacing={spacing} sx={{ pb: 3 }}>
         {locked ? <ThemeProvider theme={lockedTheme}>{children}</ThemeProvider> : children}
       </Stack>
-      {!locked && <SaveBar form={form} {...button} />}
+      {!locked && button.submit && <SaveBar form={form} {...button} />}
     </Stack>
   )
 }

@@ -13,6 +13,7 @@ import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
 import { Page, useGoBack } from '../../../ui/Page'
+import { PageForm } from '../../../ui/PageForm'
 import { SelectField } from '../../../ui/SelectField'
 import type { RoleForm } from '../role-views'
 
@@ -59,7 +60,7 @@ function RoleFields({ id, view }: { id: string | undefined; view: RoleForm }) {
   const { chosen } = form.values
   const held = heldWith(chosen)
   return (
-    <form id={formId} {...form.props}>
+    <PageForm form={form} id={formId}>
       <SelectField
         label="Jabatan"
         prompt="Pilih jabatan"
@@ -105,6 +106,6 @@ function RoleFields({ id, view }: { id: string | undefined; view: RoleForm }) {
           })}
         </List>
       </Card>
-    </form>
+    </PageForm>
   )
 }
