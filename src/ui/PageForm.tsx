@@ -28,7 +28,7 @@ export function PageForm({ form, id, spacing = 0, locked, children, ...button }:
   return (
     <Stack component="form" id={id} {...form.props} sx={{ flex: 1 }}>
       {locked && (
-        <Typography color="textSecondary" sx={{ pb: 2 }}>
+        <Typography color="textSecondary" sx={{ pb: 3 }}>
           {locked}
         </Typography>
       )}
@@ -41,7 +41,7 @@ export function PageForm({ form, id, spacing = 0, locked, children, ...button }:
           Isian tadi belum disimpan.
         </Alert>
       )}
-      <Stack spacing={spacing} sx={{ pb: 3 }}>
+      <Stack spacing={spacing} sx={{ pb: 3, ...(locked && readable) }}>
         {locked ? <ThemeProvider theme={lockedTheme}>{children}</ThemeProvider> : children}
       </Stack>
       {!locked && button.submit && <SaveBar form={form} {...button} />}
@@ -94,6 +94,12 @@ const controls = [
   'MuiIconButton',
   'MuiListItemButton',
 ] as const
+
+// Who may only look still has to read it.
+const readable = {
+  '--mui-palette-text-disabled': 'var(--mui-palette-text-secondary)',
+  '--mui-palette-action-disabledOpacity': 0.8,
+}
 
 /** Every control of the form at once, also those that a later form brings. */
 const lockedTheme = (theme: Theme): Theme => {

@@ -17,7 +17,7 @@ export const SwitchRow = ({ label, hint, checked, onChange, testId }: SwitchRowP
   <FormControlLabel
     data-testid={testId}
     labelPlacement="start"
-    disabled={!onChange}
+    {...(!onChange && { disabled: true })}
     control={<Switch checked={checked} onChange={(_, next) => onChange?.(next)} />}
     label={<LabelWithHint label={label} hint={hint} />}
     sx={{ m: 0, py: 0.5, minHeight: 56, justifyContent: 'space-between', gap: 2 }}
