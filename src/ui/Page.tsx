@@ -94,6 +94,8 @@ export const BottomBar = ({ children }: { children: ReactNode }) => (
       bgcolor: 'background.default',
       borderTop: 1,
       borderColor: 'divider',
+      // A phone on its side with its keyboard open has no room for more than the field.
+      '@media (max-height: 300px)': { position: 'static' },
     }}
   >
     {children}

@@ -61,10 +61,11 @@ export function useForm<Values extends object, Result>(
     setRestored(Object.keys(kept).length > 0)
     setTouched((old) => ({ ...kept, ...old }))
   })
+  const keepDraft = () =>
+    draft.keep(Object.fromEntries(Object.entries(typed).filter(([name]) => !secrets.has(name))))
   // biome-ignore lint/correctness/useExhaustiveDependencies: only typing changes what is kept
   useEffect(() => {
-    if (isDone.current) return
-    draft.keep(Object.fromEntries(Object.entries(typed).filter(([name]) => !secrets.has(name))))
+    if (!isDone.current) keepDraft()
   }, [touched])
 
   const finish = () => {
@@ -120,8 +121,10 @@ export function useForm<Values extends object, Result>(
     setWasSent(true)
     const [first] = problems
     if (first !== undefined) return focusField(form, first)
+    // An app that ends right after saving must not offer the same payment again.
+    draft.drop()
     const saved = await action.run(form)
-    if (!saved) return
+    if (!saved) return keepDraft()
     finish()
     onSaved?.(saved.value.result)
   }

@@ -36,7 +36,7 @@ export function MoneyField({ value, onChange, testId, ...field }: MoneyFieldProp
       {...field}
       value={text}
       onFocus={selectAll}
-      onBlur={() => setTyped('')}
+      onBlur={() => setTyped(typed && groupDigits(amountOf(typed)))}
       onChange={({ target }) => {
         const edited = editAmount(target.value, target.selectionEnd ?? undefined)
         // Where React finds its text already, it leaves the caret alone.
