@@ -41,7 +41,7 @@ export function PageForm({ form, id, spacing = 0, locked, children, ...button }:
           Isian tadi belum disimpan.
         </Alert>
       )}
-      <Stack spacing={spacing} sx={{ pb: 3, ...(locked && readable) }}>
+      <Stack spacing={spacing} sx={{ pt: 1, pb: 3, ...(locked && readable) }}>
         {locked ? <ThemeProvider theme={lockedTheme}>{children}</ThemeProvider> : children}
       </Stack>
       {!locked && button.submit && <SaveBar form={form} {...button} />}

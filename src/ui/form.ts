@@ -34,10 +34,21 @@ interface FormPlan<Values, Result> {
 }
 
 /**
- * The state of a form and its way to the core. `PageForm` or `FormDialog` draws it:
- * `<TextField label="Nama" {...form.text('name', { check: required })} />`
- * A field that nobody touched follows what is stored, so that saving never undoes what another
- * phone changed in the meantime.
+ * The state of a form and its way to the core; `PageForm` or `FormDialog` draws it.
+ * ```
+ * const form = useForm(bill, {
+ *   draft: `bill/${id}`,
+ *   save: (core, typed) => core.bills.save(id, typed),
+ *   doneText: 'Tagihan disimpan',
+ *   onSaved: goBack,
+ * })
+ * <PageForm form={form} submit="Simpan tagihan" testId="bill-save">
+ *   <MoneyField label="Jumlah" {...form.money('amountIdr')} />
+ * </PageForm>
+ * ```
+ * What the core refuses with `new AppError(…).at('amountIdr')` is marked at that field. A field that
+ * nobody touched follows what is stored, so that saving never undoes what another phone changed in
+ * the meantime.
  */
 export function useForm<Values extends object, Result>(
   stored: Values,
