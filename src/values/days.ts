@@ -39,6 +39,33 @@ export const addDays = (day: Day, days: number): Day =>
 export const daysBetween = (from: Day, to: Day) =>
   (parseYmd(to).getTime() - parseYmd(from).getTime()) / DAY_MS
 
+export const daysInMonth = (year: number, month: number) =>
+  month === 2
+    ? year % 4 === 0 && (year % 100 || year % 400 === 0)
+      ? 29
+      : 28
+    : shortMonths.has(month)
+      ? 30
+      : 31
+
+const shortMonths = new Set([4, 6, 9, 11])
+
+/** The 31st of a short month is its last day; months may run past December or before January. */
+export function monthDate(year: number, month: number, day: number): Day {
+  const months = year * 12 + month - 1
+  const [inYear, inMonth] = [Math.floor(months / 12), (((months % 12) + 12) % 12) + 1]
+  const date = Math.min(day, daysInMonth(inYear, inMonth))
+  return `${inYear}-${twoDigits(inMonth)}-${twoDigits(date)}`
+}
+
+const twoDigits = (value: number) => (value < 10 ? `0${value}` : String(value))
+
+/** Much faster than `addDays`, for the thousands of periods that bills are planned from. */
+export const dayBefore = (day: Day): Day =>
+  day.endsWith('-01')
+    ? monthDate(Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1, 31)
+    : `${day.slice(0, 8)}${twoDigits(Number(day.slice(8)) - 1)}`
+
 /** "5 Mar 2026", or "-" without a readable day. */
 export function shortDateText(day: Day | null | undefined) {
   const [, year, month, date] = /^(\d{4})-(\d\d)-(\d\d)/.exec(day ?? '') ?? []

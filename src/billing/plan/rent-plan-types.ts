@@ -43,6 +43,8 @@ export interface InvoiceLineDraft {
   detail: JsonObject | null
 }
 
+export type PlannedLine = Omit<InvoiceLineDraft, 'id'>
+
 /** What is charged beside the terms, in the period whose bill carries it. */
 export interface ChargeLineDraft {
   period: Month
@@ -69,7 +71,11 @@ export interface RentPeriod extends PeriodWindow {
 }
 
 export interface RentPlan {
-  /** Only those with a line, in time order. */
+  /**
+   * In time order, only those with a line. Periods whose bill was issued are left out: nothing can be
+   * added to them.
+   */
   periods: RentPeriod[]
+  /** Every period from the first day on, also those whose bill was issued. */
   windows: PeriodWindow[]
 }

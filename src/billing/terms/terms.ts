@@ -35,6 +35,8 @@ export interface Terms {
   water: UtilityTerms
   /** Where the lease names no occupants. */
   occupants: number
+  /** What the stored terms lack and no bill can be planned without. */
+  missing: string | undefined
 }
 
 export interface Fee {
@@ -42,6 +44,7 @@ export interface Fee {
   label: string
   amountIdr: number
   per: 'UNIT' | 'PERSON' | 'ITEM'
+  /** Of ITEM. */
   qty: number
   /** undefined: in every period. */
   cycle: { from: Month | undefined; months: number[]; everyMonths: number } | undefined
