@@ -3,6 +3,7 @@ import { AppError } from '../../values/app-error'
 import { addDays, type Day, dayBefore } from '../../values/days'
 import { termsInEffect } from '../terms/schedule-terms'
 import type { Month, ScheduleTerms, Terms } from '../terms/terms'
+import { fixedDayNeedsMonths } from '../terms/validate-terms'
 import { chargeLine, periodTermLines } from './period-term-lines'
 import { rentLines } from './rent-lines'
 import { type RentPeriodBound, rentPeriodBounds } from './rent-period-bounds'
@@ -89,9 +90,6 @@ export function walkPeriods(
   }
   return walked
 }
-
-export const fixedDayNeedsMonths =
-  'Kontrak lebih dari 1 bulan selalu jatuh tempo ikut tanggal masuk'
 
 export const livingThereOn = (occupants: readonly OccupantSpan[], day: Day) =>
   occupants.filter(({ fromOn, toOn }) => fromOn <= day && (!toOn || toOn >= day)).length
