@@ -57,22 +57,38 @@ type StampedTable = { [T in TableName]: Row<T> extends Stamps ? T : never }[Tabl
  * Writes what differs from the row as it was read, as the row's next version, and says whether
  * anything did: a needless update would travel to every phone.
  */
-export function changeRow<T extends StampedTable>(
+export const changeRow = <T extends StampedTable>(
   db: LocalDb,
   table: T,
   row: Row<T>,
   changes: RowChanges<T>,
+) => writeChanges(db, table, row, changes, (row as unknown as Stamps).version + 1)
+
+/** The same without a new version: so do all devices of a business with the rows of bills. */
+export const changeRowInPlace = <T extends StampedTable>(
+  db: LocalDb,
+  table: T,
+  row: Row<T>,
+  changes: RowChanges<T>,
+) => writeChanges(db, table, row, changes)
+
+function writeChanges<T extends StampedTable>(
+  db: LocalDb,
+  table: T,
+  row: Row<T>,
+  changes: RowChanges<T>,
+  version?: number,
 ) {
   const before = row as Record<string, BindValue>
   const different = definedEntries(changes).filter(
     ([name, value]) => before[name] !== (typeof value === 'boolean' ? Number(value) : value),
   )
   if (different.length === 0) return false
-  const { id, updated_at, version } = row as unknown as Stamps
+  const { id, updated_at } = row as unknown as Stamps
   const next: object = {
     ...Object.fromEntries(different),
     updated_at: laterThan(updated_at),
-    version: version + 1,
+    version,
   }
   updateRow(db, table, next as RowChanges<T>, 'id = ?', [id])
   return true

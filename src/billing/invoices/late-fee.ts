@@ -1,0 +1,119 @@
+import type { LocalDb } from '../../db/local-db'
+import { businessZone, localDateInZone } from '../../store/business-zone'
+import { addDays, type Day, daysBetween } from '../../values/days'
+import { isObject, readJsonList, readJsonObject } from '../../values/json'
+import { bpsOf } from '../../values/rounding'
+import {
+  type BillInvoice,
+  type BillPayment,
+  type InvoiceLine,
+  listBillPayments,
+  listInvoiceLines,
+  loadBillInvoice,
+} from './invoice-rows'
+import { allocationPayment } from './payment-record'
+
+export interface LateFeeRule {
+  mode: string
+  amountIdr: number
+  bps: number
+  /** 0: without a limit. */
+  capIdr: number
+}
+
+export interface LateFeeQuote {
+  days: number
+  /** The first day that counts as late. */
+  startsOn: Day
+  /** When the payments covered the bill, which stops the clock. */
+  coveredOn: Day | undefined
+  /** After what was waived. */
+  amountIdr: number
+}
+
+/** The late fee of a bill as of a day: nothing is written before the tenant pays. */
+export const computeLateFee = (db: LocalDb, invoiceId: string, asOf: Day): LateFeeQuote =>
+  lateFeeQuote(loadBillInvoice(db, invoiceId), {
+    lines: listInvoiceLines(db, invoiceId),
+    payments: listBillPayments(db, invoiceId),
+    asOf,
+    zone: businessZone(db),
+  })
+
+export function lateFeeQuote(
+  invoice: BillInvoice,
+  parts: {
+    lines: readonly InvoiceLine[]
+    payments: readonly BillPayment[]
+    asOf: Day
+    /** Of the business: its days count. */
+    zone: string
+  },
+): LateFeeQuote {
+  const { lines, payments, asOf, zone } = parts
+  const baseIdr = lines.reduce(
+    (total, { kind, amount_idr }) => (kind === 'LATE_FEE' ? total : total + amount_idr),
+    0,
+  )
+  const coveredOn = dayOfCover(payments, baseIdr, zone)
+  const start = addDays(invoice.due_on, invoice.grace_days ?? 0)
+  const end = coveredOn && coveredOn < asOf ? coveredOn : asOf
+  const days = Math.max(0, daysBetween(start, end))
+  const rule = parseLateFeeRule(invoice)
+  const feeIdr = lateFeeAmount(rule, days, baseIdr)
+  const cappedIdr = rule.capIdr > 0 ? Math.min(feeIdr, rule.capIdr) : feeIdr
+  return {
+    days,
+    startsOn: addDays(start, 1),
+    coveredOn,
+    amountIdr: Math.max(0, cappedIdr - waivedLateFeeTotal(invoice)),
+  }
+}
+
+/** Cancelled payments never covered anything, nor did what became the tenant's credit. */
+function dayOfCover(payments: readonly BillPayment[], baseIdr: number, zone: string) {
+  const rows = payments.map(allocationPayment)
+  const cancelled = new Set(rows.map(({ voids }) => voids))
+  let paidIdr = 0
+  for (const { id, amountIdr, creditedIdr, voids, at } of rows) {
+    if (voids || cancelled.has(id)) continue
+    paidIdr += amountIdr - creditedIdr
+    if (paidIdr >= baseIdr) return localDateInZone(new Date(at), zone)
+  }
+  return undefined
+}
+
+function lateFeeAmount({ mode, amountIdr, bps }: LateFeeRule, days: number, baseIdr: number) {
+  if (days === 0) return 0
+  switch (mode) {
+    case 'PER_DAY':
+      return days * amountIdr
+    case 'ONCE':
+      return amountIdr
+    case 'PERCENT':
+      return bpsOf(baseIdr, bps)
+    default:
+      return 0
+  }
+}
+
+export function parseLateFeeRule({
+  late_rule_json,
+}: Pick<BillInvoice, 'late_rule_json'>): LateFeeRule {
+  const rule = readJsonObject(late_rule_json, 'bill_invoices.late_rule_json')
+  return {
+    mode: typeof rule.mode === 'string' ? rule.mode : 'OFF',
+    amountIdr: amountOr0(rule.amount_idr),
+    bps: amountOr0(rule.bps),
+    capIdr: amountOr0(rule.cap_idr),
+  }
+}
+
+export const waivedLateFeeTotal = ({
+  late_fee_waived_json,
+}: Pick<BillInvoice, 'late_fee_waived_json'>) =>
+  readJsonList(late_fee_waived_json, 'bill_invoices.late_fee_waived_json')
+    .filter(isObject)
+    .reduce((total, { amount }) => total + amountOr0(amount), 0)
+
+const amountOr0 = (value: unknown) => (Number.isFinite(value) ? Number(value) : 0)

@@ -1,0 +1,55 @@
+import type { Row } from '../../db/schema/tables'
+import { isText, type JsonObject, readJsonObject } from '../../values/json'
+import { type AllocationPayment, twicePaidCandidates } from './allocation'
+
+/**
+ * How a payment was spread when it was recorded, and what was decided about it since. To add a
+ * decision, write the whole object back: other versions keep more in it.
+ */
+export interface AllocJson extends JsonObject {
+  parts?: { line: string; kind: string; amount: number }[]
+  /** What became the tenant's credit; negative on a correction. */
+  excess?: number
+  /** The payment that this row cancels. */
+  voids?: string
+  /** Somebody said that it is no duplicate. */
+  keptTwice?: boolean
+  /** How an old excess was settled. */
+  excessFix?: 'KAS' | 'SETOR'
+}
+
+type PaymentRow = Row<'bill_payments'>
+
+export const parseAllocJson = ({ alloc_json }: Pick<PaymentRow, 'alloc_json'>): AllocJson =>
+  readJsonObject(alloc_json, 'bill_payments.alloc_json')
+
+export const creditedExcess = ({ excess }: AllocJson) =>
+  Number.isFinite(excess) ? Math.trunc(excess as number) : 0
+
+export function allocationPayment(
+  row: Pick<PaymentRow, 'id' | 'amount_idr' | 'at' | 'alloc_json'>,
+): AllocationPayment {
+  const alloc = parseAllocJson(row)
+  return {
+    id: row.id,
+    amountIdr: row.amount_idr,
+    creditedIdr: creditedExcess(alloc),
+    voids: isText(alloc.voids) ? alloc.voids : undefined,
+    at: row.at,
+  }
+}
+
+/** Payments of one bill that were cancelled. */
+export const voidedPaymentIds = (payments: readonly Pick<PaymentRow, 'alloc_json'>[]) =>
+  new Set(payments.map((payment) => parseAllocJson(payment).voids).filter(isText))
+
+/** Payments of one bill that may have been recorded twice and of which nobody decided yet. */
+export function findTwicePaidPairs(payments: readonly PaymentRow[]) {
+  const settled = voidedPaymentIds(payments)
+  for (const payment of payments) {
+    if (parseAllocJson(payment).keptTwice === true) settled.add(payment.id)
+  }
+  return twicePaidCandidates(payments.map(allocationPayment)).filter(
+    ([first, second]) => !settled.has(first) && !settled.has(second),
+  )
+}
