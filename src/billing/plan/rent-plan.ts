@@ -55,7 +55,7 @@ export function planRentPeriods(
 }
 
 /** The terms that hold on a day. Prices follow them; where periods begin follows those of the start. */
-function termsOn(history: readonly ScheduleTerms[], day: Day): Terms {
+export function termsOn(history: readonly ScheduleTerms[], day: Day): Terms {
   const terms = termsInEffect(history, day)
   if (!terms) throw new Error('No billing terms hold on a day that is billed')
   if (terms.missing) throw new Error(`Billing terms without ${terms.missing}`)

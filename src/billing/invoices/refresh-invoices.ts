@@ -1,0 +1,159 @@
+import type { LocalDb } from '../../db/local-db'
+import { sharedIds } from '../../db/shared-ids'
+import type { StoreService } from '../../store/store-service'
+import { addDays, type Day } from '../../values/days'
+import { billingAppFor, requireBillingPermission, type ScheduleSource } from '../billing-apps'
+import { draftDay, planRentPeriods, termsOn, walkPeriods } from '../plan/rent-plan'
+import type { RentPeriod } from '../plan/rent-plan-types'
+import { loadTermsOfSchedules } from '../terms/schedule-terms'
+import { type BillSchedule, loadBillSchedule } from '../terms/schedules'
+import type { Month, ScheduleTerms } from '../terms/terms'
+import { type BilledPeriods, billedPeriods } from './billed-periods'
+import { clearUnplannedInvoice, loadStoredInvoices, upsertPeriodInvoice } from './planned-invoices'
+
+export const planHorizon = (day: Day) => addDays(day, 62)
+
+/** Brings the bills of a schedule in line with its plan and returns the ids of those it keeps up. */
+export function refreshScheduleInvoices(store: StoreService, scheduleId: string, day: Day) {
+  const schedule = loadBillSchedule(store.db, scheduleId)
+  requireBillingPermission(store, schedule.app, 'services.operate')
+  return refreshInvoicesOf(store.db, [schedule], day, (error) => {
+    throw error
+  })
+}
+
+/** The same for many schedules in a few queries; one that fails is told and holds up no other. */
+export function refreshInvoicesOf(
+  db: LocalDb,
+  schedules: readonly BillSchedule[],
+  day: Day,
+  onError: (error: unknown) => void,
+): string[] {
+  const attempt: Attempt = (work) => {
+    try {
+      return work()
+    } catch (error) {
+      onError(error)
+      return undefined
+    }
+  }
+  const until = planHorizon(day)
+  const plans = planSchedules(db, schedules, { day, until, attempt })
+  if (plans.length === 0) return []
+  const stored = loadStoredInvoices(db, plans.flatMap(invoiceIdsOf))
+  const write = ({ schedule, periods, unplannedIds }: SchedulePlan) => {
+    for (const period of periods) {
+      upsertPeriodInvoice(db, schedule, period, stored(period.invoiceId))
+    }
+    for (const id of unplannedIds) clearUnplannedInvoice(db, stored(id), until)
+    return periods.map(({ invoiceId }) => invoiceId)
+  }
+  // One commit for all: on a phone it takes longer than the bills of a schedule.
+  return db.transaction(() =>
+    plans.flatMap((plan) => attempt(() => db.transaction(() => write(plan))) ?? []),
+  )
+}
+
+/** undefined: the work failed, and that was told. */
+type Attempt = <T>(work: () => T) => T | undefined
+
+interface SchedulePlan {
+  schedule: BillSchedule
+  /** Those whose bill is due to be made, or is there and not issued yet. */
+  periods: RentPeriod[]
+  /** Bills that the plan no longer knows. */
+  unplannedIds: string[]
+}
+
+const invoiceIdsOf = ({ periods, unplannedIds }: SchedulePlan) => [
+  ...periods.map(({ invoiceId }) => invoiceId),
+  ...unplannedIds,
+]
+
+interface ScheduleState extends BilledPeriods {
+  schedule: BillSchedule
+  terms: readonly ScheduleTerms[]
+}
+
+interface Refresh {
+  day: Day
+  until: Day
+  attempt: Attempt
+}
+
+function planSchedules(
+  db: LocalDb,
+  schedules: readonly BillSchedule[],
+  refresh: Refresh,
+): SchedulePlan[] {
+  const active = schedules.filter(({ status }) => status === 'ACTIVE')
+  const ids = active.map(({ id }) => id)
+  const terms = loadTermsOfSchedules(db, ids)
+  const billed = billedPeriods(db, ids)
+  const open = active
+    .map((schedule) => ({ schedule, terms: terms.get(schedule.id) ?? [], ...billed(schedule.id) }))
+    .filter((state) => refresh.attempt(() => hasOpenPeriod(state, refresh)))
+  const sources = loadSources(
+    db,
+    open.map(({ schedule }) => schedule),
+    refresh,
+  )
+  return open.flatMap((state) => {
+    const source = sources.get(state.schedule.id)
+    return (source && refresh.attempt(() => planSchedule(state, source, refresh))) ?? []
+  })
+}
+
+/**
+ * Most schedules have nothing to do most days: their periods tell so before meters, vehicles and all
+ * else that makes up a bill is read.
+ */
+function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, { day, until }: Refresh) {
+  if (open.size > 0) return true
+  const lease = { startOn: schedule.start_on, endOn: schedule.end_on, moveOutOn: null }
+  return walkPeriods(lease, termsOn(terms, schedule.start_on), until).some(
+    ({ period, from }) => !issued.has(period) && draftDay(from, termsOn(terms, from)) <= day,
+  )
+}
+
+function planSchedule(
+  { schedule, terms, issued, open }: ScheduleState,
+  source: ScheduleSource,
+  { day, until }: Refresh,
+): SchedulePlan {
+  const isIssued = (period: Month) => issued.has(period)
+  const input = { ref: source.ref, terms, occupants: source.occupants, until, isIssued }
+  const ofTerms = planRentPeriods(input)
+  const charges = source.extraLines(ofTerms, isIssued)
+  const { periods } = charges.length > 0 ? planRentPeriods(input, charges) : ofTerms
+  const planned = new Set(periods.map(({ period }) => period))
+  return {
+    schedule,
+    periods: periods.filter(({ period, draftOn }) => draftOn <= day || open.has(period)),
+    unplannedIds: [...open]
+      .filter((period) => !planned.has(period))
+      .map((period) => sharedIds.invoice(schedule.id, period)),
+  }
+}
+
+function loadSources(
+  db: LocalDb,
+  schedules: readonly BillSchedule[],
+  { until, attempt }: Refresh,
+): ReadonlyMap<string, ScheduleSource> {
+  const load = (app: string, some: readonly BillSchedule[]) => [
+    ...billingAppFor(app).loadSources(db, some, until),
+  ]
+  const apps = [...new Set(schedules.map(({ app }) => app))]
+  return new Map(
+    apps.flatMap((app) => {
+      const ofApp = schedules.filter((schedule) => schedule.app === app)
+      try {
+        return load(app, ofApp)
+      } catch {
+        // One damaged lease must not keep the bills of all others.
+        return ofApp.flatMap((schedule) => attempt(() => load(app, [schedule])) ?? [])
+      }
+    }),
+  )
+}
