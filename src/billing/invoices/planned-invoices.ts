@@ -1,6 +1,7 @@
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace, insertRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
 import type { Day } from '../../values/days'
 import type { InvoiceLineDraft, RentPeriod } from '../plan/rent-plan-types'
 import type { BillSchedule } from '../terms/schedules'
@@ -14,6 +15,7 @@ import {
 import { invoiceTotals, outranks } from './invoice-status'
 
 export interface StoredInvoice {
+  id: string
   invoice: BillInvoice | undefined
   /** Also deleted ones: a line that is planned again comes back as the same row. */
   lines: readonly InvoiceLine[]
@@ -36,6 +38,7 @@ export function loadStoredInvoices(db: LocalDb, ids: readonly string[]) {
   const payments = paymentsByInvoice(db, ids)
   const byId = new Map(invoices.map((invoice) => [invoice.id, invoice]))
   return (id: string): StoredInvoice => ({
+    id,
     invoice: byId.get(id),
     lines: lines.get(id) ?? [],
     payments: payments.get(id) ?? [],
@@ -49,10 +52,10 @@ export function upsertPeriodInvoice(
   db: LocalDb,
   schedule: BillSchedule,
   period: RentPeriod,
-  { invoice, lines, payments }: StoredInvoice,
+  { id, invoice, lines, payments }: StoredInvoice,
 ) {
   if (invoice && outranks(invoice, draft)) return false
-  const live = mergeInvoiceLines(db, period.invoiceId, lines, period.lines)
+  const live = mergeInvoiceLines(db, id, lines, period.lines)
   const isWaiting = period.lines.some(({ detail }) => detail?.waiting === true)
   const status = unissuedStatus(invoice?.deleted_at ? undefined : invoice?.status, isWaiting)
   const values = {
@@ -69,7 +72,7 @@ export function upsertPeriodInvoice(
   else {
     const now = nowIso()
     insertRow(db, 'bill_invoices', {
-      id: period.invoiceId,
+      id,
       schedule_id: schedule.id,
       app: schedule.app,
       customer_id: schedule.customer_id,
@@ -120,16 +123,17 @@ export function mergeInvoiceLines(
   planned: readonly InvoiceLineDraft[],
 ): LineAmount[] {
   const rows = new Map(stored.map((line) => [line.id, line]))
+  const counts = new Map<string, number>()
   const now = nowIso()
   const live: LineAmount[] = planned.map((line, sort) => {
-    const row = rows.get(line.id)
+    const count = (counts.get(line.code) ?? 0) + 1
+    counts.set(line.code, count)
+    const id = sharedIds.invoiceLine(invoiceId, line.code, count)
+    const row = rows.get(id)
     const values = { ...lineValues(line), invoice_id: invoiceId, sort, deleted_at: null }
-    rows.delete(line.id)
+    rows.delete(id)
     if (row) changeRowInPlace(db, 'bill_invoice_lines', row, values)
-    else {
-      const stamps = { id: line.id, created_at: now, updated_at: now }
-      insertRow(db, 'bill_invoice_lines', { ...stamps, ...values })
-    }
+    else insertRow(db, 'bill_invoice_lines', { id, ...values, created_at: now, updated_at: now })
     return values
   })
   for (const row of rows.values()) {

@@ -40,13 +40,14 @@ export function refreshInvoicesOf(
   const until = planHorizon(day)
   const plans = planSchedules(db, schedules, { day, until, attempt })
   if (plans.length === 0) return []
-  const stored = loadStoredInvoices(db, plans.flatMap(invoiceIdsOf))
-  const write = ({ schedule, periods, unplannedIds }: SchedulePlan) => {
-    for (const period of periods) {
-      upsertPeriodInvoice(db, schedule, period, stored(period.invoiceId))
-    }
+  const stored = loadStoredInvoices(
+    db,
+    plans.flatMap(({ planned, unplannedIds }) => [...planned.keys(), ...unplannedIds]),
+  )
+  const write = ({ schedule, planned, unplannedIds }: SchedulePlan) => {
+    for (const [id, period] of planned) upsertPeriodInvoice(db, schedule, period, stored(id))
     for (const id of unplannedIds) clearUnplannedInvoice(db, stored(id), until)
-    return periods.map(({ invoiceId }) => invoiceId)
+    return [...planned.keys()]
   }
   // One commit for all: on a phone it takes longer than the bills of a schedule.
   return db.transaction(() =>
@@ -59,16 +60,11 @@ type Attempt = <T>(work: () => T) => T | undefined
 
 interface SchedulePlan {
   schedule: BillSchedule
-  /** Those whose bill is due to be made, or is there and not issued yet. */
-  periods: RentPeriod[]
+  /** By the id of their bill, which is due to be made, or is there and not issued yet. */
+  planned: ReadonlyMap<string, RentPeriod>
   /** Bills that the plan no longer knows. */
   unplannedIds: string[]
 }
-
-const invoiceIdsOf = ({ periods, unplannedIds }: SchedulePlan) => [
-  ...periods.map(({ invoiceId }) => invoiceId),
-  ...unplannedIds,
-]
 
 interface ScheduleState extends BilledPeriods {
   schedule: BillSchedule
@@ -126,13 +122,16 @@ function planSchedule(
   const ofTerms = planRentPeriods(input)
   const charges = source.extraLines(ofTerms, isIssued)
   const { periods } = charges.length > 0 ? planRentPeriods(input, charges) : ofTerms
-  const planned = new Set(periods.map(({ period }) => period))
+  const invoiceId = (period: Month) => sharedIds.invoice(schedule.id, period)
+  const isPlanned = new Set(periods.map(({ period }) => period))
   return {
     schedule,
-    periods: periods.filter(({ period, draftOn }) => draftOn <= day || open.has(period)),
-    unplannedIds: [...open]
-      .filter((period) => !planned.has(period))
-      .map((period) => sharedIds.invoice(schedule.id, period)),
+    planned: new Map(
+      periods
+        .filter(({ period, draftOn }) => draftOn <= day || open.has(period))
+        .map((period) => [invoiceId(period.period), period]),
+    ),
+    unplannedIds: [...open].filter((period) => !isPlanned.has(period)).map(invoiceId),
   }
 }
 

@@ -1,6 +1,6 @@
 import { bpsOf, roundMoney } from '../../values/rounding'
 import type { Fee, Month, Relief, Terms } from '../terms/terms'
-import type { ChargeLineDraft, PlannedLine } from './rent-plan-types'
+import type { ChargeLineDraft, InvoiceLineDraft } from './rent-plan-types'
 
 interface TermsPeriod {
   period: Month
@@ -9,7 +9,7 @@ interface TermsPeriod {
 }
 
 /** Fees, extra equipment and what lightens the fees. */
-export function periodTermLines(terms: Terms, period: TermsPeriod): PlannedLine[] {
+export function periodTermLines(terms: Terms, period: TermsPeriod): InvoiceLineDraft[] {
   const fees = terms.fees
     .filter((fee) => feeAppliesInPeriod(fee, period))
     .map((fee) => ({ fee, qty: quantityOf(fee, period.occupants) }))
@@ -63,7 +63,7 @@ export function reliefAmount({ mode, amountIdr, bps }: Relief, feeIdr: number) {
   }
 }
 
-function reliefLines(relief: Relief, fee: PlannedLine): PlannedLine[] {
+function reliefLines(relief: Relief, fee: InvoiceLineDraft): InvoiceLineDraft[] {
   const amount = reliefAmount(relief, fee.amountIdr)
   if (amount <= 0) return []
   const label = `Keringanan ${fee.label.charAt(0).toLowerCase()}${fee.label.slice(1)}`
@@ -82,7 +82,7 @@ const lineOf = (
   label: string,
   unitPriceIdr: number,
   qty = 1,
-): PlannedLine => ({
+): InvoiceLineDraft => ({
   kind,
   code,
   label,
@@ -95,7 +95,7 @@ const lineOf = (
   detail: null,
 })
 
-export const chargeLine = ({ period: _, ...charge }: ChargeLineDraft): PlannedLine => ({
+export const chargeLine = ({ period: _, ...charge }: ChargeLineDraft): InvoiceLineDraft => ({
   ...charge,
   amountIdr: charge.fixedIdr + roundMoney((charge.qtyMilli * charge.unitPriceIdr) / 1000),
 })

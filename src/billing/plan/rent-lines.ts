@@ -3,7 +3,7 @@ import type { JsonObject } from '../../values/json'
 import { roundMoney } from '../../values/rounding'
 import type { Terms } from '../terms/terms'
 import type { RentPeriodBound } from './rent-period-bounds'
-import type { PlannedLine } from './rent-plan-types'
+import type { InvoiceLineDraft } from './rent-plan-types'
 
 interface RentPeriodOfTerms {
   bound: RentPeriodBound
@@ -15,7 +15,7 @@ interface RentPeriodOfTerms {
 }
 
 /** The rent of one period: a short time before the fixed day and the period itself are two lines. */
-export function rentLines(rent: Terms['rent'], period: RentPeriodOfTerms): PlannedLine[] {
+export function rentLines(rent: Terms['rent'], period: RentPeriodOfTerms): InvoiceLineDraft[] {
   if (rent.monthlyIdr === 0 && rent.periodPriceIdr === 0) return []
   const { bound, to } = period
   if (bound.short) return [shortStart(rent, bound.from, to)]
@@ -37,7 +37,7 @@ function shortStart({ monthlyIdr, prorateIn }: Terms['rent'], from: Day, to: Day
 function wholePeriod(
   { monthlyIdr, periodPriceIdr, prorateOut }: Terms['rent'],
   { bound, to, periodMonths, wholePeriods }: RentPeriodOfTerms,
-): PlannedLine[] {
+): InvoiceLineDraft[] {
   if (periodMonths > 1) {
     // The price of several months stands on the bill of the first.
     if (wholePeriods % periodMonths) return []
@@ -64,7 +64,7 @@ const rentLine = (
   label: string,
   amountIdr: number,
   detail: JsonObject | null = null,
-): PlannedLine => ({
+): InvoiceLineDraft => ({
   kind: 'RENT',
   code: 'RENT',
   label,

@@ -30,7 +30,6 @@ export interface PeriodWindow {
 
 /** A line as its row will keep it. */
 export interface InvoiceLineDraft {
-  id: string
   kind: string
   code: string
   label: string
@@ -42,8 +41,6 @@ export interface InvoiceLineDraft {
   refId: string | null
   detail: JsonObject | null
 }
-
-export type PlannedLine = Omit<InvoiceLineDraft, 'id'>
 
 /** What is charged beside the terms, in the period whose bill carries it. */
 export interface ChargeLineDraft {
@@ -60,7 +57,6 @@ export interface ChargeLineDraft {
 }
 
 export interface RentPeriod extends PeriodWindow {
-  invoiceId: string
   number: string
   dueOn: Day
   /** From here on the bill is made. */

@@ -1,4 +1,3 @@
-import { sharedIds } from '../../db/shared-ids'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day, dayBefore } from '../../values/days'
 import { termsInEffect } from '../terms/schedule-terms'
@@ -12,7 +11,6 @@ import type {
   LeaseBillingRef,
   OccupantSpan,
   PeriodWindow,
-  PlannedLine,
   RentPeriod,
   RentPlan,
 } from './rent-plan-types'
@@ -49,7 +47,18 @@ export function planRentPeriods(
       }),
       ...charges.filter((charge) => charge.period === period).map(chargeLine),
     ]
-    if (lines.length > 0) periods.push(rentPeriod(ref, { period, from, to }, terms, lines))
+    if (lines.length === 0) continue
+    periods.push({
+      period,
+      from,
+      to,
+      number: invoiceNumberFor(ref, period),
+      dueOn: from,
+      draftOn: draftDay(from, terms),
+      graceDays: terms.graceDays,
+      lateRule: terms.late,
+      lines,
+    })
   }
   return { periods, windows: walked.map(({ period, from, to }) => ({ period, from, to })) }
 }
@@ -96,30 +105,6 @@ export const livingThereOn = (occupants: readonly OccupantSpan[], day: Day) =>
 
 /** From this day on the bill of a period is made. */
 export const draftDay = (from: Day, { due }: Terms) => addDays(from, -due.draftDaysBefore)
-
-function rentPeriod(
-  ref: LeaseBillingRef,
-  window: PeriodWindow,
-  terms: Terms,
-  lines: readonly PlannedLine[],
-): RentPeriod {
-  const invoiceId = sharedIds.invoice(ref.scheduleId, window.period)
-  const counts = new Map<string, number>()
-  return {
-    ...window,
-    invoiceId,
-    number: invoiceNumberFor(ref, window.period),
-    dueOn: window.from,
-    draftOn: draftDay(window.from, terms),
-    graceDays: terms.graceDays,
-    lateRule: terms.late,
-    lines: lines.map((line) => {
-      const count = (counts.get(line.code) ?? 0) + 1
-      counts.set(line.code, count)
-      return { ...line, id: sharedIds.invoiceLine(invoiceId, line.code, count) }
-    }),
-  }
-}
 
 /** "A01-2501" for room A-01 in January 2025. */
 export function invoiceNumberFor(

@@ -78,6 +78,8 @@ export const ownIndexes = [
   'CREATE INDEX own_bill_payments_number_idx ON bill_payments (number)',
   'CREATE INDEX own_receivables_number_idx ON receivables (number)',
   'CREATE INDEX own_reward_redemptions_number_idx ON reward_redemptions (number)',
+  // Answers by itself for which periods a schedule has been billed.
+  'CREATE INDEX own_bill_invoices_billed_idx ON bill_invoices (schedule_id, deleted_at, status, period)',
   'CREATE INDEX own_bill_payments_at_idx ON bill_payments (at)',
   'CREATE INDEX own_bill_payments_sale_idx ON bill_payments (sale_id)',
   'CREATE INDEX own_bill_invoice_lines_ref_idx ON bill_invoice_lines (ref_id)',
