@@ -37,26 +37,31 @@ test('bills planned day by day, while terms change, end as those planned once', 
     day: pick(1, 10, 31),
     draft_days_before: 5,
   })
-  // Charged in every period, so that gaps would show.
   const waste = { code: 'sampah', amount_idr: 20_000 }
   const parking = () => ({
     code: 'parkir',
     amount_idr: 75_000,
     cycle: { every_months: pick(1, 2, 3) },
   })
-  const changeOf = (months: number): TermsDocument =>
+  const changeOf = (months: number, always: object[]): TermsDocument =>
     pick<TermsDocument>(
       { rent: rent(months) },
       { due: due(months) },
-      { fees: [waste, parking()] },
-      { fees: [waste], relief: [{ code: 'sampah', mode: 'PERCENT', bps: below(10_000) }] },
+      { fees: [...always, parking()] },
+      { fees: always, relief: [{ code: 'sampah', mode: 'PERCENT', bps: below(10_000) }] },
       { grace_days: below(9), late: { mode: 'ONCE', amount_idr: below(9) * 10_000 } },
     )
 
   const stays = Array.from({ length: 60 }, (_, index) => {
     const months = pick(1, 1, 3, 6, 12)
+    // Charged in every period, so that gaps would show; without it some periods have no bill.
+    const always = pick([waste], [])
     const startOn = addDays(FIRST, below(DAYS) - 60)
-    const terms = monthlyTerms({ rent: rent(months), due: due(months), fees: [waste, parking()] })
+    const terms = monthlyTerms({
+      rent: rent(months),
+      due: due(months),
+      fees: [...always, parking()],
+    })
     const endOn = pick(null, addDays(startOn, below(150)))
     const [daily, once] = ['daily', 'once'].map((refId) =>
       addSchedule(store, { refId, startOn, endOn, terms, numberBase: `G${index}` }),
@@ -64,9 +69,10 @@ test('bills planned day by day, while terms change, end as those planned once', 
     const changes = Array.from({ length: below(4) }, () => ({
       on: below(DAYS),
       from: addDays(startOn, below(120) - 20),
-      change: changeOf(months),
+      change: changeOf(months, always),
     }))
-    return { daily, once, changes }
+    const leave = { on: below(DAYS * 2), moveOutOn: addDays(startOn, below(150)) }
+    return { daily, once, changes, leave, hasAllBills: always.length > 0 }
   })
 
   const refreshAll = (refId: string, day: string) => {
@@ -79,7 +85,11 @@ test('bills planned day by day, while terms change, end as those planned once', 
     })
   }
   for (let day = 0; day < DAYS; day++) {
-    for (const { daily, once, changes } of stays) {
+    for (const { daily, once, changes, leave } of stays) {
+      if (leave.on === day) {
+        const source = { ref: { moveOutOn: leave.moveOutOn } }
+        for (const id of [daily, once]) garages.sources.set(id, source)
+      }
       for (const { on, from, change } of changes) {
         if (on !== day) continue
         for (const id of [daily, once]) {
@@ -103,11 +113,13 @@ test('bills planned day by day, while terms change, end as those planned once', 
       ]),
     }))
   let billsRead = 0
-  for (const { daily, once } of stays) {
+  for (const { daily, once, hasAllBills } of stays) {
     const bills = read(daily)
     expect(bills).toEqual(read(once))
     bills.slice(1).forEach((bill, index) => {
-      expect(bill.period_from).toBe(addDays(bills[index]!.period_to, 1))
+      const next = addDays(bills[index]!.period_to, 1)
+      if (hasAllBills) expect(bill.period_from).toBe(next)
+      else expect(bill.period_from >= next).toBe(true)
     })
     billsRead += bills.length
   }
