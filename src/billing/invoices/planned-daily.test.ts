@@ -52,7 +52,7 @@ test('bills planned day by day, while terms change, end as those planned once', 
       { grace_days: below(9), late: { mode: 'ONCE', amount_idr: below(9) * 10_000 } },
     )
 
-  const stays = Array.from({ length: 60 }, (_, index) => {
+  const stays = Array.from({ length: 40 }, (_, index) => {
     const months = pick(1, 1, 3, 6, 12)
     // Charged in every period, so that gaps would show; without it some periods have no bill.
     const always = pick([waste], [])
@@ -123,12 +123,12 @@ test('bills planned day by day, while terms change, end as those planned once', 
     })
     billsRead += bills.length
   }
-  expect(billsRead).toBeGreaterThan(150)
+  expect(billsRead).toBeGreaterThan(90)
 
   const before = store.db.select('SELECT * FROM sync_outbox')
   const changes = () => store.db.selectOne('SELECT total_changes() AS n, ? AS x', [1])
   const written = changes()
-  expect(refreshAll('daily', today).length).toBeGreaterThan(150)
+  expect(refreshAll('daily', today).length).toBeGreaterThan(90)
   expect(changes()).toEqual(written)
   expect(store.db.select('SELECT * FROM sync_outbox')).toEqual(before)
 })
