@@ -28,7 +28,10 @@ export interface ScheduleSource {
 export interface BillingApp {
   code: string
   permission: PermissionKey
-  /** Reads for all schedules at once: the number of queries doesn't grow with them. */
+  /**
+   * Reads for all schedules at once: the number of queries doesn't grow with them. When it fails,
+   * each is asked for alone.
+   */
   loadSources(
     db: LocalDb,
     schedules: readonly Row<'bill_schedules'>[],

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { addDays, daysBetween, dayTimeText, localDay, parseYmd, shortDateText } from './days'
+import {
+  addDays,
+  dayBefore,
+  daysBetween,
+  dayTimeText,
+  localDay,
+  monthDate,
+  parseYmd,
+  shortDateText,
+} from './days'
 import { amountOf, editAmount, groupDigits, rupiahText } from './money'
 
 test.each([
@@ -48,6 +57,16 @@ test('days are read, moved and shown without time-zone shifts', () => {
   ])
   expect(addDays('2026-12-31', 1)).toBe('2027-01-01')
   expect(daysBetween('2028-02-28', '2028-03-01')).toBe(2)
+  expect([monthDate(2028, 2, 31), monthDate(2026, 14, 30), monthDate(2026, -1, 5)]).toEqual([
+    '2028-02-29',
+    '2027-02-28',
+    '2025-11-05',
+  ])
+  expect(['2100-03-01', '2026-01-01', '2026-05-10'].map(dayBefore)).toEqual([
+    '2100-02-28',
+    '2025-12-31',
+    '2026-05-09',
+  ])
   expect(() => parseYmd('2026-02-30')).toThrow()
   expect(localDay(new Date('2026-03-14T18:00:00Z'))).toBe('2026-03-15')
   expect(dayTimeText('2026-03-05T01:07:00.000Z')).toBe('5 Mar 08:07')

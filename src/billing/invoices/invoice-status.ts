@@ -50,8 +50,12 @@ function paidStatus(allocatedIdr: number, dueIdr: number) {
   return allocatedIdr >= 1 ? 'PART' : 'ISSUED'
 }
 
-/** Brings the amounts and the status of bills in line with their lines and payments. */
-export function recomputeInvoiceStatus(db: LocalDb, ...invoiceIds: string[]) {
+/** Brings the amounts and the status of a bill in line with its lines and payments. */
+export const recomputeInvoiceStatus = (db: LocalDb, invoiceId: string) =>
+  recomputeInvoiceStatuses(db, [invoiceId])
+
+/** The same for many bills in a few queries. */
+export function recomputeInvoiceStatuses(db: LocalDb, invoiceIds: readonly string[]) {
   const invoices = db.select<BillInvoice>(
     'SELECT * FROM bill_invoices WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(invoiceIds)],

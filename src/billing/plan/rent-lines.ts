@@ -16,7 +16,7 @@ interface RentPeriodOfTerms {
 
 /** The rent of one period: a short time before the fixed day and the period itself are two lines. */
 export function rentLines(rent: Terms['rent'], period: RentPeriodOfTerms): InvoiceLineDraft[] {
-  if (rent.monthlyIdr === 0 && rent.periodPriceIdr === 0) return []
+  if (!rent.monthlyIdr && !rent.periodPriceIdr) return []
   const { bound, to } = period
   if (bound.short) return [shortStart(rent, bound.from, to)]
   if (!bound.actualStart) return wholePeriod(rent, period)
@@ -41,6 +41,7 @@ function wholePeriod(
   if (periodMonths > 1) {
     // The price of several months stands on the bill of the first.
     if (wholePeriods % periodMonths) return []
+    if (periodPriceIdr === undefined) throw new Error('No price for a period of several months')
     return [rentLine(rentLineLabel(periodMonths), periodPriceIdr, { months: periodMonths })]
   }
   if (!prorateOut || to >= dayBefore(bound.next)) return [rentLine(rentLineLabel(1), monthlyIdr)]

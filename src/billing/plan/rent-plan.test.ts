@@ -226,6 +226,7 @@ test('what no bill can be planned from stops the plan', () => {
   expect(failing({ rent: {} })).toThrow('rent.monthly_idr')
   expect(failing({ due: {} })).toThrow('due.rule')
   expect(failing({ fees: [{ code: 'parkir' }] })).toThrow('fees.amount_idr')
+  expect(failing({ rent: { monthly_idr: 1, period_months: 3 } })).toThrow('several months')
   const months = { monthly_idr: 1, period_months: 3, period_price_idr: 3 }
   expect(failing({ rent: months, due: fixedDay(1) })).toThrow(
     'Kontrak lebih dari 1 bulan selalu jatuh tempo ikut tanggal masuk',

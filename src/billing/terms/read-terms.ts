@@ -4,12 +4,11 @@ import type { Addon, Fee, Relief, Terms, TermsDocument, UtilityTerms } from './t
 /** Fills the gaps of a stored terms document. What can't be filled is told in `missing`. */
 export function readTerms(document: TermsDocument): Terms {
   const [rent, due] = [objectOr(document.rent), objectOr(document.due)]
-  const periodMonths = Math.max(1, numberOr(rent.period_months, 1))
   return {
     rent: {
       monthlyIdr: numberOr(rent.monthly_idr, 0),
-      periodPriceIdr: numberOr(rent.period_price_idr, 0),
-      periodMonths,
+      periodPriceIdr: isNumber(rent.period_price_idr) ? rent.period_price_idr : undefined,
+      periodMonths: Math.max(1, numberOr(rent.period_months, 1)),
       prorateIn: rent.prorate_in === true,
       prorateOut: rent.prorate_out === true,
     },
@@ -26,14 +25,13 @@ export function readTerms(document: TermsDocument): Terms {
     electricity: utilityTerms(document.electricity, 'price_per_kwh_idr'),
     water: utilityTerms(document.water, 'price_per_m3_idr'),
     occupants: numberOr(document.occupants, 1),
-    missing: missingIn(document, periodMonths),
+    missing: missingIn(document),
   }
 }
 
 /** A damaged price must stop the bill, not make it cheap. */
-function missingIn({ rent, due, fees, addons }: TermsDocument, periodMonths: number) {
+function missingIn({ rent, due, fees, addons }: TermsDocument) {
   if (!isObject(rent) || !isNumber(rent.monthly_idr)) return 'rent.monthly_idr'
-  if (periodMonths > 1 && !isNumber(rent.period_price_idr)) return 'rent.period_price_idr'
   if (!isObject(due) || !isText(due.rule)) return 'due.rule'
   const isPriced = ({ code, amount_idr }: JsonObject) => isText(code) && isNumber(amount_idr)
   if (!objectsOf(fees).every(isPriced)) return 'fees.amount_idr'

@@ -11,8 +11,8 @@ export type TermsDocument = JsonObject
 export interface Terms {
   rent: {
     monthlyIdr: number
-    /** For a whole period of several months; 0: not agreed. */
-    periodPriceIdr: number
+    /** For a whole period of several months; undefined: not agreed. */
+    periodPriceIdr: number | undefined
     /** At least 1. */
     periodMonths: number
     /** A short first or last period is charged by its days. */
