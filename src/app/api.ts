@@ -9,6 +9,7 @@ export const topics = {
   staff: async () => (await import('../admin/staff/api')).staffApi,
   locations: async () => (await import('../admin/locations/api')).locationsApi,
   business: async () => (await import('../admin/business/api')).businessApi,
+  cash: async () => (await import('../pos/cash/api')).cashApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
 } satisfies Record<string, () => Promise<CallList>>

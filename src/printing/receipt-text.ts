@@ -1,4 +1,4 @@
-import { composed, type ReceiptLine, receiptLine } from './receipt-line'
+import { composed, isQrLine, type ReceiptLine, receiptLine } from './receipt-line'
 
 export const charactersPerLine = (paperWidthMm: number) => (paperWidthMm < 80 ? 32 : 48)
 
@@ -41,3 +41,14 @@ export const centeredLines = (
   big = false,
 ): ReceiptLine[] =>
   wrapWords(text, width).map((line) => receiptLine(line, { align: 'center', bold, big }))
+
+/** What a share sheet takes: the look is lost, and QR codes are left out. */
+export const receiptLinesText = (lines: readonly ReceiptLine[], width: number) =>
+  lines
+    .filter((line) => !isQrLine(line))
+    .map(({ text, align }) => {
+      if (align === 'left') return text
+      const room = Math.max(0, width - text.length)
+      return ' '.repeat(align === 'right' ? room : Math.floor(room / 2)) + text
+    })
+    .join('\n')

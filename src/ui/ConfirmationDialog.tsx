@@ -10,7 +10,7 @@ import { useBackToClose } from './back-to-close'
 import type { AskedQuestion } from './confirm'
 
 export default function ConfirmationDialog(question: AskedQuestion) {
-  const { title, text, yes, no = 'Batal', testId, open, answer } = question
+  const { title, text, yes, no = 'Batal', testId, noTestId, open, answer } = question
   const close = () => answer(false)
   useBackToClose(open, close)
   return (
@@ -22,7 +22,9 @@ export default function ConfirmationDialog(question: AskedQuestion) {
         </DialogContent>
       )}
       <DialogActions>
-        <Button onClick={close}>{no}</Button>
+        <Button onClick={close} data-testid={noTestId}>
+          {no}
+        </Button>
         <Button onClick={() => answer(true)} autoFocus data-testid={testId}>
           {yes}
         </Button>

@@ -19,6 +19,8 @@ interface FormDialogProps {
   /** Of what can't simply be done again. */
   color?: 'primary' | 'error'
   testId?: string
+  /** While there is nothing that could be saved. */
+  disabled?: boolean
   onClose: () => void
   children: ReactNode
 }
@@ -29,6 +31,7 @@ export function FormDialog({
   submit,
   color = 'primary',
   testId,
+  disabled,
   onClose,
   children,
 }: FormDialogProps) {
@@ -59,7 +62,7 @@ export function FormDialog({
             type="submit"
             variant="contained"
             color={color}
-            disabled={form.busy}
+            disabled={disabled || form.busy}
             data-testid={testId}
           >
             {submit}

@@ -8,6 +8,7 @@ export interface Question {
   no?: string
   /** Of the button that says yes. */
   testId?: string
+  noTestId?: string
 }
 
 export interface AskedQuestion extends Question {

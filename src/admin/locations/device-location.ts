@@ -1,4 +1,5 @@
 import type { LocalDb } from '../../db/local-db'
+import { openShifts } from '../../pos/cash/open-shifts'
 import type { AppContext } from '../../store/app-context'
 import { type Actor, writeAudit } from '../../store/audit'
 import { businessProfile } from '../../store/business-profile'
@@ -51,9 +52,7 @@ export function setDeviceLocation(actor: Actor, locationId: string) {
 
 export function hasOpenShiftOnThisDevice(db: LocalDb) {
   const { deviceCode } = loadSyncSettings(db)
-  return db
-    .select<{ number: string }>("SELECT number FROM shifts WHERE status = 'OPEN'")
-    .some(({ number }) => !deviceCode || isFromDevice(db, number, deviceCode))
+  return openShifts(db).some(({ number }) => !deviceCode || isFromDevice(db, number, deviceCode))
 }
 
 /**

@@ -2,6 +2,7 @@ import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { openShifts } from '../../pos/cash/open-shifts'
 import { writeAudit } from '../../store/audit'
 import { requireLocation, resolveCurrentLocationId } from '../../store/locations'
 import { changeAfterPin } from '../../store/pin'
@@ -43,9 +44,7 @@ function requireUnused(db: LocalDb, { id, is_default }: Row<'locations'>) {
     refuse('Lokasi kerja perangkat ini tidak bisa dinonaktifkan. Pindahkan lokasi perangkat dulu.')
   }
   if (is_default === 1) refuse('Lokasi default tidak bisa dinonaktifkan')
-  if (
-    db.selectOne("SELECT id FROM shifts WHERE location_id = ? AND status = 'OPEN' LIMIT 1", [id])
-  ) {
+  if (openShifts(db).some(({ location_id }) => location_id === id)) {
     refuse('Masih ada shift terbuka di lokasi ini')
   }
   const transfers = countOpenTransfers(db, id)

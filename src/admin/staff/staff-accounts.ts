@@ -35,6 +35,7 @@ export interface StaffChanges extends StaffInput {
   active: boolean
 }
 
+/** Gives the new person's id. */
 export async function createStaff(store: StoreService, input: NewStaff) {
   store.requirePermission('users.manage')
   const { db } = store
@@ -49,7 +50,7 @@ export async function createStaff(store: StoreService, input: NewStaff) {
   requirePinFormat(pin)
   const pin_hash = await hashPin(pin)
 
-  db.transaction(() => {
+  return db.transaction(() => {
     const role = requireRole(db, input.roleId)
     if (db.selectOne('SELECT id FROM users WHERE lower(username) = ?', [username])) {
       throw new AppError('INVALID', 'Username sudah dipakai').at('username')
@@ -80,6 +81,7 @@ export async function createStaff(store: StoreService, input: NewStaff) {
       courier,
       ...(phone && { phone }),
     })
+    return row.id
   })
 }
 

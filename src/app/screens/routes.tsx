@@ -4,6 +4,7 @@ import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
+import { cashRoutes } from '../../pos/cash/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
 
@@ -18,6 +19,7 @@ const pages: RouteObject[] = [
   ...staffRoutes,
   ...locationRoutes,
   ...profileRoutes,
+  ...cashRoutes,
   ...roomRoutes,
   ...typeRoutes,
   ...(import.meta.env.DEV

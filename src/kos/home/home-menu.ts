@@ -5,6 +5,7 @@ import type { StoreService } from '../../store/store-service'
 export interface MenuEntry {
   key: string
   label: string
+  details?: string
   path: string
 }
 
@@ -39,6 +40,13 @@ const menu: Rule[] = [
     path: '/pembayaran',
     needs: 'settings.manage',
   },
+  {
+    key: 'more-cash',
+    label: 'Kas',
+    details: 'Riwayat kas dan buka kas sendiri',
+    path: '/kas',
+    needs: 'shift.manage',
+  },
   { key: 'settings-staff', label: 'Staf & PIN', path: '/staf', needs: 'users.manage' },
 ]
 
@@ -46,7 +54,7 @@ const menu: Rule[] = [
 export const homeMenu = (store: StoreService): MenuEntry[] =>
   menu
     .filter(({ needs }) => !needs || store.hasPermission(needs))
-    .map(({ key, label, path }) => ({ key, label, path }))
+    .map(({ needs, ...entry }) => entry)
 
 export interface KosHomeView {
   businessName: string

@@ -2,6 +2,9 @@ import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { writeAudit } from '../../store/audit'
+import { nextDocumentNumber } from '../../store/document-numbers'
+import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 
@@ -37,6 +40,29 @@ export function requireOpenShift(
   const shift = currentOpenShift(store)
   if (!shift) throw new AppError(code, message)
   return shift
+}
+
+export const hasOpenShift = (store: StoreService) => currentOpenShift(store) !== undefined
+
+/** For a person who has no open shift; in the transaction that found out. */
+export function insertShift(
+  store: StoreService,
+  { action, openingCash, note }: { action: string; openingCash: number; note: string | null },
+): Shift {
+  const { db, session } = store
+  const row = newRow()
+  const number = nextDocumentNumber(db, 'SFT', 'shifts')
+  insertRow(db, 'shifts', {
+    ...row,
+    number,
+    user_id: session.userId,
+    location_id: resolveCurrentLocationId(db),
+    opened_at: row.created_at,
+    opening_cash: openingCash,
+    note,
+  })
+  writeAudit(store, action, 'shifts', row.id, { number, openingCash })
+  return db.selectOne<Shift>('SELECT * FROM shifts WHERE id = ?', [row.id])!
 }
 
 export interface CashMovement {

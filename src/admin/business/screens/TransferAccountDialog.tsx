@@ -13,7 +13,7 @@ export function TransferAccountDialog({ onClose }: { onClose: () => void }) {
   )
   return (
     <FormDialog form={form} title="Rekening transfer" submit="Simpan" onClose={onClose}>
-      <TextField label="Bank" placeholder="mis. BCA" autoFocus {...form.text('bank')} />
+      <TextField label="Bank" placeholder="mis. Bank Contoh" autoFocus {...form.text('bank')} />
       <TextField
         label="Nomor rekening"
         slotProps={{ htmlInput: { inputMode: 'numeric' } }}

@@ -10,6 +10,7 @@ import {
   TextField,
   Typography,
 } from '@mui/material'
+import { useShiftOffer } from '../../../pos/cash/screens/shift-offer'
 import { RadioRow, SwitchRow } from '../../../ui/choice-rows'
 import { useFreshCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
@@ -54,17 +55,25 @@ const accessChoices: { value: LocationAccess; label: string; help: string }[] = 
 
 function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm }) {
   const { isNew, isSelf, roles, locations } = view
+  const offerShifts = useShiftOffer()
   const form = useForm(
     { ...view.values, pin: '', repeatedPin: '', withoutPhone: false },
     {
       draft: `staff/${id ?? 'new'}`,
-      save: async (core, { access, chosenIds, singleId, repeatedPin, ...typed }) => {
+      save: async (
+        core,
+        { access, chosenIds, singleId, repeatedPin, ...typed },
+      ): Promise<string | undefined> => {
         const staff = { ...typed, locationIds: asksLocations ? locationIds : undefined }
-        if (id) await core.staff.update({ id, ...staff })
-        else await core.staff.create(staff)
+        if (!id) return core.staff.create(staff)
+        await core.staff.update({ id, ...staff })
+        return undefined
       },
       doneText: (_, { name }) => (id ? 'Data staf disimpan' : `Staf ${name.trim()} ditambahkan`),
-      onSaved,
+      onSaved: async (newId) => {
+        if (newId) await offerShifts(newId)
+        onSaved()
+      },
     },
   )
   const { values, set } = form

@@ -25,8 +25,8 @@ export function Component() {
             </Typography>
             <Card>
               <List disablePadding>
-                {menu.map(({ key, label, path }) => (
-                  <ListRow key={key} title={label} to={path} testId={key} />
+                {menu.map(({ key, label, details, path }) => (
+                  <ListRow key={key} title={label} details={details} to={path} testId={key} />
                 ))}
                 <ListRow
                   title="Ganti PIN saya"

@@ -1,0 +1,57 @@
+import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
+import { laterThan, nowIso } from '../../db/clock'
+import { updateRow } from '../../db/rows'
+import { writeAudit } from '../../store/audit'
+import type { StoreService } from '../../store/store-service'
+import { isText } from '../../values/json'
+import type { Shift } from './open-shifts'
+import { paymentAccountIdForMethod } from './payment-accounts'
+import { shiftSummary } from './shift-summary'
+
+interface ShiftClose {
+  /** Of the activity log. */
+  action: string
+  /** undefined: nobody counted, and what should be there is taken to be there. */
+  countedCash: number | undefined
+  note: string
+}
+
+/** For an open shift that was found in the same transaction. */
+export function closeShiftCounted(
+  store: StoreService,
+  shift: Shift,
+  { action, countedCash, note }: ShiftClose,
+): Shift {
+  const { db } = store
+  const now = nowIso()
+  const expected = shiftSummary(db, shift).expectedCash
+  const counted = countedCash ?? expected
+  const closed = {
+    status: 'CLOSED',
+    closed_at: now,
+    expected_cash: expected,
+    counted_cash: counted,
+    cash_diff: counted - expected,
+    note: [shift.note, note.trim()].filter(isText).join('\n') || null,
+    updated_at: laterThan(shift.updated_at, now),
+  }
+  updateRow(db, 'shifts', closed, 'id = ?', [shift.id])
+  if (closed.cash_diff !== 0) bookDifference(store, shift, closed.cash_diff, now)
+  writeAudit(store, action, 'shifts', shift.id, closed, { before: { status: 'OPEN' } })
+  return { ...shift, ...closed }
+}
+
+function bookDifference({ db, session }: StoreService, shift: Shift, diff: number, at: string) {
+  const isShort = diff < 0
+  insertAccountTransaction(db, {
+    accountId: paymentAccountIdForMethod(db, 'CASH'),
+    amount: Math.abs(diff),
+    at,
+    direction: isShort ? 'OUT' : 'IN',
+    category: isShort ? 'OTHER_OUT' : 'OTHER_IN',
+    note: `Selisih kas ${shift.number} (${isShort ? 'kurang' : 'lebih'})`,
+    refType: 'shift_close',
+    refId: shift.id,
+    userId: session.userId,
+  })
+}

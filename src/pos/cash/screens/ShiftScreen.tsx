@@ -1,0 +1,93 @@
+import LockOpenOutlined from '@mui/icons-material/LockOpenOutlined'
+import Share from '@mui/icons-material/Share'
+import { Alert, Button, Typography } from '@mui/material'
+import { useState } from 'react'
+import { shareText } from '../../../platform/share'
+import { useAction, useCore } from '../../../ui/core'
+import { useForm } from '../../../ui/form'
+import { MoneyField } from '../../../ui/inputs'
+import { Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import { PageForm } from '../../../ui/PageForm'
+import type { Shift } from '../open-shifts'
+import { OpenShiftDetails } from './OpenShiftDetails'
+
+export function Component() {
+  const view = useCore((core) => core.cash.shift)
+  const [closed, setClosed] = useState<Shift>()
+  const recap = useAction((core) => async (shiftId: string) => {
+    await shareText(await core.cash.shiftRecapText(shiftId), 'Rekap shift')
+  })
+  const number = view.data?.shift?.number
+  return (
+    <Page title={number ? `Shift ${number}` : 'Shift & kas'}>
+      {closed && (
+        <Alert
+          severity="success"
+          sx={{ mb: 2, alignItems: 'center' }}
+          action={
+            <Button
+              color="inherit"
+              startIcon={<Share />}
+              disabled={recap.busy}
+              onClick={() => recap.run(closed.id)}
+              data-testid="shift-recap"
+            >
+              Rekap
+            </Button>
+          }
+        >
+          Shift {closed.number} sudah ditutup.
+        </Alert>
+      )}
+      <Loaded from={view}>
+        {({ shift, refusal }) =>
+          shift ? (
+            <OpenShiftDetails
+              key={shift.id}
+              shift={shift}
+              onClosed={(row) => {
+                setClosed(row)
+                recap.run(row.id)
+              }}
+            />
+          ) : refusal ? (
+            <Typography>{refusal}</Typography>
+          ) : (
+            <OpenShiftForm onOpened={() => setClosed(undefined)} />
+          )
+        }
+      </Loaded>
+    </Page>
+  )
+}
+
+function OpenShiftForm({ onOpened }: { onOpened: () => void }) {
+  const form = useForm(
+    { openingCash: 0 },
+    {
+      draft: 'shift-opening',
+      save: (core, { openingCash }) => core.cash.openShift(openingCash),
+      doneText: 'Shift dibuka',
+      onSaved: onOpened,
+    },
+  )
+  return (
+    <PageForm
+      form={form}
+      submit="Buka shift"
+      icon={LockOpenOutlined}
+      testId="shift-open"
+      spacing={3}
+    >
+      <Typography>
+        Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).
+      </Typography>
+      <MoneyField
+        label="Modal awal di laci"
+        {...form.money('openingCash', { help: 'Uang kembalian yang ada di laci saat mulai' })}
+        testId="shift-opening"
+      />
+    </PageForm>
+  )
+}

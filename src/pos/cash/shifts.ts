@@ -1,0 +1,86 @@
+import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
+import { nowIso } from '../../db/clock'
+import { writeAudit } from '../../store/audit'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { closeShiftCounted } from './close-shift'
+import {
+  addCashMovement,
+  type CashMovement,
+  currentOpenShift,
+  insertShift,
+  openShifts,
+  requireOpenShift,
+  type Shift,
+} from './open-shifts'
+import { refuseOnOwnerDevice } from './owner-device'
+import { paymentAccountIdForMethod } from './payment-accounts'
+import { shiftSummary } from './shift-summary'
+
+export function openShift(store: StoreService, openingCash: number): Shift {
+  store.requirePermission('shift.manage')
+  if (openingCash < 0) throw new AppError('INVALID', 'Modal awal tidak boleh negatif')
+  return store.db.transaction(() => {
+    refuseOnOwnerDevice(store.db)
+    if (currentOpenShift(store)) {
+      throw new AppError(
+        'SHIFT_ALREADY_OPEN',
+        'Anda masih memiliki shift yang terbuka. Tutup shift tersebut terlebih dahulu.',
+      )
+    }
+    return insertShift(store, { action: 'OPEN', openingCash, note: null })
+  })
+}
+
+/** Cash put into the drawer or taken out of it outside of a sale. */
+export function recordShiftCash(
+  store: StoreService,
+  { type, amount, reason: typed }: Pick<CashMovement, 'type' | 'amount'> & { reason: string },
+) {
+  store.requirePermission('shift.manage')
+  const { db } = store
+  const reason = typed.trim()
+  if (!(amount >= 1)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
+  if (!reason) throw new AppError('INVALID', 'Alasan wajib diisi')
+  return db.transaction(() => {
+    const shift = requireOpenShift(store, 'NO_OPEN_SHIFT', 'Buka shift terlebih dahulu')
+    if (type === 'OUT' && shiftSummary(db, shift).expectedCash < amount) {
+      throw new AppError('INVALID', 'Nominal kas keluar melebihi saldo kas di laci')
+    }
+    const at = nowIso()
+    const id = addCashMovement(store, { shiftId: shift.id, type, amount, at, reason })
+    insertAccountTransaction(db, {
+      accountId: paymentAccountIdForMethod(db, 'CASH'),
+      amount,
+      at,
+      direction: type,
+      category: `CASH_${type}`,
+      note: reason,
+      refType: 'cash_movement',
+      refId: id,
+      userId: store.session.userId,
+    })
+    writeAudit(store, `CASH_${type}`, 'cash_movements', id, { type, amount, reason })
+    return id
+  })
+}
+
+export interface CountedShift {
+  /** The shift whose drawer was counted: a person may have another one from a second phone. */
+  shiftId: string
+  countedCash: number
+  note: string
+}
+
+export function closeShift(
+  store: StoreService,
+  { shiftId, countedCash, note }: CountedShift,
+): Shift {
+  store.requirePermission('shift.manage')
+  if (countedCash < 0) throw new AppError('INVALID', 'Uang dihitung tidak boleh negatif')
+  return store.db.transaction(() => {
+    const shift = openShifts(store.db, store.session.userId).find(({ id }) => id === shiftId)
+    if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka')
+    return closeShiftCounted(store, shift, { action: 'CLOSE', countedCash, note })
+  })
+}
