@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { type TestApp, testStore } from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
-import type { NewRow } from '../../db/schema/tables'
 
 interface TestSale {
   grand_total: number
