@@ -77,6 +77,18 @@ export function shortDateText(day: Day | null | undefined) {
 export function dayTimeText(timestamp: string) {
   const moment = new Date(timestamp)
   if (Number.isNaN(moment.getTime())) return '-'
-  const time = [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0'))
-  return `${moment.getDate()} ${monthNames[moment.getMonth()]} ${time.join(':')}`
+  return `${moment.getDate()} ${monthNames[moment.getMonth()]} ${clockText(moment, ':')}`
 }
+
+/** "5 Mar 2026, 08.07" in the phone's time. */
+export function shortDateTimeText(timestamp: string) {
+  const moment = new Date(timestamp)
+  if (Number.isNaN(moment.getTime())) return '-'
+  return `${shortDateText(localDay(moment))}, ${clockText(moment, '.')}`
+}
+
+/** "08.07" in the phone's time. */
+export const clockText = (moment: Date, separator: ':' | '.') =>
+  [moment.getHours(), moment.getMinutes()]
+    .map((part) => String(part).padStart(2, '0'))
+    .join(separator)

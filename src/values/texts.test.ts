@@ -8,6 +8,7 @@ import {
   monthDate,
   parseYmd,
   shortDateText,
+  shortDateTimeText,
 } from './days'
 import { amountOf, editAmount, groupDigits, rupiahText } from './money'
 
@@ -70,4 +71,5 @@ test('days are read, moved and shown without time-zone shifts', () => {
   expect(() => parseYmd('2026-02-30')).toThrow()
   expect(localDay(new Date('2026-03-14T18:00:00Z'))).toBe('2026-03-15')
   expect(dayTimeText('2026-03-05T01:07:00.000Z')).toBe('5 Mar 08:07')
+  expect(shortDateTimeText('2026-12-05T00:03:00.000Z')).toBe('5 Des 2026, 07.03')
 })

@@ -114,7 +114,7 @@ test('a location in use stays open', () => {
     opened_at: '2026-10-19',
   })
   expect(close(location)).toThrow('Masih ada shift terbuka di lokasi ini')
-  db.execute("UPDATE shifts SET status = 'CLOSED'")
+  db.execute("UPDATE shifts SET note = 'Laci harian otomatis'") // closed by nobody here
 
   db.execute('CREATE TABLE stock_transfers (status, from_location_id, to_location_id)')
   db.execute(

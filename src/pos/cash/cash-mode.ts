@@ -6,7 +6,7 @@ import { resolveCurrentLocationId } from '../../store/locations'
 import { changeSetting } from '../../store/settings'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { localDay, monthNames } from '../../values/days'
+import { clockText, localDay, monthNames } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { drawerDayKey } from './daily-drawers'
 import { type CashMode, isAutomaticShift, kosCashMode } from './kos-cash'
@@ -123,7 +123,6 @@ const joinNamesDan = (names: readonly string[]) =>
 /** "08.05" today, "4 Des 08.05" before. */
 function shiftStartText(openedAt: string) {
   const at = new Date(openedAt)
-  const time = [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0'))
   const isToday = localDay(at) === localDay(appClock())
-  return `${isToday ? '' : `${at.getDate()} ${monthNames[at.getMonth()]} `}${time.join('.')}`
+  return `${isToday ? '' : `${at.getDate()} ${monthNames[at.getMonth()]} `}${clockText(at, '.')}`
 }

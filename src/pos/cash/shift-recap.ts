@@ -10,6 +10,7 @@ import {
 import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
+import { clockText, localDay } from '../../values/days'
 import { groupDigits } from '../../values/money'
 import { methodLabel } from './method-labels'
 import type { CashMovement, Shift } from './open-shifts'
@@ -122,11 +123,6 @@ function countedLines(
 /** "05/03/2026 14:07" in the phone's time. */
 function receiptDateText(timestamp: string) {
   const at = new Date(timestamp)
-  const [day, month, hour, minute] = [
-    at.getDate(),
-    at.getMonth() + 1,
-    at.getHours(),
-    at.getMinutes(),
-  ].map((part) => String(part).padStart(2, '0'))
-  return `${day}/${month}/${at.getFullYear()} ${hour}:${minute}`
+  const [year, month, day] = localDay(at).split('-')
+  return `${day}/${month}/${year} ${clockText(at, ':')}`
 }
