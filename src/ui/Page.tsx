@@ -53,8 +53,8 @@ export function Page({ title, actions, floating, width = 640, first, children }:
           flexDirection: 'column',
           p: 2,
           pb: floating ? 12 : 3,
-          // A short form fills the page, so that its button stands at the bottom edge as well.
-          '& > :has(> form)': { flex: 1, display: 'flex', flexDirection: 'column' },
+          // A short form or section fills the page, so that its button stands at the bottom edge as well.
+          '& > :has(> form, > section)': { flex: 1, display: 'flex', flexDirection: 'column' },
         }}
       >
         <MaxWidthBox width={width}>{children}</MaxWidthBox>

@@ -60,18 +60,15 @@ function StaffFields({ id, view, onSaved }: StaffEditorProps & { view: StaffForm
     { ...view.values, pin: '', repeatedPin: '', withoutPhone: false },
     {
       draft: `staff/${id ?? 'new'}`,
-      save: async (
-        core,
-        { access, chosenIds, singleId, repeatedPin, ...typed },
-      ): Promise<string | undefined> => {
+      save: async (core, typedForm): Promise<string | undefined> => {
+        const { access, chosenIds, singleId, repeatedPin, ...typed } = typedForm
         const staff = { ...typed, locationIds: asksLocations ? locationIds : undefined }
         if (!id) return core.staff.create(staff)
         await core.staff.update({ id, ...staff })
-        return undefined
       },
       doneText: (_, { name }) => (id ? 'Data staf disimpan' : `Staf ${name.trim()} ditambahkan`),
-      onSaved: async (newId) => {
-        if (newId) await offerShifts(newId)
+      onSaved: async (newUserId) => {
+        if (newUserId) await offerShifts(newUserId)
         onSaved()
       },
     },

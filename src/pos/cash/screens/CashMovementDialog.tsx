@@ -16,29 +16,20 @@ interface CashMovementDialogProps {
 export function CashMovementDialog({ type, onClose }: CashMovementDialogProps) {
   const form = useForm(
     { amount: 0, reason: '' },
-    {
-      draft: `cash-movement/${type}`,
-      save: (core, cash) => core.cash.recordShiftCash({ type, ...cash }),
-      onSaved: onClose,
-    },
+    { save: (core, cash) => core.cash.recordShiftCash({ type, ...cash }), onSaved: onClose },
   )
+  const { title, example } = texts[type]
   return (
-    <FormDialog
-      form={form}
-      title={texts[type].title}
-      submit="Simpan"
-      testId="cash-save"
-      onClose={onClose}
-    >
+    <FormDialog form={form} title={title} submit="Simpan" testId="cash-save" onClose={onClose}>
       <MoneyField
         label="Nominal"
         autoFocus
-        {...form.money('amount', { check: (amount) => amount < 1 && 'Nominal harus lebih dari 0' })}
         testId="cash-amount"
+        {...form.money('amount', { check: (amount) => amount < 1 && 'Nominal harus lebih dari 0' })}
       />
       <TextField
         label="Keterangan"
-        placeholder={texts[type].example}
+        placeholder={example}
         slotProps={{ htmlInput: { 'data-testid': 'cash-reason' } }}
         {...form.text('reason', { check: (text) => !text.trim() && 'Alasan wajib diisi' })}
       />

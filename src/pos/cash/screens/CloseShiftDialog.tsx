@@ -17,8 +17,8 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
   const form = useForm(
     { countedCash: 0, note: '' },
     {
-      save: (core, count) => core.cash.closeShift({ shiftId: shift.id, ...count }),
-      onSaved: (closed) => {
+      save: (core, counted) => core.cash.closeShift({ shiftId: shift.id, ...counted }),
+      onSaved(closed) {
         onClose()
         onClosed(closed)
       },
@@ -27,6 +27,7 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
   // An empty drawer is a count as well, but an empty field is none.
   const [isCounted, setCounted] = useState(false)
   const difference = form.values.countedCash - shift.expectedCash
+
   return (
     <FormDialog
       form={form}

@@ -3,6 +3,7 @@ import LockOutlined from '@mui/icons-material/LockOutlined'
 import Remove from '@mui/icons-material/Remove'
 import { Box, Button, Divider, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
+import { BottomBar } from '../../../ui/Page'
 import { KeyValueRow } from '../../../ui/rows'
 import { dayTimeText } from '../../../values/days'
 import { rupiahText } from '../../../values/money'
@@ -20,49 +21,54 @@ export function OpenShiftDetails({ shift, onClosed }: OpenShiftDetailsProps) {
   const [dialog, setDialog] = useState<'IN' | 'OUT' | 'CLOSE'>()
   const hide = () => setDialog(undefined)
   return (
-    <Stack spacing={1.5}>
-      <Typography color="textSecondary">Dibuka {dayTimeText(shift.openedAt)}</Typography>
-      <Divider />
-      <div data-testid="shift-drawer">
-        <Rows rows={shift.drawer} />
-        <KeyValueRow
-          label="Uang di laci seharusnya"
-          value={rupiahText(shift.expectedCash)}
-          strong
-        />
-      </div>
-      <Divider />
-      <div data-testid="shift-sales">
-        <Rows rows={shift.sales} />
-      </div>
-      <Stack direction="row" spacing={1.5}>
-        <Button
-          fullWidth
-          variant="outlined"
-          startIcon={<Add />}
-          onClick={() => setDialog('IN')}
-          data-testid="shift-cash-in"
-        >
-          Kas masuk
-        </Button>
-        <Button
-          fullWidth
-          variant="outlined"
-          startIcon={<Remove />}
-          onClick={() => setDialog('OUT')}
-          data-testid="shift-cash-out"
-        >
-          Kas keluar
-        </Button>
+    <Stack component="section" sx={{ flex: 1 }}>
+      <Stack spacing={1.5} sx={{ pb: 2 }}>
+        <Typography color="textSecondary">Dibuka {dayTimeText(shift.openedAt)}</Typography>
+        <Divider />
+        <div data-testid="shift-drawer">
+          <Rows rows={shift.drawer} />
+          <KeyValueRow
+            label="Uang di laci seharusnya"
+            value={rupiahText(shift.expectedCash)}
+            strong
+          />
+        </div>
+        <Divider />
+        <div data-testid="shift-sales">
+          <Rows rows={shift.sales} />
+        </div>
+        <Stack direction="row" spacing={1.5}>
+          <Button
+            fullWidth
+            variant="outlined"
+            startIcon={<Add />}
+            onClick={() => setDialog('IN')}
+            data-testid="shift-cash-in"
+          >
+            Kas masuk
+          </Button>
+          <Button
+            fullWidth
+            variant="outlined"
+            startIcon={<Remove />}
+            onClick={() => setDialog('OUT')}
+            data-testid="shift-cash-out"
+          >
+            Kas keluar
+          </Button>
+        </Stack>
       </Stack>
-      <Button
-        variant="contained"
-        startIcon={<LockOutlined />}
-        onClick={() => setDialog('CLOSE')}
-        data-testid="shift-close"
-      >
-        Tutup shift
-      </Button>
+      <BottomBar>
+        <Button
+          fullWidth
+          variant="contained"
+          startIcon={<LockOutlined />}
+          onClick={() => setDialog('CLOSE')}
+          data-testid="shift-close"
+        >
+          Tutup shift
+        </Button>
+      </BottomBar>
       {(dialog === 'IN' || dialog === 'OUT') && <CashMovementDialog type={dialog} onClose={hide} />}
       {dialog === 'CLOSE' && <CloseShiftDialog shift={shift} onClose={hide} onClosed={onClosed} />}
     </Stack>

@@ -66,7 +66,6 @@ function OpenShiftForm({ onOpened }: { onOpened: () => void }) {
   const form = useForm(
     { openingCash: 0 },
     {
-      draft: 'shift-opening',
       save: (core, { openingCash }) => core.cash.openShift(openingCash),
       doneText: 'Shift dibuka',
       onSaved: onOpened,
@@ -85,8 +84,8 @@ function OpenShiftForm({ onOpened }: { onOpened: () => void }) {
       </Typography>
       <MoneyField
         label="Modal awal di laci"
-        {...form.money('openingCash', { help: 'Uang kembalian yang ada di laci saat mulai' })}
         testId="shift-opening"
+        {...form.money('openingCash', { help: 'Uang kembalian yang ada di laci saat mulai' })}
       />
     </PageForm>
   )
