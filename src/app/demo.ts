@@ -12,6 +12,7 @@ import { hashPin } from '../store/pin'
 import { loadSession } from '../store/session'
 import { StoreService } from '../store/store-service'
 import { appIdentity } from '../values/identity'
+import { samplePin } from '../values/sample-pin'
 import { DATABASE, DEMO_FOLDER } from './store-files'
 
 const sampleStore: NewStore = {
@@ -20,7 +21,7 @@ const sampleStore: NewStore = {
   phone: '',
   ownerName: 'Ratna Wulandari',
   username: 'contoh',
-  pin: '1234',
+  pin: samplePin,
   ownerPhone: '',
 }
 

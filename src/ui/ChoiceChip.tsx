@@ -1,18 +1,17 @@
+import Check from '@mui/icons-material/Check'
 import { Chip } from '@mui/material'
-import type { ReactElement } from 'react'
 
 interface ChoiceChipProps {
   label: string
   chosen: boolean
   onClick: () => void
-  icon?: ReactElement | undefined
   testId?: string | undefined
 }
 
-export const ChoiceChip = ({ label, chosen, onClick, icon, testId }: ChoiceChipProps) => (
+export const ChoiceChip = ({ label, chosen, onClick, testId }: ChoiceChipProps) => (
   <Chip
     label={label}
-    icon={icon}
+    icon={chosen ? <Check /> : undefined}
     color={chosen ? 'secondaryContainer' : 'default'}
     variant={chosen ? 'filled' : 'outlined'}
     aria-pressed={chosen}
@@ -23,6 +22,8 @@ export const ChoiceChip = ({ label, chosen, onClick, icon, testId }: ChoiceChipP
       minHeight: 48,
       flexShrink: 0,
       borderRadius: 3,
+      border: 1,
+      borderColor: 'outline',
       fontSize: '0.875rem',
       '.MuiChip-label': { whiteSpace: 'normal' },
       // A phone shows the last thing touched as hovered, which must not look unchosen.

@@ -14,14 +14,15 @@ export function DemoBanner() {
         flexWrap: 'wrap',
         alignItems: 'center',
         columnGap: 1,
-        px: 2,
+        pl: 2,
+        pr: 1,
         mb: 2,
         borderRadius: 1,
         bgcolor: 'tertiaryContainer.main',
         color: 'tertiaryContainer.contrastText',
       }}
     >
-      <Typography variant="body2" sx={{ py: 1 }}>
+      <Typography variant="body2" sx={{ flex: '1 1 7rem', py: 1 }}>
         Data contoh. Tidak tersimpan ke kos Anda.
       </Typography>
       <Button

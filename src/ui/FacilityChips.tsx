@@ -1,4 +1,3 @@
-import Check from '@mui/icons-material/Check'
 import { Box } from '@mui/material'
 import { ChoiceChip } from './ChoiceChip'
 
@@ -19,7 +18,6 @@ export const FacilityChips = ({ options, chosen, onChange, testId }: FacilityChi
         <ChoiceChip
           key={value}
           label={label}
-          icon={isChosen ? <Check /> : undefined}
           chosen={isChosen}
           onClick={() =>
             onChange(isChosen ? chosen.filter((code) => code !== value) : [...chosen, value])

@@ -64,6 +64,7 @@ export function ListRow({
     <ListItemButton
       {...(to !== undefined && { component: Link, to })}
       selected={selected}
+      aria-current={selected || undefined}
       disabled={disabled}
       onClick={onClick}
       data-testid={testId}

@@ -18,11 +18,13 @@ export const MessageScreen = ({
     sx={{
       minHeight: '100dvh',
       display: 'grid',
+      gridTemplateColumns: 'minmax(0, 1fr)',
       alignContent: 'center',
       justifyItems: 'center',
       gap: 2,
       p: 3,
       textAlign: 'center',
+      overflowWrap: 'anywhere', // an error may name a long address
     }}
   >
     <Icon color="primary" sx={{ fontSize: 72 }} />

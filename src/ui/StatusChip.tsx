@@ -22,7 +22,8 @@ export const StatusChip = ({ label, color }: { label: string; color: string }) =
       borderRadius: 3,
       border: `1px solid ${color}`,
       bgcolor: `color-mix(in srgb, ${color} 12%, transparent)`,
-      color,
+      // A little of the text's own colour keeps every status readable, by day and by night.
+      color: `color-mix(in srgb, ${color} 65%, var(--mui-palette-text-primary))`,
       fontSize: '0.75rem',
       fontWeight: 600,
       whiteSpace: 'nowrap',

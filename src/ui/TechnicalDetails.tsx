@@ -17,7 +17,7 @@ interface TechnicalDetailsProps {
 }
 
 /** What the user can send to us when an error keeps coming back. */
-export default function TechnicalDetails({ text, details, open, onClose }: TechnicalDetailsProps) {
+export function TechnicalDetails({ text, details, open, onClose }: TechnicalDetailsProps) {
   useBackToClose(open, onClose)
   const copy = async () => {
     await navigator.clipboard.writeText(`${text}\n${details}`)

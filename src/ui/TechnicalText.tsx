@@ -6,7 +6,7 @@ export const TechnicalText = ({ children }: { children: string }) => (
     data-testid="technical-detail"
     sx={{
       fontFamily: 'monospace',
-      fontSize: 12,
+      fontSize: '0.75rem',
       whiteSpace: 'pre-wrap',
       overflowWrap: 'anywhere',
       userSelect: 'text',

@@ -13,12 +13,14 @@ interface VirtualListProps<Item> {
   /** About how high a row will be. */
   height: (item: Item) => number
   gap?: number
+  /** Each row holds several items, which say themselves what they are. */
+  rowsHoldItems?: boolean
   children: (item: Item) => ReactNode
 }
 
 /** A long list that scrolls with the page; only the rows in sight are drawn. */
 export function VirtualList<Item>(props: VirtualListProps<Item>) {
-  const { id, items, keyOf, height, gap = 0, children } = props
+  const { id, items, keyOf, height, gap = 0, rowsHoldItems, children } = props
   const list = useRef<HTMLDivElement>(null)
   const [top, setTop] = useState(0)
   useLayoutEffect(() => setTop(list.current!.getBoundingClientRect().top + scrollY), [])
@@ -42,6 +44,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
   return (
     <Box
       ref={list}
+      role="list"
       data-testid={id}
       style={{ height: virtual.getTotalSize() }}
       sx={{ position: 'relative' }}
@@ -51,6 +54,8 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
           key={key}
           ref={virtual.measureElement}
           data-index={index}
+          // Most rows are not there, so their number has to be told.
+          {...(!rowsHoldItems && listItem(index, items.length))}
           style={{
             position: 'absolute',
             width: '100%',
@@ -63,3 +68,10 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     </Box>
   )
 }
+
+/** Tells screen readers where an item stands in its list. */
+export const listItem = (index: number, count: number) => ({
+  role: 'listitem',
+  'aria-posinset': index + 1,
+  'aria-setsize': count,
+})

@@ -28,6 +28,8 @@ export function brandPalette(dark: boolean) {
       paper: color(dark ? scheme.surfaceContainerHigh : scheme.surfaceContainerLowest),
     },
     text: { primary: color(scheme.onSurface), secondary: color(scheme.onSurfaceVariant) },
+    /** Quiet lines between things. What tells where a control is takes `outline`. */
     divider: color(scheme.outlineVariant),
+    outline: color(scheme.outline),
   }
 }

@@ -1,15 +1,18 @@
 import { Button, Snackbar } from '@mui/material'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { createPortal } from 'react-dom'
 import { AppError, errorText } from '../values/app-error'
 import { inTurn } from './in-turn'
 import { sharedValue } from './shared-value'
+import type { TechnicalDetails } from './TechnicalDetails'
 
 interface Snack {
   /** Each message starts anew, also one with the same text. */
   id: number
   text: string
   details: string | undefined
+  /** For who is typing in a dialog: its buttons stand between the keyboard and what was typed. */
+  atTop: boolean
 }
 
 const shown = sharedValue<Snack | undefined>(undefined)
@@ -17,9 +20,9 @@ const shown = sharedValue<Snack | undefined>(undefined)
 const showInTurn = inTurn<Snack>(shown.set)
 let count = 0
 
-function show(text: string, details?: string) {
+function show(text: string, { details, atTop = false }: Partial<Snack> = {}) {
   count += 1
-  showInTurn({ id: count, text, details })
+  showInTurn({ id: count, text, details, atTop })
   return count
 }
 
@@ -27,23 +30,35 @@ export const showSnack = (text: string) => void show(text)
 
 /** Gives an id for `takeBackSnack`. */
 export const showErrorSnack = (error: unknown) =>
-  show(errorText(error), error instanceof AppError ? error.details : undefined)
+  show(errorText(error), {
+    details: error instanceof AppError ? error.details : undefined,
+    atTop: Boolean(document.activeElement?.closest('.MuiDialog-root')),
+  })
 
 /** For a refusal that holds no longer: a mistyped PIN must not follow its user into the app. */
 export function takeBackSnack(id: number | undefined) {
   if (id !== undefined && shown.get()?.id === id) shown.set(undefined)
 }
 
-const TechnicalDetails = lazy(() => import('./TechnicalDetails'))
+const aboveEdge = 'max(var(--bottom-bar, 0px), env(safe-area-inset-bottom))'
+const FLOATING_BUTTON = 72
+
+const places = {
+  top: { top: { xs: 8 } },
+  bottom: {
+    bottom: { xs: `calc(${aboveEdge} + 16px)` },
+    'body:has(.MuiFab-root) &': { bottom: `calc(${aboveEdge} + ${FLOATING_BUTTON}px)` },
+  },
+}
 
 /** The one place where the app answers; it stands once, at the root. */
 export function Snackbars() {
   const snack = shown.use()
   const [closed, setClosed] = useState<Snack>()
-  const [inspected, setInspected] = useState<{ text: string; details: string }>()
-  const [isInspecting, setInspecting] = useState(false)
   const details = snack?.details
+  const place = snack?.atTop ? 'top' : 'bottom'
   const close = () => setClosed(snack)
+  const inspection = useInspection()
   return (
     <>
       {createPortal(
@@ -51,21 +66,18 @@ export function Snackbars() {
           key={snack?.id}
           open={snack !== undefined && snack !== closed}
           message={snack?.text}
-          // Below the title bar it covers neither the way back nor the buttons that are pressed next.
-          anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
-          sx={{ top: { xs: 64 }, pointerEvents: details ? 'auto' : 'none' }}
+          anchorOrigin={{ vertical: place, horizontal: 'center' }}
+          // A message without a button lets taps through to what lies below.
+          sx={{ ...places[place], pointerEvents: details ? 'auto' : 'none' }}
           autoHideDuration={details ? 12_000 : 4_000}
           onClose={(_, reason) => reason !== 'clickaway' && close()}
-          onClick={close} // whoever needs what lies below
+          onClick={close}
           action={
             details && (
               <Button
                 color="inherit"
                 size="small"
-                onClick={() => {
-                  setInspected({ text: snack.text, details })
-                  setInspecting(true)
-                }}
+                onClick={() => inspection.start({ text: snack.text, details })}
               >
                 Detail teknis
               </Button>
@@ -75,15 +87,27 @@ export function Snackbars() {
         // An open dialog hides the rest of the page from screen readers, but not what comes after it.
         document.body,
       )}
-      {inspected && (
-        <Suspense>
-          <TechnicalDetails
-            {...inspected}
-            open={isInspecting}
-            onClose={() => setInspecting(false)}
-          />
-        </Suspense>
-      )}
+      {inspection.dialog}
     </>
   )
+}
+
+/** The dialog comes when it is first asked for. */
+function useInspection() {
+  const [inspected, setInspected] = useState<{
+    Dialog: typeof TechnicalDetails
+    text: string
+    details: string
+  }>()
+  const [open, setOpen] = useState(false)
+  return {
+    async start(message: { text: string; details: string }) {
+      const { TechnicalDetails: Dialog } = await import('./TechnicalDetails')
+      setInspected({ Dialog, ...message })
+      setOpen(true)
+    },
+    dialog: inspected && (
+      <inspected.Dialog {...inspected} open={open} onClose={() => setOpen(false)} />
+    ),
+  }
 }

@@ -4,8 +4,12 @@ import type { brandPalette } from './brand-palette'
 declare const BRAND_PALETTE: Record<'light' | 'dark', ReturnType<typeof brandPalette>>
 
 declare module '@mui/material/styles' {
-  interface Palette extends Containers<PaletteColor> {}
-  interface PaletteOptions extends Partial<Containers<PaletteColorOptions>> {}
+  interface Palette extends Containers<PaletteColor> {
+    outline: string
+  }
+  interface PaletteOptions extends Partial<Containers<PaletteColorOptions>> {
+    outline?: string
+  }
 }
 
 declare module '@mui/material/Chip' {
@@ -20,6 +24,8 @@ interface Containers<Color> {
   errorContainer: Color
 }
 
+const outline = 'var(--mui-palette-outline)'
+
 export const appTheme = createTheme({
   cssVariables: { colorSchemeSelector: 'data' },
   colorSchemes: {
@@ -27,6 +33,7 @@ export const appTheme = createTheme({
     dark: { palette: BRAND_PALETTE.dark },
   },
   shape: { borderRadius: 12 },
+  focusVisible: { outlineWidth: 3 },
   typography: {
     fontFamily: 'Roboto, system-ui, sans-serif',
     button: { textTransform: 'none', fontWeight: 600 },
@@ -37,7 +44,7 @@ export const appTheme = createTheme({
       styleOverrides: {
         root: { borderRadius: 26 },
         contained: { minWidth: 64, minHeight: 52, fontSize: '1rem' },
-        outlined: { minWidth: 64, minHeight: 52, fontSize: '1rem' },
+        outlined: { minWidth: 64, minHeight: 52, fontSize: '1rem', borderColor: outline },
         text: { minHeight: 48 },
       },
     },
@@ -56,5 +63,23 @@ export const appTheme = createTheme({
     },
     MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },
     MuiTextField: { defaultProps: { fullWidth: true } },
+    MuiOutlinedInput: {
+      styleOverrides: {
+        root: {
+          '&:not(.Mui-focused, .Mui-error, .Mui-disabled) .MuiOutlinedInput-notchedOutline': {
+            borderColor: outline,
+          },
+        },
+      },
+    },
+    MuiSwitch: { styleOverrides: { track: { backgroundColor: outline } } },
+    MuiAvatar: {
+      styleOverrides: {
+        colorDefault: {
+          backgroundColor: 'var(--mui-palette-primaryContainer-main)',
+          color: 'var(--mui-palette-primaryContainer-contrastText)',
+        },
+      },
+    },
   },
 })

@@ -134,6 +134,8 @@ const Board = styled('div')({
   fontSize: '0.875rem',
   lineHeight: 1.5,
 
+  'button:focus-visible': { outline: `3px solid ${main}`, outlineOffset: -3 },
+
   '.head': { position: 'sticky', top: 0, zIndex: 2, display: 'flex', background },
   '.labels': { position: 'sticky', left: 0, zIndex: 1, flexShrink: 0 },
   '.label': {

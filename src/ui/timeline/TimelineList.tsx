@@ -1,6 +1,6 @@
 import Add from '@mui/icons-material/Add'
 import CheckBoxOutlineBlank from '@mui/icons-material/CheckBoxOutlineBlank'
-import { Card, ListItemButton, ListItemIcon, ListItemText, Typography } from '@mui/material'
+import { Card, List, ListItemButton, ListItemIcon, ListItemText, Typography } from '@mui/material'
 import { atMostLines } from '../at-most-lines'
 import { VirtualList } from '../VirtualList'
 import { staysBetween, type TimelineRow, type TimelineStay } from './board-layout'
@@ -38,32 +38,37 @@ function RowCard({ row, stays, list }: RowCardProps) {
       <Typography variant="subtitle1" component="h2" sx={{ px: 2, pt: 1.5, fontWeight: 600 }}>
         {[row.code, row.typeName].filter(Boolean).join(' · ')}
       </Typography>
-      {own.map(({ id, label, from, to, status }) => {
-        const { icon: StatusIcon } = petStayStatusStyle(status)
-        return (
-          <ListItemButton
-            key={id}
-            onClick={() => onStayClick(id)}
-            data-testid={`kennel-list-block-${id}`}
-          >
-            <ListItemIcon>
-              <StatusIcon color="primary" />
-            </ListItemIcon>
-            <ListItemText slotProps={{ primary: { sx: atMostLines(2) } }}>
-              {[label, stayDateRangeText(from, to), statusLabels[status] ?? status].join(' · ')}
-            </ListItemText>
-          </ListItemButton>
-        )
-      })}
-      {own.length === 0 && (
-        <ListItemButton onClick={() => onDayClick(row.id, firstDay)}>
-          <ListItemIcon>
-            <CheckBoxOutlineBlank color="primary" />
-          </ListItemIcon>
-          <ListItemText>Kosong</ListItemText>
-          <Add color="action" />
-        </ListItemButton>
-      )}
+      <List disablePadding>
+        {own.map(({ id, label, from, to, status }) => {
+          const { icon: StatusIcon } = petStayStatusStyle(status)
+          return (
+            <li key={id}>
+              <ListItemButton
+                onClick={() => onStayClick(id)}
+                data-testid={`kennel-list-block-${id}`}
+              >
+                <ListItemIcon>
+                  <StatusIcon color="primary" />
+                </ListItemIcon>
+                <ListItemText slotProps={{ primary: { sx: atMostLines(2) } }}>
+                  {[label, stayDateRangeText(from, to), statusLabels[status] ?? status].join(' · ')}
+                </ListItemText>
+              </ListItemButton>
+            </li>
+          )
+        })}
+        {own.length === 0 && (
+          <li>
+            <ListItemButton onClick={() => onDayClick(row.id, firstDay)}>
+              <ListItemIcon>
+                <CheckBoxOutlineBlank color="primary" />
+              </ListItemIcon>
+              <ListItemText>Kosong</ListItemText>
+              <Add color="action" />
+            </ListItemButton>
+          </li>
+        )}
+      </List>
     </Card>
   )
 }

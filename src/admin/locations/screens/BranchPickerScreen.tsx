@@ -1,5 +1,5 @@
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
-import { Card, Stack, Typography } from '@mui/material'
+import { Card, List, Stack, Typography } from '@mui/material'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
@@ -21,19 +21,21 @@ export function BranchPickerScreen() {
               Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang yang dipilih.
               Pemilik bisa memindahkannya nanti di Pengaturan → Cabang.
             </Typography>
-            {stores.map(({ id, code, title, address }) => (
-              <Card key={id}>
-                <ListRow
-                  inItem
-                  icon={StorefrontOutlined}
-                  title={title}
-                  details={address}
-                  disabled={choose.busy}
-                  onClick={() => choose.run(id)}
-                  testId={`branch-${code ?? id}`}
-                />
-              </Card>
-            ))}
+            <List disablePadding sx={{ display: 'grid', gap: 1.5 }}>
+              {stores.map(({ id, code, title, address }) => (
+                <Card key={id} component="li">
+                  <ListRow
+                    inItem
+                    icon={StorefrontOutlined}
+                    title={title}
+                    details={address}
+                    disabled={choose.busy}
+                    onClick={() => choose.run(id)}
+                    testId={`branch-${code ?? id}`}
+                  />
+                </Card>
+              ))}
+            </List>
           </Stack>
         )}
       </Loaded>

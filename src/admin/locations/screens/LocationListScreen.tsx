@@ -12,7 +12,7 @@ import {
   Button,
   Card,
   CardContent,
-  Stack,
+  List,
   Typography,
 } from '@mui/material'
 import { useState } from 'react'
@@ -51,9 +51,9 @@ export function Component() {
               </Alert>
             )}
             <PaddedSectionTitle>Daftar cabang</PaddedSectionTitle>
-            <Stack spacing={1}>
+            <List disablePadding sx={{ display: 'grid', gap: 1 }}>
               {view.locations.map(({ id, key, title, details, isWarehouse }) => (
-                <Card key={id}>
+                <Card key={id} component="li">
                   <ListRow
                     inItem
                     icon={isWarehouse ? WarehouseOutlined : StorefrontOutlined}
@@ -65,7 +65,7 @@ export function Component() {
                   />
                 </Card>
               ))}
-            </Stack>
+            </List>
             <ArchivedLocations {...view} />
           </>
         )}
@@ -113,18 +113,19 @@ const ArchivedLocations = ({ archived, canManage }: LocationList) =>
           Diarsipkan ({archived.length})
         </AccordionSummary>
         <AccordionDetails sx={{ p: 0 }}>
-          {archived.map(({ id, key, title, archivedAt }) => (
-            <ListRow
-              key={id}
-              inItem
-              icon={ArchiveOutlined}
-              title={title}
-              details={`Diarsipkan ${archivedAt} · riwayat & laporan tetap tersimpan`}
-              to={canManage ? `/cabang/${id}` : undefined}
-              trailing={editMark}
-              testId={`branch-row-${key}`}
-            />
-          ))}
+          <List disablePadding>
+            {archived.map(({ id, key, title, archivedAt }) => (
+              <ListRow
+                key={id}
+                icon={ArchiveOutlined}
+                title={title}
+                details={`Diarsipkan ${archivedAt} · riwayat & laporan tetap tersimpan`}
+                to={canManage ? `/cabang/${id}` : undefined}
+                trailing={editMark}
+                testId={`branch-row-${key}`}
+              />
+            ))}
+          </List>
         </AccordionDetails>
       </Accordion>
     </Card>

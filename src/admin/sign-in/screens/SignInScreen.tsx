@@ -5,15 +5,19 @@ import {
   Card,
   CardActionArea,
   CardHeader,
+  List,
   Typography,
   useMediaQuery,
 } from '@mui/material'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { useBackToClose } from '../../../ui/back-to-close'
+import { useBottomEdge } from '../../../ui/bottom-edge'
 import { useAction, useCore } from '../../../ui/core'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { appIdentity } from '../../../values/identity'
+import { samplePin } from '../../../values/sample-pin'
 import type { LoginUser } from '../sign-in'
 import { PinPad } from './PinPad'
 
@@ -22,17 +26,19 @@ export function SignInScreen() {
   const [chosenId, setChosenId] = useState<string>()
   return (
     <Page title={appIdentity.productName} first width={760}>
-      <DemoBanner />
-      <Loaded from={users}>
-        {(list) => {
-          const chosen = list.find(({ id }) => id === chosenId)
-          return chosen ? (
-            <PinEntry user={chosen} onLeave={() => setChosenId(undefined)} />
-          ) : (
-            <UserList users={list} onChoose={setChosenId} />
-          )
-        }}
-      </Loaded>
+      <Box sx={{ minHeight: 'calc(100dvh - 104px)', display: 'flex', flexDirection: 'column' }}>
+        <DemoBanner />
+        <Loaded from={users}>
+          {(list) => {
+            const chosen = list.find(({ id }) => id === chosenId)
+            return chosen ? (
+              <PinEntry user={chosen} onLeave={() => setChosenId(undefined)} />
+            ) : (
+              <UserList users={list} onChoose={setChosenId} />
+            )
+          }}
+        </Loaded>
+      </Box>
     </Page>
   )
 }
@@ -44,27 +50,33 @@ const UserList = ({
   users: LoginUser[]
   onChoose: (userId: string) => void
 }) => (
-  <Box sx={{ maxWidth: 520, mx: 'auto', display: 'grid', gap: 1.5 }}>
-    <Typography variant="h5" component="h2" sx={{ mb: 1 }}>
+  <Box sx={{ maxWidth: 520, width: '100%', mx: 'auto' }}>
+    <Typography variant="h5" component="h2" sx={{ mb: 2.5 }}>
       Siapa yang bertugas?
     </Typography>
-    {users.map((user) => (
-      <Card key={user.id}>
-        <CardActionArea onClick={() => onChoose(user.id)} data-testid={`login-${user.username}`}>
-          <CardHeader
-            avatar={<UserAvatar name={user.name} />}
-            title={user.name}
-            subheader={user.username}
-            slotProps={{ title: { variant: 'subtitle1' } }}
-          />
-        </CardActionArea>
-      </Card>
-    ))}
+    <List disablePadding sx={{ display: 'grid', gap: 1.5 }}>
+      {users.map((user) => (
+        <Card key={user.id} component="li">
+          <CardActionArea onClick={() => onChoose(user.id)} data-testid={`login-${user.username}`}>
+            <CardHeader
+              avatar={<UserAvatar name={user.name} />}
+              title={user.name}
+              subheader={user.username}
+              slotProps={{ title: { variant: 'subtitle1' } }}
+            />
+          </CardActionArea>
+        </Card>
+      ))}
+    </List>
   </Box>
 )
 
 function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
   const signIn = useAction((core) => core.signIn.signIn)
+  const isDemo = useCore((core) => core.app.isDemo)
+  const keys = useRef<HTMLDivElement>(null)
+  useBottomEdge(keys)
+  useBackToClose(true, onLeave)
   const isLow = useMediaQuery('(max-height: 639px) and (orientation: landscape)')
   return (
     <Box
@@ -74,7 +86,7 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
         justifyContent: 'space-between',
         alignItems: 'center',
         gap: 2,
-        minHeight: 'calc(100dvh - 104px)',
+        flex: 1,
       }}
     >
       <Box
@@ -94,12 +106,13 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
             {user.name}
           </Typography>
           <Typography color="textSecondary">Masukkan PIN</Typography>
+          {isDemo.data && <Typography variant="body2">PIN contoh: {samplePin}</Typography>}
         </Box>
         <Button onClick={onLeave} disabled={signIn.busy}>
           Ganti
         </Button>
       </Box>
-      <Box sx={{ flex: isLow ? 1 : 'none', width: '100%', maxWidth: isLow ? 360 : 420 }}>
+      <Box ref={keys} sx={{ flex: isLow ? 1 : 'none', width: '100%', maxWidth: isLow ? 360 : 420 }}>
         <PinPad
           busy={signIn.busy}
           onSubmit={(pin) => signIn.run(user.id, pin)}

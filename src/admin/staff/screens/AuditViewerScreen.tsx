@@ -32,7 +32,16 @@ export function Component() {
       <Loaded from={choices}>
         {({ staff, locations }) => (
           <>
-            <Box sx={{ display: 'flex', gap: 2, overflowX: 'auto', '& > *': { flexShrink: 0 } }}>
+            <Box
+              sx={{
+                display: 'flex',
+                gap: 2,
+                overflowX: 'auto',
+                m: -2,
+                p: 2,
+                '& > *': { flexShrink: 0 },
+              }}
+            >
               <OptionChips
                 options={periods}
                 value={filter.days}

@@ -1,19 +1,15 @@
-import {
-  Button,
-  Drawer,
-  List,
-  ListItemButton,
-  ListItemText,
-  Paper,
-  Typography,
-} from '@mui/material'
-import { useState } from 'react'
+import { Button, Drawer, List, Paper, Typography } from '@mui/material'
+import { useRef, useState } from 'react'
 import { useBackToClose } from '../../../ui/back-to-close'
+import { useBottomEdge } from '../../../ui/bottom-edge'
 import { useAction, useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 
 /** What can be done to the rooms that were picked on the board. */
 export function PickedBar({ picked, onDone }: { picked: readonly string[]; onDone: () => void }) {
+  const bar = useRef<HTMLDivElement>(null)
+  useBottomEdge(bar)
   const [choosesType, setChoosesType] = useState(false)
   const change = useAction((core) => core.rooms.changeType, 'Jenis kamar diubah')
   const choose = async (typeId: string) => {
@@ -24,6 +20,7 @@ export function PickedBar({ picked, onDone }: { picked: readonly string[]; onDon
   return (
     <>
       <Paper
+        ref={bar}
         elevation={4}
         data-testid="board-picked"
         sx={{
@@ -85,13 +82,14 @@ function TypeSheet({ title, onChoose, onClose }: TypeSheetProps) {
           ) : (
             <List sx={{ pb: 2 }}>
               {choices.map(({ id, name, priceText }) => (
-                <ListItemButton
+                <ListRow
                   key={id}
+                  title={name}
+                  details={priceText}
                   onClick={() => onChoose(id)}
-                  data-testid={`board-type-${id}`}
-                >
-                  <ListItemText primary={name} secondary={priceText} />
-                </ListItemButton>
+                  trailing={null}
+                  testId={`board-type-${id}`}
+                />
               ))}
             </List>
           )

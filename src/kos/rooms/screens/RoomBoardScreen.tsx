@@ -10,6 +10,7 @@ import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import type { BoardFilter, BoardFloor, RoomBoard } from '../room-board'
 import { PickedBar } from './PickedBar'
+import { notePickingKnown, PickingHint } from './PickingHint'
 import { RoomTileGrid } from './RoomTileGrid'
 
 export function Component() {
@@ -70,9 +71,15 @@ function Board({ board }: { board: RoomBoard }) {
     else setPicked(picked.includes(id) ? picked.filter((other) => other !== id) : [...picked, id])
   }
 
+  const pick = (id: string) => {
+    notePickingKnown()
+    if (!picked.includes(id)) setPicked([...picked, id])
+  }
+
   return (
     <>
       <FilterBar filters={board.filters} chosen={view.filter} onChoose={view.chooseFilter} />
+      {board.canSetUp && !board.isEmpty && <PickingHint />}
       {board.isEmpty ? (
         <>
           <EmptyMessage>
@@ -100,9 +107,7 @@ function Board({ board }: { board: RoomBoard }) {
           onFold={view.fold}
           picked={picked}
           onTap={tap}
-          onLongPress={
-            board.canSetUp ? (id) => !picked.includes(id) && setPicked([...picked, id]) : undefined
-          }
+          onLongPress={board.canSetUp ? pick : undefined}
         />
       )}
       {picked.length > 0 && <PickedBar picked={picked} onDone={unpick} />}
@@ -133,7 +138,9 @@ function FilterBar({ filters, chosen, onChoose }: FilterBarProps) {
         overflowX: 'auto',
         mx: -2,
         px: 2,
-        pb: 1,
+        // The ring around a chip that has the keyboard's focus needs room, too.
+        mt: -1,
+        py: 1,
       }}
     >
       {filters.map(({ key, label }) => (

@@ -8,7 +8,8 @@ import { roomToneOf } from './room-tone'
 
 interface RoomTileProps {
   tile: Tile
-  picked: boolean
+  /** undefined: no room is being picked, and a tap opens this one. */
+  picked: boolean | undefined
   onTap: () => void
   onLongPress?: (() => void) | undefined
 }
@@ -26,7 +27,7 @@ export function RoomTile({ tile, picked, onTap, onLongPress }: RoomTileProps) {
         {
           minHeight: 80,
           minWidth: 0,
-          p: 1,
+          p: '7px',
           borderRadius: 1,
           display: 'flex',
           flexDirection: 'column',
@@ -35,11 +36,10 @@ export function RoomTile({ tile, picked, onTap, onLongPress }: RoomTileProps) {
           textAlign: 'left',
           userSelect: 'none',
           WebkitTouchCallout: 'none',
-          outline: '1px solid',
-          outlineColor: 'divider',
-          outlineOffset: -1,
+          border: 1,
+          borderColor: 'outline',
         },
-        picked && { outlineWidth: 3, outlineColor: 'primary.main', outlineOffset: -3 },
+        picked === true && { p: '5px', border: 3, borderColor: 'primary.main' },
         ...[paint].flat(),
       ]}
     >
@@ -57,11 +57,8 @@ export function RoomTile({ tile, picked, onTap, onLongPress }: RoomTileProps) {
         </Typography>
         {picked && <CheckCircle color="primary" sx={{ fontSize: 18 }} />}
       </Box>
-      <Typography
-        variant="caption"
-        sx={{ display: 'flex', alignItems: 'center', gap: 0.25, fontWeight: 600, letterSpacing: 0 }}
-      >
-        <StatusIcon sx={{ fontSize: 14 }} />
+      <Typography variant="caption" sx={{ fontWeight: 600, letterSpacing: 0 }}>
+        <StatusIcon sx={{ fontSize: '1.2em', verticalAlign: '-0.2em', mr: 0.25 }} />
         {tile.statusText}
       </Typography>
       {[tile.tenantName, tile.bookedText, tile.buildingName].map(

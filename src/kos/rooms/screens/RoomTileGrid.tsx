@@ -1,8 +1,8 @@
 import ExpandLess from '@mui/icons-material/ExpandLess'
 import ExpandMore from '@mui/icons-material/ExpandMore'
-import { Box, ListItemButton, ListItemText, useMediaQuery } from '@mui/material'
-import { memo, useMemo } from 'react'
-import { VirtualList } from '../../../ui/VirtualList'
+import { Box, ListItemButton, ListItemText } from '@mui/material'
+import { memo, useMemo, useSyncExternalStore } from 'react'
+import { listItem, VirtualList } from '../../../ui/VirtualList'
 import type { BoardFloor, RoomTile as Tile } from '../room-board'
 import { RoomTile } from './RoomTile'
 
@@ -23,22 +23,26 @@ const TILES_HEIGHT = 88
 
 /** Only the rows in sight are drawn: a house may have hundreds of rooms. */
 export function RoomTileGrid({ floors, isFolded, onFold, ...actions }: RoomTileGridProps) {
-  const isMedium = useMediaQuery('(min-width:480px)')
-  const isLarge = useMediaQuery('(min-width:720px)')
-  const columns = isLarge ? 6 : isMedium ? 5 : 3
+  const columns = useSyncExternalStore(onResize, columnsThatFit)
   const rows = useMemo(
     () =>
       floors.flatMap((floor): BoardRow[] => [
         { floor },
-        ...(isFolded(floor) ? [] : runsOf(floor.tiles, columns).map((tiles) => ({ floor, tiles }))),
+        ...(isFolded(floor) ? [] : runsOf(floor, columns)),
       ]),
     [floors, isFolded, columns],
   )
   return (
-    <VirtualList id="board-list" items={rows} keyOf={keyOfRow} height={heightOfRow}>
-      {({ floor, tiles }) =>
+    <VirtualList id="board-list" items={rows} keyOf={keyOfRow} height={heightOfRow} rowsHoldItems>
+      {({ floor, tiles, start = 0 }) =>
         tiles ? (
-          <TileRow tiles={tiles} columns={columns} {...actions} />
+          <TileRow
+            tiles={tiles}
+            start={start}
+            count={floor.tiles.length}
+            columns={columns}
+            {...actions}
+          />
         ) : (
           <FloorHeader floor={floor} isFolded={isFolded(floor)} onFold={onFold} />
         )
@@ -51,6 +55,23 @@ interface BoardRow {
   floor: BoardFloor
   /** undefined: the row names the floor. */
   tiles?: Tile[]
+  /** Where on the floor the first of them stands. */
+  start?: number
+}
+
+function onResize(changed: () => void) {
+  window.addEventListener('resize', changed)
+  return () => window.removeEventListener('resize', changed)
+}
+
+const SMALLEST_TILE_REM = 5
+
+/** Large letters need wide tiles: "Perbaikan" has to stand in one. */
+function columnsThatFit() {
+  const wanted = innerWidth >= 720 ? 6 : innerWidth >= 480 ? 5 : 3
+  const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+  const room = Math.floor((innerWidth - 32) / (SMALLEST_TILE_REM * rem))
+  return Math.max(Math.min(wanted, room), 1)
 }
 
 const keyOfRow = ({ floor, tiles }: BoardRow) => tiles?.[0]?.id ?? `floor-${floor.floor}`
@@ -64,25 +85,29 @@ interface FloorHeaderProps {
 
 // Both are drawn once, however often the page scrolls.
 const FloorHeader = memo(({ floor, isFolded, onFold }: FloorHeaderProps) => (
-  <ListItemButton
-    onClick={() => onFold(floor)}
-    aria-expanded={!isFolded}
-    data-testid={`board-floor-${floor.floor}`}
-    sx={{ px: 1, minHeight: FLOOR_HEIGHT }}
-  >
-    <ListItemText primary={floor.title} secondary={floor.subtitle} />
-    {isFolded ? <ExpandMore /> : <ExpandLess />}
-  </ListItemButton>
+  <Box role="listitem">
+    <ListItemButton
+      onClick={() => onFold(floor)}
+      aria-expanded={!isFolded}
+      data-testid={`board-floor-${floor.floor}`}
+      sx={{ px: 1, minHeight: FLOOR_HEIGHT }}
+    >
+      <ListItemText primary={floor.title} secondary={floor.subtitle} />
+      {isFolded ? <ExpandMore /> : <ExpandLess />}
+    </ListItemButton>
+  </Box>
 ))
 
+interface TileRowProps extends TileActions {
+  tiles: Tile[]
+  start: number
+  /** All rooms of the floor. */
+  count: number
+  columns: number
+}
+
 const TileRow = memo(
-  ({
-    tiles,
-    columns,
-    picked,
-    onTap,
-    onLongPress,
-  }: TileActions & { tiles: Tile[]; columns: number }) => (
+  ({ tiles, start, count, columns, picked, onTap, onLongPress }: TileRowProps) => (
     <Box
       sx={{
         display: 'grid',
@@ -91,20 +116,23 @@ const TileRow = memo(
         pb: 1,
       }}
     >
-      {tiles.map((tile) => (
-        <RoomTile
-          key={tile.id}
-          tile={tile}
-          picked={picked.includes(tile.id)}
-          onTap={() => onTap(tile.id)}
-          onLongPress={onLongPress && (() => onLongPress(tile.id))}
-        />
+      {tiles.map((tile, index) => (
+        <Box key={tile.id} {...listItem(start + index, count)} sx={{ display: 'grid' }}>
+          <RoomTile
+            tile={tile}
+            picked={picked.length > 0 ? picked.includes(tile.id) : undefined}
+            onTap={() => onTap(tile.id)}
+            onLongPress={onLongPress && (() => onLongPress(tile.id))}
+          />
+        </Box>
       ))}
     </Box>
   ),
 )
 
-const runsOf = <T,>(items: readonly T[], length: number): T[][] =>
-  Array.from({ length: Math.ceil(items.length / length) }, (_, run) =>
-    items.slice(run * length, (run + 1) * length),
-  )
+const runsOf = (floor: BoardFloor, length: number): BoardRow[] =>
+  Array.from({ length: Math.ceil(floor.tiles.length / length) }, (_, run) => ({
+    floor,
+    start: run * length,
+    tiles: floor.tiles.slice(run * length, (run + 1) * length),
+  }))
