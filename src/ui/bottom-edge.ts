@@ -1,18 +1,19 @@
 import { type RefObject, useLayoutEffect } from 'react'
 
+const BELOW = 24
+
 /**
- * Messages stand above what an element takes of the bottom of the screen. Whatever lies there says
- * so in `--bottom-bar`.
+ * For what stands at the bottom of the screen: messages keep above it. They read the height that is
+ * taken there from `--bottom-bar`.
  */
 export function useBottomEdge(element: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
     const { style } = document.documentElement
-    const measure = () => {
-      const { top } = element.current!.getBoundingClientRect()
-      style.setProperty('--bottom-bar', `${Math.max(innerHeight - top, 0)}px`)
-    }
-    const observer = new ResizeObserver(measure)
-    observer.observe(element.current!)
+    const { current } = element
+    const observer = new ResizeObserver(() =>
+      style.setProperty('--bottom-bar', `${current!.offsetHeight + BELOW}px`),
+    )
+    observer.observe(current!)
     return () => {
       observer.disconnect()
       style.removeProperty('--bottom-bar')

@@ -25,6 +25,10 @@ interface Containers<Color> {
 }
 
 const outline = 'var(--mui-palette-outline)'
+const container = (name: keyof Containers<unknown>) => ({
+  backgroundColor: `var(--mui-palette-${name}-main)`,
+  color: `var(--mui-palette-${name}-contrastText)`,
+})
 
 export const appTheme = createTheme({
   cssVariables: { colorSchemeSelector: 'data' },
@@ -73,11 +77,24 @@ export const appTheme = createTheme({
       },
     },
     MuiSwitch: { styleOverrides: { track: { backgroundColor: outline } } },
+    // Sizes that hold letters or icons grow with them.
     MuiAvatar: {
       styleOverrides: {
-        colorDefault: {
-          backgroundColor: 'var(--mui-palette-primaryContainer-main)',
-          color: 'var(--mui-palette-primaryContainer-contrastText)',
+        root: { width: '2.5rem', height: '2.5rem' },
+        colorDefault: container('primaryContainer'),
+      },
+    },
+    MuiListItemAvatar: { styleOverrides: { root: { minWidth: '3.5rem' } } },
+    MuiListItemIcon: { styleOverrides: { root: { minWidth: '2.25rem' } } },
+    MuiAlert: {
+      styleOverrides: {
+        root: {
+          variants: [
+            {
+              props: { severity: 'info' },
+              style: { ...container('tertiaryContainer'), '.MuiAlert-icon': { color: 'inherit' } },
+            },
+          ],
         },
       },
     },

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createStore } from './people'
+import { createStore, typePin } from './people'
 
 /** Clicks that reach the page below a dialog leave a word on it. */
 function noteClicksOnPage() {
@@ -44,4 +44,53 @@ test('a second tap does not hit what lay below a closed dialog', async ({ page }
   await expect(no).toBeHidden()
   await page.mouse.click(x + 10, y + 10)
   await expect(page.getByText('tembus')).toBeHidden()
+})
+
+test('the way back from the PIN leads to the names, and messages leave the keys in sight', async ({
+  page,
+}) => {
+  await page.goto('/')
+  await page.getByTestId('kos-sample-open').click()
+  await page.getByTestId('home-lock').click()
+  await page.getByTestId('login-contoh').click()
+  await expect(page.getByRole('button', { name: 'OK' })).toBeInViewport({ ratio: 1 })
+  await typePin(page, '9999')
+  const refusal = page.getByText('Username atau PIN salah')
+  await expect(refusal).toBeVisible()
+  const { y, height } = (await refusal.boundingBox())!
+  const firstKey = (await page.getByRole('button', { name: '1', exact: true }).boundingBox())!
+  expect(y + height).toBeLessThan(firstKey.y)
+
+  await page.keyboard.press('Escape')
+  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+  await page.getByTestId('login-contoh').click()
+  await expect(page.getByText('PIN contoh: 1234')).toBeVisible()
+  await typePin(page, '1234')
+  await expect(page.getByTestId('home-rooms')).toBeVisible()
+})
+
+test('the board says once how rooms are picked, and large letters stay in its tiles', async ({
+  page,
+}) => {
+  await page.goto('/')
+  await page.getByTestId('kos-sample-open').click()
+  await page.getByTestId('home-rooms').click()
+  const hint = page.getByTestId('board-picking-hint')
+  await expect(hint).toBeVisible()
+  await page.getByText('101', { exact: true }).click({ delay: 800 })
+  await expect(page.getByTestId('board-picked')).toBeVisible()
+  await page.getByRole('button', { name: 'Batal pilih' }).click()
+
+  await page.getByText('101', { exact: true }).click()
+  await page.getByTestId('room-repair').click()
+  await page.evaluate(() => {
+    document.documentElement.style.fontSize = '200%'
+  })
+  await page.goBack()
+  await expect(page.getByTestId('room-101')).toContainText('Perbaikan')
+  await expect(hint).toBeHidden()
+  const overflow = await page
+    .getByTestId('room-101')
+    .evaluate((tile) => tile.scrollWidth - tile.clientWidth)
+  expect(overflow).toBe(0)
 })

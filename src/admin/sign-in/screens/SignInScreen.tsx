@@ -26,19 +26,16 @@ export function SignInScreen() {
   const [chosenId, setChosenId] = useState<string>()
   return (
     <Page title={appIdentity.productName} first width={760}>
-      <Box sx={{ minHeight: 'calc(100dvh - 104px)', display: 'flex', flexDirection: 'column' }}>
-        <DemoBanner />
-        <Loaded from={users}>
-          {(list) => {
-            const chosen = list.find(({ id }) => id === chosenId)
-            return chosen ? (
-              <PinEntry user={chosen} onLeave={() => setChosenId(undefined)} />
-            ) : (
-              <UserList users={list} onChoose={setChosenId} />
-            )
-          }}
-        </Loaded>
-      </Box>
+      <Loaded from={users}>
+        {(list) => {
+          const chosen = list.find(({ id }) => id === chosenId)
+          return chosen ? (
+            <PinEntry user={chosen} onLeave={() => setChosenId(undefined)} />
+          ) : (
+            <UserList users={list} onChoose={setChosenId} />
+          )
+        }}
+      </Loaded>
     </Page>
   )
 }
@@ -50,7 +47,8 @@ const UserList = ({
   users: LoginUser[]
   onChoose: (userId: string) => void
 }) => (
-  <Box sx={{ maxWidth: 520, width: '100%', mx: 'auto' }}>
+  <Box sx={{ maxWidth: 520, mx: 'auto' }}>
+    <DemoBanner />
     <Typography variant="h5" component="h2" sx={{ mb: 2.5 }}>
       Siapa yang bertugas?
     </Typography>
@@ -86,31 +84,31 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
         justifyContent: 'space-between',
         alignItems: 'center',
         gap: 2,
-        flex: 1,
+        minHeight: 'calc(100dvh - 104px)',
       }}
     >
-      <Box
-        sx={{
-          display: 'flex',
-          flexDirection: isLow ? 'column' : 'row',
-          alignItems: 'center',
-          gap: 2,
-          flex: isLow ? 1 : 'none',
-          width: '100%',
-          maxWidth: 480,
-        }}
-      >
-        <UserAvatar name={user.name} size={isLow ? 64 : 40} />
-        <Box sx={isLow ? { textAlign: 'center' } : { flex: 1, minWidth: 0 }}>
-          <Typography variant="subtitle1" component="h2">
-            {user.name}
-          </Typography>
-          <Typography color="textSecondary">Masukkan PIN</Typography>
-          {isDemo.data && <Typography variant="body2">PIN contoh: {samplePin}</Typography>}
+      <Box sx={{ flex: isLow ? 1 : 'none', width: '100%', maxWidth: 480 }}>
+        <DemoBanner />
+        <Box
+          sx={{
+            display: 'flex',
+            flexDirection: isLow ? 'column' : 'row',
+            alignItems: 'center',
+            columnGap: 2,
+          }}
+        >
+          <UserAvatar name={user.name} size={isLow ? '4rem' : undefined} />
+          <Box sx={isLow ? { textAlign: 'center' } : { flex: 1, minWidth: 0 }}>
+            <Typography variant="subtitle1" component="h2">
+              {user.name}
+            </Typography>
+            <Typography color="textSecondary">Masukkan PIN</Typography>
+            {isDemo.data && <Typography variant="body2">PIN contoh: {samplePin}</Typography>}
+          </Box>
+          <Button onClick={onLeave} disabled={signIn.busy}>
+            Ganti
+          </Button>
         </Box>
-        <Button onClick={onLeave} disabled={signIn.busy}>
-          Ganti
-        </Button>
       </Box>
       <Box ref={keys} sx={{ flex: isLow ? 1 : 'none', width: '100%', maxWidth: isLow ? 360 : 420 }}>
         <PinPad
@@ -123,7 +121,7 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
   )
 }
 
-const UserAvatar = ({ name, size = 40 }: { name: string; size?: number }) => (
+const UserAvatar = ({ name, size }: { name: string; size?: string | undefined }) => (
   <Avatar
     sx={{ width: size, height: size, bgcolor: 'primary.main', color: 'primary.contrastText' }}
   >

@@ -121,7 +121,7 @@ const People = ({ staff, roles, openId, onOpen }: PeopleProps) => (
               </ListItemAvatar>
             }
             title={
-              <Typography component="span" color={active ? undefined : 'textDisabled'}>
+              <Typography component="span" color={active ? undefined : 'textSecondary'}>
                 {name}
               </Typography>
             }

@@ -27,7 +27,8 @@ export function PickingHint() {
         </Button>
       }
       data-testid="board-picking-hint"
-      sx={{ mt: 1 }}
+      // With large letters the button comes below.
+      sx={{ mt: 1, flexWrap: 'wrap', '.MuiAlert-message': { flex: '1 1 6rem' } }}
     >
       Tekan lama satu kamar untuk memilih beberapa kamar sekaligus.
     </Alert>

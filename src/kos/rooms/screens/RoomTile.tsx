@@ -55,7 +55,7 @@ export function RoomTile({ tile, picked, onTap, onLongPress }: RoomTileProps) {
         >
           {tile.code}
         </Typography>
-        {picked && <CheckCircle color="primary" sx={{ fontSize: 18 }} />}
+        {picked && <CheckCircle color="primary" sx={{ fontSize: '1.125rem' }} />}
       </Box>
       <Typography variant="caption" sx={{ fontWeight: 600, letterSpacing: 0 }}>
         <StatusIcon sx={{ fontSize: '1.2em', verticalAlign: '-0.2em', mr: 0.25 }} />
@@ -71,8 +71,8 @@ export function RoomTile({ tile, picked, onTap, onLongPress }: RoomTileProps) {
       )}
       {!tile.tenantName && (tile.hasAc || tile.hasBathroom) && (
         <Box sx={{ display: 'flex', gap: 0.5, pt: 0.5 }}>
-          {tile.hasAc && <AcUnit titleAccess="AC" sx={{ fontSize: 16 }} />}
-          {tile.hasBathroom && <BathtubOutlined titleAccess="KM dalam" sx={{ fontSize: 16 }} />}
+          {tile.hasAc && <AcUnit titleAccess="AC" sx={{ fontSize: '1rem' }} />}
+          {tile.hasBathroom && <BathtubOutlined titleAccess="KM dalam" sx={{ fontSize: '1rem' }} />}
         </Box>
       )}
     </ButtonBase>
