@@ -65,6 +65,8 @@ export const appTheme = createTheme({
         }),
       },
     },
+    // By night a grey veil over dialogs and sheets would take the contrast from their outlines.
+    MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
     MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },
     MuiTextField: { defaultProps: { fullWidth: true } },
     MuiOutlinedInput: {

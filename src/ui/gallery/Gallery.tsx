@@ -8,6 +8,7 @@ import { Box, Button, Card, Switch, TextField } from '@mui/material'
 import { useColorScheme } from '@mui/material/styles'
 import { type ReactNode, useState } from 'react'
 import { AppError } from '../../values/app-error'
+import { AddButton } from '../AddButton'
 import { askConfirmation } from '../confirm'
 import { HomeStatTile, HomeTileGrid } from '../home-tiles'
 import { InvoiceCard } from '../InvoiceCard'
@@ -41,7 +42,7 @@ export function Component() {
           slotProps={{ input: { 'aria-label': 'Gelap' } }}
         />
       }
-      floating={<Button variant="contained">Tambah kamar</Button>}
+      floating={<AddButton label="Tambah kamar" to="/kamar/tambah" testId="gallery-add" />}
     >
       <Section title="Ubin beranda">
         <HomeTileGrid

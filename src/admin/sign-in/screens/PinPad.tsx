@@ -29,7 +29,13 @@ export function PinPad({ onSubmit, busy, keyHeight }: PinPadProps) {
       aria-label={label}
       onClick={onClick}
       color="inherit"
-      sx={{ height: keyHeight, fontSize: 26, borderRadius: 2, bgcolor: 'action.hover' }}
+      sx={{
+        height: keyHeight,
+        minHeight: 0,
+        fontSize: 26,
+        borderRadius: 2,
+        bgcolor: 'action.hover',
+      }}
     >
       {content}
     </Button>

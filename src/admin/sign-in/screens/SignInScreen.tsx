@@ -110,7 +110,19 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
           </Button>
         </Box>
       </Box>
-      <Box ref={keys} sx={{ flex: isLow ? 1 : 'none', width: '100%', maxWidth: isLow ? 360 : 420 }}>
+      <Box
+        ref={keys}
+        sx={{
+          flex: isLow ? 1 : 'none',
+          width: '100%',
+          maxWidth: isLow ? 360 : 420,
+          // Whatever stands above, also in large letters, the keys are in reach.
+          position: 'sticky',
+          bottom: 24,
+          bgcolor: 'background.default',
+          boxShadow: '0 24px var(--mui-palette-background-default)',
+        }}
+      >
         <PinPad
           busy={signIn.busy}
           onSubmit={(pin) => signIn.run(user.id, pin)}

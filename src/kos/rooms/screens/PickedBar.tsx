@@ -71,7 +71,7 @@ function TypeSheet({ title, onChoose, onClose }: TypeSheetProps) {
   const types = useCore((core) => core.rooms.typeChoices)
   useBackToClose(true, onClose)
   return (
-    <Drawer anchor="bottom" open onClose={onClose}>
+    <Drawer anchor="bottom" open onClose={onClose} slotProps={{ paper: { 'aria-label': title } }}>
       <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
         {title}
       </Typography>
