@@ -1,19 +1,18 @@
 import { type RefObject, useLayoutEffect } from 'react'
 
-const BELOW = 24
-
 /**
- * For what stands at the bottom of the screen: messages keep above it. They read the height that is
+ * For what sticks to the bottom of the screen: messages keep above it. They read the height that is
  * taken there from `--bottom-bar`.
  */
 export function useBottomEdge(element: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
+    const bar = element.current!
     const { style } = document.documentElement
-    const { current } = element
-    const observer = new ResizeObserver(() =>
-      style.setProperty('--bottom-bar', `${current!.offsetHeight + BELOW}px`),
-    )
-    observer.observe(current!)
+    const observer = new ResizeObserver(() => {
+      const below = Number.parseFloat(getComputedStyle(bar).bottom) || 0
+      style.setProperty('--bottom-bar', `${bar.offsetHeight + below}px`)
+    })
+    observer.observe(bar)
     return () => {
       observer.disconnect()
       style.removeProperty('--bottom-bar')

@@ -44,7 +44,7 @@ const aboveEdge = 'max(var(--bottom-bar, 0px), env(safe-area-inset-bottom))'
 const FLOATING_BUTTON = 72
 
 const places = {
-  top: { top: { xs: 8 } },
+  top: {},
   bottom: {
     bottom: { xs: `calc(${aboveEdge} + 16px)` },
     'body:has(.MuiFab-root) &': { bottom: `calc(${aboveEdge} + ${FLOATING_BUTTON}px)` },
