@@ -1,8 +1,9 @@
 import ArrowBack from '@mui/icons-material/ArrowBack'
 import { AppBar, Box, GlobalStyles, IconButton, Toolbar, Typography } from '@mui/material'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { appIdentity } from '../values/identity'
+import { useBottomEdge } from './bottom-edge'
 import { MaxWidthBox } from './layout'
 
 interface PageProps {
@@ -79,28 +80,33 @@ export function Page({ title, actions, floating, width = 640, first, children }:
 const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
 
 /** One main action a page, always within the thumb's reach. The last child of the page's form. */
-export const BottomBar = ({ children }: { children: ReactNode }) => (
-  <Box
-    sx={{
-      position: 'sticky',
-      bottom: 0,
-      zIndex: 'appBar',
-      mt: 'auto',
-      mx: -2,
-      mb: -3,
-      px: 2,
-      pt: 1.5,
-      pb: 'calc(12px + env(safe-area-inset-bottom))',
-      bgcolor: 'background.default',
-      borderTop: 1,
-      borderColor: 'divider',
-      // A phone on its side with its keyboard open has no room for more than the field.
-      '@media (max-height: 300px)': { position: 'static' },
-    }}
-  >
-    {children}
-  </Box>
-)
+export function BottomBar({ children }: { children: ReactNode }) {
+  const bar = useRef<HTMLDivElement>(null)
+  useBottomEdge(bar)
+  return (
+    <Box
+      ref={bar}
+      sx={{
+        position: 'sticky',
+        bottom: 0,
+        zIndex: 'appBar',
+        mt: 'auto',
+        mx: -2,
+        mb: -3,
+        px: 2,
+        pt: 1.5,
+        pb: 'calc(12px + env(safe-area-inset-bottom))',
+        bgcolor: 'background.default',
+        borderTop: 1,
+        borderColor: 'divider',
+        // A phone on its side with its keyboard open has no room for more than the field.
+        '@media (max-height: 300px)': { position: 'static' },
+      }}
+    >
+      {children}
+    </Box>
+  )
+}
 
 /** Back to where the user came from, or home when the page was opened by a link. */
 export function useGoBack() {
