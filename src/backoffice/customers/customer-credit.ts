@@ -10,6 +10,10 @@ import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
 export const customerCreditBalance = (db: LocalDb, customerId: string) =>
   creditSum(db, customerId, '', [])
 
+/** The balance as it was at that moment, with what was booked in it. */
+export const customerCreditBalanceAt = (db: LocalDb, customerId: string, at: string) =>
+  creditSum(db, customerId, 'AND at <= ?', [at])
+
 /** The part of the balance that is held for something, such as a deposit; never below 0. */
 export function customerCreditByRefTypes(
   db: LocalDb,

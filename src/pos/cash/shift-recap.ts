@@ -10,8 +10,8 @@ import {
 import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
-import { clockText, localDay } from '../../values/days'
 import { groupDigits } from '../../values/money'
+import { receiptDateText } from '../sales/receipt-layout'
 import { methodLabel } from './method-labels'
 import type { CashMovement, Shift } from './open-shifts'
 import { type ShiftSummary, shiftSummary } from './shift-summary'
@@ -118,11 +118,4 @@ function countedLines(
   const diff = cash_diff ?? counted_cash - expected
   const label = diff === 0 ? 'Selisih' : diff < 0 ? 'Selisih (kurang)' : 'Selisih (lebih)'
   return [...lines, pair('Dihitung', counted_cash, true), pair(label, diff, true)]
-}
-
-/** "05/03/2026 14:07" in the phone's time. */
-function receiptDateText(timestamp: string) {
-  const at = new Date(timestamp)
-  const [year, month, day] = localDay(at).split('-')
-  return `${day}/${month}/${year} ${clockText(at, ':')}`
 }

@@ -1,0 +1,89 @@
+import { newRow } from '../../db/ids'
+import { insertRow, requireRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import { maskPhone, writeAudit } from '../../store/audit'
+import type { StoreService } from '../../store/store-service'
+import { normalizePhone } from '../../values/account-rules'
+import { AppError } from '../../values/app-error'
+
+/** A customer as screens show them. */
+export interface CustomerView {
+  id: string
+  name: string
+  phone: string | null
+  address: string | null
+  notes: string | null
+  /** Phone and address are masked: the signed-in person may not see contacts. */
+  contactHidden: boolean
+}
+
+export function getCustomer(store: StoreService, id: string): CustomerView {
+  store.requirePermission('customers.view')
+  return customerViewFromRow(store, requireRow(store.db, 'customers', id, 'Pelanggan'))
+}
+
+export function customerViewFromRow(
+  store: StoreService,
+  { id, name, phone, address, notes }: Row<'customers'>,
+): CustomerView {
+  const shown = store.hasPermission('customers.contact')
+    ? { phone, address, contactHidden: false }
+    : { phone: phone && maskPhone(phone), address: address && '•••', contactHidden: true }
+  return { id, name, notes, ...shown }
+}
+
+const SHORTEST_PHONE = 6
+
+/** The customer of a number, however it is spelled; the oldest when there are several. */
+export function findCustomerByPhone(
+  store: StoreService,
+  phone: string | null,
+  { exceptId = '' } = {},
+): CustomerView | undefined {
+  const key = normalizePhone(phone)
+  if (key.length < SHORTEST_PHONE) return undefined
+  // The same digits in the same order, whatever stands between them; the country code may differ.
+  const digits = `%${[...key.replace(/^0/, '')].join('%')}%`
+  const found = store.db
+    .select<Row<'customers'>>(
+      `SELECT * FROM customers WHERE phone LIKE ? AND id <> ?
+         AND deleted_at IS NULL AND merged_into IS NULL ORDER BY created_at, id`,
+      [digits, exceptId],
+    )
+    .find((row) => normalizePhone(row.phone) === key)
+  return found && customerViewFromRow(store, found)
+}
+
+export function ensurePhoneUnused(
+  store: StoreService,
+  phone: string | null,
+  except?: { exceptId: string },
+) {
+  const other = findCustomerByPhone(store, phone, except)
+  if (other) {
+    throw new AppError('INVALID', `Nomor telepon sudah dipakai pelanggan "${other.name}"`)
+  }
+}
+
+const LONGEST_NAME = 120
+
+/** For forms that need a person and have only a name and a number; gives the new id. */
+export function createCustomer(
+  store: StoreService,
+  { name: typed, phone }: { name: string; phone: string | null },
+): string {
+  store.requirePermission('customers.manage')
+  const name = typed.trim()
+  if (!name) throw new AppError('VALIDATION', 'Nama pelanggan wajib diisi')
+  if (name.length > LONGEST_NAME) {
+    throw new AppError('VALIDATION', `Nama pelanggan maksimal ${LONGEST_NAME} karakter`)
+  }
+  return store.db.transaction(() => {
+    ensurePhoneUnused(store, phone)
+    const row = newRow()
+    const customer = { name, phone: phone?.trim() || null, address: null, notes: null }
+    insertRow(store.db, 'customers', { ...row, ...customer })
+    writeAudit(store, 'CREATE', 'customers', row.id, customer)
+    return row.id
+  })
+}
