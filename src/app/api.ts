@@ -11,6 +11,7 @@ export const topics = {
   business: async () => (await import('../admin/business/api')).businessApi,
   cash: async () => (await import('../pos/cash/api')).cashApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
+  tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
 } satisfies Record<string, () => Promise<CallList>>
 

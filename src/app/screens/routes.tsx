@@ -4,6 +4,7 @@ import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
+import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { cashRoutes } from '../../pos/cash/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
@@ -22,6 +23,7 @@ const pages: RouteObject[] = [
   ...cashRoutes,
   ...roomRoutes,
   ...typeRoutes,
+  ...tenantRoutes,
   ...(import.meta.env.DEV
     ? [{ path: 'galeri', lazy: () => import('../../ui/gallery/Gallery') }]
     : []),

@@ -61,11 +61,22 @@ export function ensurePhoneUnused(
 ) {
   const other = findCustomerByPhone(store, phone, except)
   if (other) {
-    throw new AppError('INVALID', `Nomor telepon sudah dipakai pelanggan "${other.name}"`)
+    throw new AppError('INVALID', `Nomor telepon sudah dipakai pelanggan "${other.name}"`).at(
+      'phone',
+    )
   }
 }
 
 const LONGEST_NAME = 120
+
+export function checkedCustomerName(typed: string) {
+  const name = typed.trim()
+  if (!name) throw new AppError('VALIDATION', 'Nama pelanggan wajib diisi').at('name')
+  if (name.length > LONGEST_NAME) {
+    throw new AppError('VALIDATION', `Nama pelanggan maksimal ${LONGEST_NAME} karakter`).at('name')
+  }
+  return name
+}
 
 /** For forms that need a person and have only a name and a number; gives the new id. */
 export function createCustomer(
@@ -73,11 +84,7 @@ export function createCustomer(
   { name: typed, phone }: { name: string; phone: string | null },
 ): string {
   store.requirePermission('customers.manage')
-  const name = typed.trim()
-  if (!name) throw new AppError('VALIDATION', 'Nama pelanggan wajib diisi')
-  if (name.length > LONGEST_NAME) {
-    throw new AppError('VALIDATION', `Nama pelanggan maksimal ${LONGEST_NAME} karakter`)
-  }
+  const name = checkedCustomerName(typed)
   return store.db.transaction(() => {
     ensurePhoneUnused(store, phone)
     const row = newRow()

@@ -15,6 +15,7 @@ interface Rule extends MenuEntry {
 
 const menu: Rule[] = [
   { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
+  { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
   { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },
   {
     key: 'settings-add-rooms',

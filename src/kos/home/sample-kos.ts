@@ -3,6 +3,7 @@ import { saveUnitType } from '../room-types/room-type-form'
 import { addRooms } from '../rooms/add-rooms'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
 import { setKosMode } from '../settings/kos-settings'
+import { saveTenant } from '../tenants/save-tenant'
 
 /**
  * The house in which people try the app, made through the same functions as a real one. It comes in
@@ -44,4 +45,22 @@ export function seedSampleKos(store: StoreService): void {
     price_per_kwh_idr: 1700,
     fixed_idr: 0,
   })
+  people.forEach(([name, nickname, gender], index) => {
+    // Nobody has these numbers.
+    const phone = `0812000000${String(index).padStart(2, '0')}`
+    saveTenant(store, { name, nickname, gender, phone })
+  })
 }
+
+const people = [
+  ['Wulan Safitri', 'Wulan', 'P'],
+  ['Rizky Pratama', 'Rizky', 'L'],
+  ['Siti Rahmawati', 'Siti', 'P'],
+  ['Andi Saputra', 'Andi', 'L'],
+  ['Maya Anggraini', 'Maya', 'P'],
+  ['Fajar Nugroho', 'Fajar', 'L'],
+  ['Putri Maharani', 'Putri', 'P'],
+  ['Yoga Permana', 'Yoga', 'L'],
+  ['Intan Kusuma', 'Intan', 'P'],
+  ['Bayu Setiawan', 'Bayu', 'L'],
+] as const

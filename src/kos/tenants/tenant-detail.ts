@@ -1,0 +1,65 @@
+import { type CustomerView, getCustomer } from '../../backoffice/customers/customers'
+import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
+import type { LocalDb } from '../../db/local-db'
+import type { Row } from '../../db/schema/tables'
+import { maskPhone } from '../../store/audit'
+import type { StoreService } from '../../store/store-service'
+import type { Day } from '../../values/days'
+import { hasDataConsent } from './data-consent'
+
+export type TenantProfile = Row<'kos_tenant_profiles'>
+
+/** Of somebody who was entered twice, the profile may have stayed with the merged record. */
+export const tenantProfile = (db: LocalDb, customerId: string) =>
+  db.selectOne<TenantProfile>(
+    `SELECT * FROM kos_tenant_profiles
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+     ORDER BY customer_id = ? DESC, updated_at DESC, id LIMIT 1`,
+    [JSON.stringify(mergedCustomerIds(db, customerId)), customerId],
+  )
+
+export interface TenantLease {
+  id: string
+  number: string
+  status: string
+  start_on: Day | null
+  end_on: Day | null
+  booked_until: Day | null
+  unit_code: string
+  role: string
+}
+
+/** All that screens show of one tenant. */
+export interface TenantDetail {
+  customer: CustomerView
+  /** With the emergency phone masked where the customer's is. */
+  profile: TenantProfile | undefined
+  hasDataConsent: boolean
+  /** Newest first. */
+  leases: TenantLease[]
+}
+
+export function loadTenantDetail(store: StoreService, customerId: string): TenantDetail {
+  const { db } = store
+  const customer = getCustomer(store, customerId)
+  const profile = tenantProfile(db, customerId)
+  const emergencyPhone = profile?.emergency_phone
+  return {
+    customer,
+    profile:
+      profile && emergencyPhone && customer.contactHidden
+        ? { ...profile, emergency_phone: maskPhone(emergencyPhone) }
+        : profile,
+    hasDataConsent: hasDataConsent(db, customerId),
+    leases: db.select<TenantLease>(
+      `SELECT l.id, l.number, l.status, l.start_on, l.end_on, l.booked_until,
+         u.code AS unit_code, o.role
+       FROM kos_lease_occupants o
+       JOIN kos_leases l ON l.id = o.lease_id AND l.deleted_at IS NULL
+       JOIN kos_units u ON u.id = l.unit_id
+       WHERE o.customer_id IN (SELECT value FROM json_each(?)) AND o.deleted_at IS NULL
+       ORDER BY COALESCE(l.start_on, l.created_at) DESC, l.id DESC`,
+      [JSON.stringify(mergedCustomerIds(db, customerId))],
+    ),
+  }
+}

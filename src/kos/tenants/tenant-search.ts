@@ -1,0 +1,141 @@
+import { maskPhone } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { normalizePhone } from '../../values/account-rules'
+import { foldText } from '../../values/letter-case'
+
+export interface TenantListRow {
+  id: string
+  /** Of a lease that is open; null when there is none. */
+  leaseStatus: string | null
+  name: string
+  nickname: string | null
+  /** Masked for who may not see contacts. */
+  phone: string | null
+  /** Where the tenant lives today. */
+  roomCode: string | null
+}
+
+export interface TenantFilter {
+  onlyLiving?: boolean
+  /** A part of the name, nickname or phone, or a whole room code. */
+  query?: string
+}
+
+/** Who lives here first, then by name. */
+export function listTenants(
+  store: StoreService,
+  { onlyLiving = false, query = '' }: TenantFilter = {},
+): TenantListRow[] {
+  const seesContact = store.hasPermission('customers.contact')
+  const stays = openStays(store)
+  const matches = personSearch(query)
+  const room = query.trim().toUpperCase()
+  const found: { row: TenantListRow; key: string }[] = []
+  for (const { id, name, nickname, phone } of tenants(store)) {
+    const stay = stays.get(id)
+    const isOfRoom = room !== '' && stay?.roomCodes.has(room)
+    const key = foldText(name)
+    if (!isOfRoom && !((stay?.livesIn || !onlyLiving) && matches(key, nickname, phone))) continue
+    const row = {
+      id,
+      leaseStatus: stay?.status ?? null,
+      name,
+      nickname,
+      phone: phone && !seesContact ? maskPhone(phone) : phone,
+      roomCode: stay?.livesIn ?? null,
+    }
+    found.push({ row, key })
+  }
+  return found
+    .sort(
+      (a, b) =>
+        Number(a.row.roomCode === null) - Number(b.row.roomCode === null) ||
+        compare(a.key, b.key) ||
+        compare(a.row.id, b.row.id),
+    )
+    .map(({ row }) => row)
+}
+
+const compare = (a: string, b: string) => (a < b ? -1 : Number(a > b))
+
+interface Person {
+  id: string
+  name: string
+  nickname: string | null
+  phone: string | null
+}
+
+/**
+ * Customers with a profile or a place in a lease. Who was entered twice is one customer now, while
+ * profile and lease may have stayed with the merged record.
+ */
+const tenants = ({ db }: StoreService) =>
+  db.select<Person>(
+    `SELECT c.id, c.name, c.phone, p.nickname
+     FROM customers c
+     LEFT JOIN kos_tenant_profiles p ON p.customer_id = c.id AND p.deleted_at IS NULL
+     WHERE c.deleted_at IS NULL AND c.merged_into IS NULL
+       AND (p.id IS NOT NULL
+         OR c.id IN (SELECT customer_id FROM kos_lease_occupants WHERE deleted_at IS NULL)
+         OR c.id IN (
+           SELECT m.merged_into FROM customers m
+           WHERE m.merged_into IS NOT NULL
+             AND (m.id IN (SELECT customer_id FROM kos_tenant_profiles WHERE deleted_at IS NULL)
+               OR m.id IN (SELECT customer_id FROM kos_lease_occupants WHERE deleted_at IS NULL))))`,
+  )
+
+interface Stay {
+  status: string
+  /** The room of today. */
+  livesIn: string | null
+  /** In capitals; also rooms that the tenant has left before the end of the lease. */
+  roomCodes: Set<string>
+}
+
+/** By tenant. Who lives somewhere and has booked another room is shown where they live. */
+function openStays({ db }: StoreService) {
+  const stays = new Map<string, Stay>()
+  const rows = db.select<{
+    customer_id: string
+    status: string
+    code: string | null
+    lives: 0 | 1
+  }>(
+    `SELECT COALESCE(c.merged_into, o.customer_id) AS customer_id, l.status, u.code,
+       o.to_on IS NULL OR o.to_on >= ? AS lives
+     FROM kos_leases l
+     JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
+     LEFT JOIN customers c ON c.id = o.customer_id
+     LEFT JOIN kos_units u ON u.id = l.unit_id
+     WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+     ORDER BY lives DESC, l.status = 'DIPESAN', l.start_on, l.id`,
+    [businessToday(db)],
+  )
+  for (const { customer_id, status, code, lives } of rows) {
+    const stay = stays.get(customer_id) ?? { status, livesIn: null, roomCodes: new Set<string>() }
+    stays.set(customer_id, stay)
+    if (code === null) continue
+    if (lives) stay.livesIn ??= code
+    stay.roomCodes.add(code.toUpperCase())
+  }
+  return stays
+}
+
+type PersonSearch = (nameKey: string, nickname: string | null, phone: string | null) => boolean
+
+/** "jose" finds José, and "0812 345" finds +62812-345…: a number is searched by its digits. */
+function personSearch(query: string): PersonSearch {
+  const text = foldText(query)
+  const digits = /^[\d\s()+.-]+$/.test(text) ? text.replace(/\D/g, '') : ''
+  // "62" alone is the start of a room code, or a part of any number.
+  const national = /^62\d{3}/.test(digits) ? normalizePhone(digits) : digits
+  const inPhone = (phone: string) => {
+    const number = normalizePhone(phone)
+    return number.includes(digits) || number.startsWith(national)
+  }
+  return (nameKey, nickname, phone) =>
+    nameKey.includes(text) ||
+    (nickname !== null && foldText(nickname).includes(text)) ||
+    (phone !== null && digits !== '' && inPhone(phone))
+}
