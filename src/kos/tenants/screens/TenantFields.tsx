@@ -60,7 +60,11 @@ export function TenantFields({ form, start }: TenantFieldsProps) {
           label="Nama panggilan (untuk papan & satpam)"
           autoCapitalize="words"
           autoComplete="off"
-          slotProps={{ htmlInput: { 'data-testid': 'tenant-nick' } }}
+          slotProps={{
+            // The label is longer than the field of a phone.
+            inputLabel: { shrink: true },
+            htmlInput: { 'data-testid': 'tenant-nick' },
+          }}
           {...form.text('nickname')}
         />
       </Stack>

@@ -103,7 +103,7 @@ const RoomCode = ({ code }: { code: string | null }) => (
   <Typography
     variant="body2"
     color={code ? 'primary' : 'textSecondary'}
-    sx={{ width: '3.5rem', flexShrink: 0, pr: 1, fontWeight: 600, overflowWrap: 'anywhere' }}
+    sx={{ width: '3rem', flexShrink: 0, pr: 1, fontWeight: 600, overflowWrap: 'anywhere' }}
   >
     {code ?? '-'}
   </Typography>

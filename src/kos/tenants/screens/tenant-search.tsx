@@ -1,5 +1,6 @@
+import Close from '@mui/icons-material/Close'
 import Search from '@mui/icons-material/Search'
-import { InputAdornment, TextField } from '@mui/material'
+import { IconButton, InputAdornment, TextField } from '@mui/material'
 import { keepPreviousData, type UseQueryResult, useQuery } from '@tanstack/react-query'
 import { coreQuery, useCoreClient } from '../../../ui/core'
 import type { CoreCall, CoreClient } from '../../../ui/core-connection'
@@ -10,12 +11,15 @@ interface SearchFieldProps {
   testId: string
 }
 
+const LABEL = 'Cari nama, HP, atau kamar'
+
 export const TenantSearchField = ({ value, onChange, testId }: SearchFieldProps) => (
   <TextField
-    type="search"
-    placeholder="Cari nama, HP, atau kamar"
+    placeholder={LABEL}
     value={value}
     onChange={({ target }) => onChange(target.value)}
+    // What was found stands there already; the key puts the keyboard away.
+    onKeyDown={({ key, target }) => key === 'Enter' && (target as HTMLElement).blur()}
     autoComplete="off"
     slotProps={{
       input: {
@@ -24,12 +28,13 @@ export const TenantSearchField = ({ value, onChange, testId }: SearchFieldProps)
             <Search />
           </InputAdornment>
         ),
+        endAdornment: value && (
+          <IconButton aria-label="Kosongkan pencarian" edge="end" onClick={() => onChange('')}>
+            <Close />
+          </IconButton>
+        ),
       },
-      htmlInput: {
-        'data-testid': testId,
-        'aria-label': 'Cari nama, HP, atau kamar',
-        enterKeyHint: 'search',
-      },
+      htmlInput: { 'data-testid': testId, 'aria-label': LABEL, enterKeyHint: 'search' },
     }}
   />
 )
