@@ -1,6 +1,6 @@
 import type { StoreService } from '../../store/store-service'
 import { leaseStatusLabel } from '../leases/lease-texts'
-import { listTenants, type TenantFilter } from './tenant-search'
+import { listTenants } from './tenant-search'
 
 /** A tenant as a row of a list. */
 export interface TenantRow {
@@ -17,10 +17,15 @@ export interface TenantList {
   others: number
 }
 
-export function tenantList(store: StoreService, filter: TenantFilter): TenantList {
+export interface TenantFilter {
+  onlyLiving: boolean
+  query: string
+}
+
+export function tenantList(store: StoreService, { onlyLiving, query }: TenantFilter): TenantList {
   store.requirePermission('customers.view')
-  const rows = listTenants(store, filter)
-  const all = filter.onlyLiving ? listTenants(store, { ...filter, onlyLiving: false }) : rows
+  const all = listTenants(store, query)
+  const rows = all.filter(({ isHere }) => isHere || !onlyLiving)
   return {
     canAdd: store.hasPermission('customers.manage'),
     rows: rows.map(({ id, name, nickname, roomCode, leaseStatus, phone }) => ({
@@ -36,7 +41,7 @@ export function tenantList(store: StoreService, filter: TenantFilter): TenantLis
 /** Everybody who could take a room. */
 export function tenantChoices(store: StoreService, query: string): TenantRow[] {
   store.requirePermission('customers.view')
-  return listTenants(store, { query }).map(({ id, name, roomCode, phone }) => ({
+  return listTenants(store, query).map(({ id, name, roomCode, phone }) => ({
     id,
     roomCode,
     title: name,

@@ -14,19 +14,15 @@ export interface TenantListRow {
   phone: string | null
   /** Where the tenant lives today. */
   roomCode: string | null
+  /** Lives here today, or was sought by the room of their lease. */
+  isHere: boolean
 }
 
-export interface TenantFilter {
-  onlyLiving?: boolean
-  /** A part of the name, nickname or phone, or a whole room code. */
-  query?: string
-}
-
-/** Who lives here first, then by name. */
-export function listTenants(
-  store: StoreService,
-  { onlyLiving = false, query = '' }: TenantFilter = {},
-): TenantListRow[] {
+/**
+ * Who lives here first, then by name. The query is a part of the name, nickname or phone, or a
+ * whole room code.
+ */
+export function listTenants(store: StoreService, query = ''): TenantListRow[] {
   const seesContact = store.hasPermission('customers.contact')
   const stays = openStays(store)
   const matches = personSearch(query)
@@ -34,9 +30,9 @@ export function listTenants(
   const found: { row: TenantListRow; key: string }[] = []
   for (const { id, name, nickname, phone } of tenants(store)) {
     const stay = stays.get(id)
-    const isOfRoom = room !== '' && stay?.roomCodes.has(room)
+    const isOfRoom = stay?.roomCodes.has(room) ?? false
     const key = foldText(name)
-    if (!isOfRoom && !((stay?.livesIn || !onlyLiving) && matches(key, nickname, phone))) continue
+    if (!isOfRoom && !matches(key, nickname, phone)) continue
     const row = {
       id,
       leaseStatus: stay?.status ?? null,
@@ -44,6 +40,7 @@ export function listTenants(
       nickname,
       phone: phone && !seesContact ? maskPhone(phone) : phone,
       roomCode: stay?.livesIn ?? null,
+      isHere: isOfRoom || Boolean(stay?.livesIn),
     }
     found.push({ row, key })
   }

@@ -12,7 +12,7 @@ import { saveTenant, type TenantInput, tenantForm } from './save-tenant'
 import { loadTenantDetail } from './tenant-detail'
 import { tenantForNewLease } from './tenant-for-lease'
 import { tenantChoices, tenantList } from './tenant-list'
-import { listTenants, type TenantFilter } from './tenant-search'
+import { listTenants } from './tenant-search'
 
 let app: TestApp
 const store = () => app.app.store()
@@ -55,7 +55,7 @@ function moveIn(
 const merge = (from: string, into: string) =>
   updateRow(app.db, 'customers', { merged_into: into }, 'id = ?', [from])
 
-const names = (filter?: TenantFilter) => listTenants(store(), filter).map(({ name }) => name)
+const names = (query?: string) => listTenants(store(), query).map(({ name }) => name)
 
 test('a new tenant is a customer with a profile and one consent', () => {
   const typed = { nickname: '  ', gender: 'P', emergencyPhone: ' 0813 1111 2222 ', note: ' Vegan ' }
@@ -224,19 +224,19 @@ test('the list says who lives where, and what else matches', () => {
     others: 3,
   })
   // Who left the room early is still found by it.
-  expect(names({ onlyLiving: true, query: '104' })).toEqual(['Ayu'])
+  expect(tenantList(store(), { onlyLiving: true, query: '104' }).rows).toMatchObject([{ id: ayu }])
   expect(tenantChoices(store(), 'bud')).toMatchObject([
     { id: budi, details: 'Kamar 102 · 081200000002' },
   ])
   expect(tenantChoices(store(), 'tono')).toMatchObject([{ id: tono }])
 
   signInWith('customers.view')
-  expect(tenantList(store(), { query: '00000002' })).toMatchObject({
+  expect(tenantList(store(), { onlyLiving: true, query: '00000002' })).toMatchObject({
     canAdd: false,
     rows: [{ details: 'Aktif · 0812•••••002' }],
   })
   signInWith('services.operate')
-  expect(() => tenantList(store(), {})).toThrow('akses')
+  expect(() => tenantList(store(), { onlyLiving: true, query: '' })).toThrow('akses')
   expect(() => tenantChoices(store(), '')).toThrow('akses')
 })
 
@@ -259,5 +259,5 @@ test.each<[string, string[]]>([
   moveIn(add('José Ñúñez', '+62 811 0062 111'), 'A12')
   add("Nur'aini", '+62 812-3456-7890')
   add('100% Asli_', '0813 9999 9999', { nickname: 'Ucok' })
-  expect(names({ query })).toEqual(found)
+  expect(names(query)).toEqual(found)
 })
