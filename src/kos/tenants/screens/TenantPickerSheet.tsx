@@ -38,13 +38,15 @@ export function TenantPickerSheet({ onPick, onClose }: TenantPickerProps) {
         <Box sx={{ p: 2, pb: 1 }}>
           <TenantSearchField value={query} onChange={setQuery} testId="tenant-pick-search" />
         </Box>
-        <ListRow
-          inItem
-          icon={PersonAddAlt1}
-          title="Penghuni baru"
-          onClick={() => setAdding(true)}
-          testId="tenant-pick-new"
-        />
+        <Box>
+          <ListRow
+            inItem
+            icon={PersonAddAlt1}
+            title="Penghuni baru"
+            onClick={() => setAdding(true)}
+            testId="tenant-pick-new"
+          />
+        </Box>
         <Loaded from={tenants}>{(rows) => <Choices rows={rows} onPick={onPick} />}</Loaded>
       </Drawer>
       {isAdding && <NewTenantDialog onSaved={onPick} onClose={() => setAdding(false)} />}

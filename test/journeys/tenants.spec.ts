@@ -1,0 +1,33 @@
+import { expect, test } from '@playwright/test'
+import { createStore } from './people'
+
+test('a tenant is added, found by a part of the phone number and changed', async ({ page }) => {
+  await createStore(page)
+  await page.getByTestId('more-tenants').click()
+  await page.getByTestId('tenants-add').click()
+  await page.getByTestId('tenant-name').pressSequentially('Rina Amelia')
+  await page.keyboard.press('Enter')
+  await page.getByTestId('tenant-phone').pressSequentially('0812-3456-7890')
+  await page.getByTestId('tenant-gender-P').click()
+  await page.getByTestId('tenant-ephone').pressSequentially('0813 1111')
+  await page.getByTestId('tenant-save').click()
+  await expect(page.getByText('No. HP tidak valid')).toBeVisible()
+  await page.getByTestId('tenant-ephone').pressSequentially(' 2222')
+  await page.getByTestId('tenant-save').click()
+  await expect(page.getByText('Penghuni disimpan')).toBeVisible()
+
+  // She has no room yet.
+  await page.getByTestId('tenants-search').pressSequentially('4567')
+  await page.getByTestId('tenants-others').click()
+  await page.getByText('Rina Amelia').click()
+  await expect(page.getByTestId('tenant-ephone')).toHaveValue('0813 1111 2222')
+  await page.getByTestId('tenant-ephone').fill('0815-5555-6666')
+  await page.getByTestId('tenant-save').click()
+
+  await expect(page.getByTestId('tenants-search')).toHaveValue('4567')
+  await page.getByTestId('tenants-search').fill('9999')
+  await expect(page.getByText('Belum ada penghuni di sini.')).toBeVisible()
+  await page.getByRole('button', { name: 'Kosongkan pencarian' }).click()
+  await page.getByText('Rina Amelia').click()
+  await expect(page.getByTestId('tenant-ephone')).toHaveValue('0815-5555-6666')
+})
