@@ -33,8 +33,11 @@ interface TenantFieldsProps {
 }
 
 export function TenantFields({ form, start }: TenantFieldsProps) {
-  const { contactHidden, consentText, values: stored } = start
-  const isMasked = contactHidden && form.values.emergencyPhone === stored.emergencyPhone
+  const { canSave, contactHidden, consentText, values: stored } = start
+  // Who may only look is told so once, above the form.
+  const isHidden = contactHidden && canSave
+  const { emergencyPhone } = form.values
+  const isMasked = isHidden && emergencyPhone !== '' && emergencyPhone === stored.emergencyPhone
   return (
     <>
       <Stack spacing={2}>
@@ -50,10 +53,13 @@ export function TenantFields({ form, start }: TenantFieldsProps) {
           type="tel"
           autoComplete="off"
           disabled={contactHidden}
-          slotProps={{ htmlInput: { 'data-testid': 'tenant-phone' } }}
+          slotProps={{
+            formHelperText: { disabled: false },
+            htmlInput: { 'data-testid': 'tenant-phone' },
+          }}
           {...form.text('phone', {
             check: (phone) => !contactHidden && required(phone),
-            ...(contactHidden && { help: 'Disamarkan. Peran Anda tidak bisa mengubahnya.' }),
+            ...(isHidden && { help: 'Disamarkan. Peran Anda tidak bisa mengubahnya.' }),
           })}
         />
         <TextField
@@ -97,10 +103,7 @@ export function TenantFields({ form, start }: TenantFieldsProps) {
           slotProps={{ htmlInput: { 'data-testid': 'tenant-ephone' } }}
           {...form.text('emergencyPhone', {
             check: (phone) => phone !== stored.emergencyPhone && phoneProblem(phone),
-            ...(isMasked &&
-              stored.emergencyPhone && {
-                help: 'Disamarkan. Ketik nomor baru untuk menggantinya.',
-              }),
+            ...(isMasked && { help: 'Disamarkan. Ketik nomor baru untuk menggantinya.' }),
           })}
         />
         <TextField label="Catatan" multiline minRows={2} {...form.text('note')} />

@@ -10,8 +10,9 @@ import { TenantFields, useTenantForm } from './TenantFields'
 export function Component() {
   const { id } = useParams()
   const tenant = useFreshCore((core) => core.tenants.form, id)
+  const title = tenant.data?.canSave === false ? 'Penghuni' : id ? 'Ubah penghuni' : 'Penghuni baru'
   return (
-    <Page title={id ? 'Ubah penghuni' : 'Penghuni baru'} width={720}>
+    <Page title={title} width={720}>
       <Loaded from={tenant}>{(start) => <Form id={id} start={start} />}</Loaded>
     </Page>
   )
