@@ -1,38 +1,69 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
-import { ensurePackages, findChromium, runTool } from './setup.js'
+import { ensurePackages, findChromium } from './setup.js'
 
 ensurePackages()
-const { build, preview } = await import('vite')
+const { build, preview, runnerImport } = await import('vite')
+const { VitePWA } = await import('vite-plugin-pwa')
 const { chromium } = await import('@playwright/test')
 
-const STARTS = 7
+const MOST_FIRST_LOAD_KB = 250
+const STARTS = 5
 
-runTool('vite', 'build', '--logLevel', 'error')
-await build({
+const bench = {
   logLevel: 'error',
   root: 'bench',
   configFile: false,
-  worker: { format: 'es' },
-  build: { outDir: '../dist/bench', target: 'es2023' },
-  base: './',
-})
-const server = await preview({ logLevel: 'error', preview: { port: 4373 } })
-const address = server.resolvedUrls.local[0]
+  build: {
+    outDir: '../.cache/bench',
+    target: 'es2023',
+    emptyOutDir: true,
+    rolldownOptions: { input: ['bench/bare.html', 'bench/houses.html'] },
+  },
+}
 
-// A private window keeps its storage in memory behind another process; phones don't.
-const openBrowser = () =>
-  chromium.launchPersistentContext(mkdtempSync(join(tmpdir(), 'bench-')), {
+await Promise.all([
+  build({ logLevel: 'error' }),
+  build({
+    ...bench,
+    worker: { format: 'es' },
+    plugins: [
+      VitePWA({
+        injectRegister: null,
+        manifest: false,
+        workbox: { globPatterns: ['**/*.{js,html,wasm}'], navigateFallback: null },
+      }),
+    ],
+  }),
+])
+const appServer = await preview({ logLevel: 'error', preview: { port: 4373 } })
+const benchServer = await preview({ ...bench, preview: { port: 4374 } })
+const app = appServer.resolvedUrls.local[0]
+const bare = `${benchServer.resolvedUrls.local[0]}bare.html`
+
+/** A phone of its own. A private window would keep its storage in memory, which phones don't. */
+async function withPhone(use) {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const browser = await chromium.launchPersistentContext(folder, {
     executablePath: findChromium(),
     viewport: { width: 360, height: 740 },
+    baseURL: app,
   })
+  try {
+    return await use(browser)
+  } finally {
+    await browser.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
 
-/** Notes in the page when the first screen stands; asking from outside would come too late. */
-const noteFirstScreen = () => {
+/** Notes in the page when its first screen stands; asking from outside would come too late. */
+const noteFirstScreen = (text) => {
   const observer = new MutationObserver(() => {
-    if (!document.body?.textContent.includes('Buat toko baru')) return
+    if (!document.body?.textContent.includes(text)) return
     observer.disconnect()
     requestAnimationFrame(() => {
       window.firstScreenAt = performance.now()
@@ -41,49 +72,89 @@ const noteFirstScreen = () => {
   observer.observe(document, { childList: true, subtree: true })
 }
 
-/** From the address to the first screen: on a new phone, and when the app is opened again. */
-async function timeStarts() {
-  const browser = await openBrowser()
-  const scripts = new Map()
-  const start = async () => {
-    const page = await browser.newPage()
+/** From the address to the screen with that text, in milliseconds. */
+async function timeStart(browser, address, text, watch = () => {}) {
+  const page = await browser.newPage()
+  watch(page)
+  await page.addInitScript(noteFirstScreen, text)
+  await page.goto(address, { waitUntil: 'commit' })
+  const ms = await (await page.waitForFunction('window.firstScreenAt')).jsonValue()
+  await page.close()
+  // The storage is free for the next page only when this one is gone.
+  await pause(200)
+  return ms
+}
+
+/** The first visit: how long it takes, and what comes over the line until the screen stands. */
+async function firstVisit(browser) {
+  const scripts = []
+  const ms = await timeStart(browser, app, 'Buat toko baru', (page) =>
     page.on('response', (response) => {
-      if (response.url().endsWith('.js')) scripts.set(response.url(), response.body())
-    })
-    await page.addInitScript(noteFirstScreen)
-    await page.goto(address, { waitUntil: 'commit' })
-    const ms = await (await page.waitForFunction('window.firstScreenAt')).jsonValue()
-    const bodies = await Promise.all(
-      [...scripts].map(([url, body]) => (/registerSW/.test(url) ? '' : body)),
-    )
-    await page.close()
-    return { ms, bytes: bodies.filter((body) => !isSqlite(body)).reduce(compressedSize, 0) }
-  }
-  const first = await start()
-  const again = await start()
-  await browser.close()
-  return { first: first.ms, again: again.ms, bytes: first.bytes }
+      if (response.url().endsWith('.js')) scripts.push(response.body())
+    }),
+  )
+  const bodies = await Promise.all(scripts)
+  const sizes = bodies.filter((body) => !isSqlite(body)).map((body) => gzipSync(body).length)
+  return { ms, kb: sizes.reduce((sum, size) => sum + size, 0) / 1024 }
 }
 
 const isSqlite = (body) => body.includes('sqlite3_open_v2')
-const compressedSize = (sum, body) => sum + gzipSync(body).length
-const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
-const starts = []
-for (let i = 0; i < STARTS; i++) starts.push(await timeStarts())
 
-const browser = await openBrowser()
-const page = await browser.newPage()
-page.on('pageerror', (error) => console.error(error))
-await page.goto(`${address}bench/index.html`)
-await page.waitForFunction('window.measure')
-const measured = await page.evaluate('window.measure()')
-await browser.close()
-await server.close()
+/** As every morning: the store is there, the network is not. The bare page takes turns with the app. */
+async function everydayStarts(browser) {
+  const page = await browser.newPage()
+  const { createStore } = (await runnerImport('./test/journeys/people.ts')).module
+  await createStore(page)
+  for (const address of [app, bare]) {
+    await page.goto(address)
+    await page.evaluate('navigator.serviceWorker.ready.then(() => {})')
+  }
+  await page.close()
+  await Promise.all([appServer.close(), benchServer.close()])
+  const best = { app: Infinity, bare: Infinity }
+  for (let i = 0; i < STARTS; i++) {
+    best.bare = Math.min(best.bare, await timeStart(browser, bare, 'Sari Dewi'))
+    best.app = Math.min(best.app, await timeStart(browser, app, 'Sari Dewi'))
+  }
+  return best
+}
 
-const line = (name, value) => console.log(`  ${name.padEnd(42)}${value}`)
-const ms = (name, value) => line(name, `${value.toFixed(value < 10 ? 3 : 0)} ms`)
-console.log('\nMedians:')
-ms('cold start to the first screen', median(starts.map(({ again }) => again)))
-ms('the same on a new phone', median(starts.map(({ first }) => first)))
-for (const [name, value] of Object.entries(measured)) ms(name, value)
-line('scripts of the first load, compressed', `${Math.round(starts[0].bytes / 1024)} KB`)
+async function measureCalls(browser) {
+  const page = await browser.newPage()
+  page.on('pageerror', (error) => console.error(error))
+  await page.goto(bare.replace('bare', 'houses'))
+  await page.evaluate('window.houses.buildHouses()')
+  return page.evaluate('window.houses.measureAll()')
+}
+
+const msText = (ms) => `${ms.toFixed(ms < 1 ? 3 : ms < 100 ? 1 : 0)} ms`
+const line = (name, ...values) =>
+  console.log(`  ${name.padEnd(34)}${values.map((value) => value.padStart(12)).join('')}`)
+
+const measured = await withPhone(measureCalls)
+const { first, everyday } = await withPhone(async (browser) => ({
+  first: await firstVisit(browser),
+  everyday: await everydayStarts(browser),
+}))
+
+console.log('\nStart, best')
+line('with a store, without a network', msText(everyday.app))
+line('a bare page with the libraries', msText(everyday.bare))
+line('ratio, aim 1.3', (everyday.app / everyday.bare).toFixed(2))
+line('on a new phone, once', msText(first.ms))
+line('scripts of the first load', `${Math.round(first.kb)} KB`)
+
+console.log('\nCalls in a house of 500 rooms, best')
+line('', 'one year', 'three years')
+for (const { name, oneYear, threeYears, grows, withinMs } of measured) {
+  const remarks = [
+    grows && 'grows with the years',
+    threeYears > withinMs && `meant to take ${withinMs} ms`,
+  ]
+  line(name, msText(oneYear), msText(threeYears), `  ${remarks.filter(Boolean).join(', ')}`)
+}
+
+if (first.kb > MOST_FIRST_LOAD_KB) {
+  console.error(`\nThe first load is above ${MOST_FIRST_LOAD_KB} KB.`)
+  process.exitCode = 1
+}

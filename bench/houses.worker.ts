@@ -1,0 +1,82 @@
+import { expose } from 'comlink'
+import { startApp } from '../src/app/core'
+import { browserCorePhone } from '../src/platform/core-phone'
+import type { Databases } from '../src/platform/databases'
+import type { PagePhone } from '../src/platform/phone'
+import { coreApi } from '../test/core-api'
+import { fillWithRooms } from '../test/many-rooms'
+import { type Call, calls, type House } from './calls'
+
+const SAMPLE_MS = 5
+const SAMPLES = 15
+const MOST_SAMPLES = 100
+
+const ownFolder = (databases: Databases, folder: string): Databases => ({
+  open: (path) => databases.open(folder + path),
+  exists: (path) => databases.exists(folder + path),
+  remove: (path) => databases.remove(folder + path),
+})
+
+let houses: [oneYear: House, threeYears: House]
+
+async function buildHouses() {
+  const phone = { ...(await browserCorePhone()), device: { info: async () => ({}) } }
+  const build = async (years: number): Promise<House> => {
+    const databases = ownFolder(phone.databases, `/${years}-years`)
+    const app = await startApp({ ...phone, databases } as typeof phone & PagePhone)
+    const core = await coreApi(app)
+    const owner = { name: 'Kos Besar', ownerName: 'Sari', username: 'sari', pin: '1234' }
+    await core.signIn.createStore({ ...owner, address: '', phone: '', ownerPhone: '' }, 'LENGKAP')
+    fillWithRooms(app.db, { rooms: 500, leases: 450, months: 12 * years })
+    const room = app.db.selectOne<{ id: string }>("SELECT id FROM kos_units WHERE code = '101'")
+    return { core, db: app.db, roomId: room!.id }
+  }
+  houses = [await build(1), await build(3)]
+}
+
+async function timeRuns({ run }: Call, house: House, runs: number) {
+  const start = performance.now()
+  for (let i = 0; i < runs; i++) {
+    const answer = run(house)
+    if (answer instanceof Promise) await answer
+  }
+  return performance.now() - start
+}
+
+/** The browser's clock is too coarse for a single quick call. */
+async function runsPerSample(call: Call) {
+  for (let runs = 1; ; runs *= 2) {
+    const samples = [0, 0, 0]
+    for (const index of samples.keys()) samples[index] = await timeRuns(call, houses[0], runs)
+    if (Math.min(...samples) >= SAMPLE_MS) return runs
+  }
+}
+
+/**
+ * The best of many samples, since whatever else the machine does only adds to them. The houses take
+ * turns, for longer when the larger one seems slower.
+ */
+async function measure(call: Call) {
+  const runs = await runsPerSample(call)
+  const sample = async (house: House) => (await timeRuns(call, house, runs)) / runs
+  let [oneYear, threeYears] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
+  const grows = () => threeYears > 1.5 * oneYear && threeYears > oneYear + 0.05
+  for (let taken = 0; taken < SAMPLES || (taken < MOST_SAMPLES && grows()); taken++) {
+    oneYear = Math.min(oneYear, await sample(houses[0]))
+    threeYears = Math.min(threeYears, await sample(houses[1]))
+  }
+  return { name: call.name, withinMs: call.withinMs, oneYear, threeYears, grows: grows() }
+}
+
+const worker = {
+  buildHouses,
+  async measureAll() {
+    const results = []
+    for (const call of calls) results.push(await measure(call))
+    return results
+  },
+}
+
+export type HousesWorker = typeof worker
+
+expose(worker)
