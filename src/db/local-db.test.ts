@@ -105,6 +105,7 @@ test('listeners hear after the commit which tables changed, and nothing of a rol
   db.writeMeta('b', '2')
   db.execute('DELETE FROM counters')
   db.execute('DELETE FROM mobile_meta WHERE key = ?', ['b'])
+  db.execute("VACUUM INTO '/copy.db'")
   expect(heard).toEqual([
     ['counters', 'mobile_meta.b'],
     ['mobile_meta.b'],

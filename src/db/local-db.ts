@@ -182,6 +182,7 @@ export class LocalDb {
     watch(
       this.#db,
       (_context, db, operation, _database, table) => {
+        if (table.startsWith('sqlite_')) return
         const key = table === 'mobile_meta' ? `.${firstColumn(db, operation)}` : ''
         this.#changed.add(table + key)
       },

@@ -53,7 +53,7 @@ export function nextFreeNumber(
   }
 }
 
-const bumpCounter = (db: LocalDb, key: string) =>
+export const bumpCounter = (db: LocalDb, key: string) =>
   db.selectOne<{ value: number }>(
     'INSERT INTO counters(key, value) VALUES(?, 1) ON CONFLICT(key) DO UPDATE SET value = value + 1 RETURNING value',
     [key],
