@@ -32,17 +32,20 @@ export default defineConfig({
   plugins: [
     react(),
     {
-      // The phone's status bar takes the colour of the page, by day and by night.
-      name: 'status-bar-color',
+      // The app's colours from the first moment, by day and by night, also in the phone's status bar.
+      name: 'start-colors',
       transformIndexHtml: () =>
-        Object.entries(palette).map(([scheme, { background }]) => ({
-          tag: 'meta',
-          attrs: {
-            name: 'theme-color',
-            media: `(prefers-color-scheme: ${scheme})`,
-            content: background.default,
-          },
-        })),
+        Object.entries(palette).flatMap(([scheme, { background, text }]) => {
+          const media = `(prefers-color-scheme: ${scheme})`
+          return [
+            { tag: 'meta', attrs: { name: 'theme-color', media, content: background.default } },
+            {
+              tag: 'style',
+              attrs: { media },
+              children: `body { background: ${background.default}; color: ${text.primary} }`,
+            },
+          ]
+        }),
     },
     {
       // A screen that imports a service by mistake would carry SQL and every rule to the page.

@@ -1,25 +1,52 @@
 import { expose } from 'comlink'
-import { Core, startApp } from './app/core'
+import { topics } from './app/api'
+import { Core, startApp, startProblem } from './app/core'
 import { browserCorePhone } from './platform/core-phone'
+import { loadSqlite } from './platform/databases'
 import type { PagePhone } from './platform/phone'
+import { hasDatabaseFolder } from './platform/store-traces'
 import { keepErrorsWhole } from './values/error-transfer'
 
 keepErrorsWhole()
 
+/** What a start needs loads before it is this page's turn. */
+async function preload() {
+  const forAll = Promise.all([loadSqlite(), topics.app()])
+  // A new phone asks for nobody's PIN.
+  if (await hasDatabaseFolder()) await topics.signIn()
+  await forAll
+}
+preload().catch(() => {}) // told by those who wait for it
+
 let core: Core | undefined
 
 const worker = {
-  async start(pagePhone: PagePhone, onChange: (names: string[]) => void) {
+  /** The lock is held as long as the core lives, so that the page learns of its end. */
+  async start(pagePhone: PagePhone, onChange: (names: string[]) => void, lifeLock: string) {
+    const held = holdForLife(lifeLock)
     // The page's half is a proxy, whose parts have to be named.
     const { device, bluetooth, location, push, update } = pagePhone
-    const phone = { ...(await browserCorePhone()), device, bluetooth, location, push, update }
-    core = new Core(await startApp(phone), onChange)
+    try {
+      const phone = { ...(await browserCorePhone()), device, bluetooth, location, push, update }
+      core = new Core(await startApp(phone), onChange)
+    } catch (error) {
+      throw startProblem(error)
+    }
+    await held
   },
   call(area: string, method: string, args: unknown[]) {
     if (!core) throw new Error('The core has not started')
     return core.call(area, method, args)
   },
 }
+
+const holdForLife = (lock: string) =>
+  new Promise<void>((held) => {
+    void navigator.locks.request(lock, () => {
+      held()
+      return new Promise(() => {})
+    })
+  })
 
 export type CoreWorker = typeof worker
 

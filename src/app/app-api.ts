@@ -1,8 +1,10 @@
 import type { AppContext } from '../store/app-context'
-import { firstScreen } from '../store/first-screen'
+import { firstScreen, isStoreSetUp } from '../store/first-screen'
 
 export const appApi = {
   firstScreen,
+  /** Also while the sample store is shown. */
+  hasOwnStore: ({ db, own }: AppContext) => isStoreSetUp(own?.db ?? db),
   isDemo: (app: AppContext) => app.own !== undefined,
   enterDemo: async (app: AppContext): Promise<unknown> => (await import('./demo')).openDemo(app),
   leaveDemo: async (app: AppContext): Promise<unknown> => (await import('./demo')).leaveDemo(app),

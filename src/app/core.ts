@@ -74,6 +74,16 @@ const phoneFull = (error: unknown) =>
     String(error),
   )
 
+/** What the page tells its user when the app does not open. */
+export const startProblem = (error: unknown) =>
+  isStorageFailure(error)
+    ? new AppError(
+        'STORAGE_FULL',
+        'Data toko tetap aman. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu muat ulang. Bila masih ada ruang, salin keterangan di bawah dan kirim ke tim Dravio.',
+        String(error),
+      )
+    : error
+
 export async function startApp(phone: Phone): Promise<AppContext> {
   await loadHash()
   const db = openLocalDb(phone.databases.open(DATABASE))

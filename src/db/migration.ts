@@ -1,9 +1,10 @@
+import { AppError } from '../values/app-error'
 import { sha256Hex } from '../values/hash'
 import { type ContractTable, columnRule, describeTable, rowIdSql } from './contract'
 import type { LocalDb } from './local-db'
 import { ownIndexes, ownTables } from './schema/device'
 
-/** Refuses the file of another edition before anything in it is touched. */
+/** Refuses the file of another edition or of a newer version before anything in it is touched. */
 export function checkOwner(db: LocalDb) {
   if (!existing(db, 'table').has('mobile_meta')) return
   // Files without an owner come from the first edition, which did not write one.
@@ -12,7 +13,16 @@ export function checkOwner(db: LocalDb) {
   if (owner !== db.contract.application) {
     throw new Error(`database aplikasi lain (${owner}), bukan ${db.contract.application}`)
   }
+  if (numberOf(db.readMeta('contract')) > numberOf(db.contract.version)) {
+    throw new AppError(
+      'NEWER_DATA',
+      'Data di HP ini sudah dibuka dengan versi aplikasi yang lebih baru. Muat ulang untuk memakai versi itu.',
+    )
+  }
 }
+
+/** The versions count up: "0096_sync_triggers_kos_gate". */
+const numberOf = (version = '') => Number.parseInt(version, 10) || 0
 
 /** Brings the file to the contract; costs a few reads when nothing changed. */
 export function ensureSchema(db: LocalDb) {

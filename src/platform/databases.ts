@@ -1,4 +1,4 @@
-import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
+import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { SqliteConnection } from '../db/local-db'
 
 /** Where database files live, by path: "/dravio.db". */
@@ -13,10 +13,17 @@ export interface Databases {
 const FILE_SLOTS = 12
 const PATIENCE_MS = 10_000
 
+let loading: Promise<Sqlite3Static> | undefined
+
+/** Touches no file yet. */
+export function loadSqlite() {
+  loading ??= import('@sqlite.org/sqlite-wasm').then(({ default: init }) => init())
+  return loading
+}
+
 /** Databases on the phone's own storage. Only one page at a time can hold them. */
 export async function browserDatabases(): Promise<Databases> {
-  const { default: sqlite3InitModule } = await import('@sqlite.org/sqlite-wasm')
-  const sqlite = await sqlite3InitModule()
+  const sqlite = await loadSqlite()
   const pool = await openPool(() =>
     sqlite.installOpfsSAHPoolVfs({
       // The default is to delete everything when the storage can't be opened.
@@ -47,7 +54,9 @@ async function openPool(open: () => Promise<SAHPoolUtil>): Promise<SAHPoolUtil> 
     try {
       return await open()
     } catch (error) {
-      if (Date.now() > giveUpAt) throw error
+      // Waiting makes no room.
+      const isFull = error instanceof DOMException && error.name === 'QuotaExceededError'
+      if (isFull || Date.now() > giveUpAt) throw error
       await new Promise((resolve) => setTimeout(resolve, 100))
     }
   }

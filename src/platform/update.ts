@@ -47,3 +47,36 @@ async function refuse(): Promise<never> {
     'Aplikasi ini memperbarui diri sendiri. Tutup lalu buka lagi untuk memakai versi baru.',
   )
 }
+
+/** The page's files come from another version now, and those of this one may be gone. */
+export function reloadWithNewVersion() {
+  const { serviceWorker } = navigator
+  // The first one only takes up its work.
+  let isKnown = Boolean(serviceWorker?.controller)
+  serviceWorker?.addEventListener('controllerchange', () => {
+    if (isKnown) location.reload()
+    isKnown = true
+  })
+}
+
+/**
+ * For screens on which nobody is typing: a new version that waits, or arrives meanwhile, takes over
+ * and the page loads anew. The first touch ends it, and so does the function that is returned.
+ */
+export function letNewVersionIn() {
+  const ended = new AbortController()
+  const { signal } = ended
+  const end = () => ended.abort()
+  for (const touch of ['pointerdown', 'keydown']) addEventListener(touch, end, { signal })
+  void navigator.serviceWorker?.getRegistration().then((registration) => {
+    if (!registration || signal.aborted) return
+    const letIn = () => registration.waiting?.postMessage({ type: 'SKIP_WAITING' })
+    const follow = () => registration.installing?.addEventListener('statechange', letIn, { signal })
+    registration.addEventListener('updatefound', follow, { signal })
+    follow()
+    letIn()
+    // A phone that is never restarted would not ask for days. Without a network there is none.
+    registration.update().catch(() => {})
+  })
+  return end
+}

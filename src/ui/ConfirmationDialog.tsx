@@ -9,7 +9,7 @@ import {
 import { useBackToClose } from './back-to-close'
 import type { AskedQuestion } from './confirm'
 
-export default function ConfirmationDialog(question: AskedQuestion) {
+export function ConfirmationDialog(question: AskedQuestion) {
   const { title, text, yes, no = 'Batal', testId, noTestId, open, answer } = question
   const close = () => answer(false)
   useBackToClose(open, close)

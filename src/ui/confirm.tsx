@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import type { ReactNode } from 'react'
 import { sharedValue } from './shared-value'
 
 export interface Question {
@@ -17,32 +17,21 @@ export interface AskedQuestion extends Question {
   answer: (yes: boolean) => void
 }
 
-const asked = sharedValue<AskedQuestion | undefined>(undefined)
+const shown = sharedValue<ReactNode>(null)
 
 /** Asks before something that can't be undone: `if (await askConfirmation({…})) remove.run(id)` */
-export const askConfirmation = (question: Question) =>
-  new Promise<boolean>((resolve) => {
+export async function askConfirmation(question: Question) {
+  const { ConfirmationDialog } = await import('./ConfirmationDialog')
+  return new Promise<boolean>((resolve) => {
     const show = (open: boolean) =>
-      asked.set({
-        ...question,
-        open,
-        answer(yes) {
-          show(false)
-          resolve(yes)
-        },
-      })
+      shown.set(<ConfirmationDialog {...question} open={open} answer={answer} />)
+    const answer = (yes: boolean) => {
+      show(false)
+      resolve(yes)
+    }
     show(true)
   })
-
-const ConfirmationDialog = lazy(() => import('./ConfirmationDialog'))
+}
 
 /** Stands once, at the root. */
-export function Confirmations() {
-  const question = asked.use()
-  if (!question) return null
-  return (
-    <Suspense>
-      <ConfirmationDialog {...question} />
-    </Suspense>
-  )
-}
+export const Confirmations = () => shown.use()

@@ -2,6 +2,8 @@ import { proxy, wrap } from 'comlink'
 import type { CoreApi } from '../app/api'
 import type { CoreWorker } from '../core.worker'
 import { browserPagePhone } from '../platform/page-phone'
+import { hasDatabaseFolder } from '../platform/store-traces'
+import { AppError } from '../values/app-error'
 import { keepErrorsWhole } from '../values/error-transfer'
 import { reportPageEvents } from './page-events'
 
@@ -24,7 +26,8 @@ export type Connection =
   | { state: 'starting' }
   | { state: 'elsewhere' }
   | { state: 'failed'; error: unknown }
-  | { state: 'ready'; core: CoreClient }
+  /** On a new phone it comes before the core has started, and calls wait for that. */
+  | { state: 'ready'; core: CoreClient; isNewPhone?: true }
 
 const LOCK = 'dravio-kos'
 // On a reload the page before may need a moment to let go.
@@ -39,6 +42,7 @@ export class CoreConnection {
   readonly #listeners = new Set<() => void>()
   readonly #onChange: (names: string[]) => void
   #waiting: AbortController | undefined
+  #worker: LoadingWorker | undefined
 
   constructor(onChange: (names: string[]) => void) {
     this.#onChange = onChange
@@ -71,37 +75,53 @@ export class CoreConnection {
   }
 
   async #hold(options: LockOptions) {
-    let worker: Worker | undefined
     const closed = new AbortController()
+    // Its code loads while the page waits for its turn.
+    this.#worker ??= loadWorker()
+    const worker = this.#worker
     try {
       await navigator.locks.request(LOCK, options, () => {
         this.#waiting = undefined
-        worker = new Worker(new URL('../core.worker.ts', import.meta.url), { type: 'module' })
         this.#start(worker, closed.signal)
         return new Promise(() => {})
       })
     } catch (error) {
       if (options.signal?.aborted) return
-      worker?.terminate()
+      worker.thread.terminate()
+      this.#worker = undefined
       closed.abort()
       if (error instanceof DOMException && error.name === 'AbortError') this.#waitForTurn()
       else this.#show({ state: 'failed', error })
     }
   }
 
-  async #start(worker: Worker, closed: AbortSignal) {
+  async #start({ thread, broken }: LoadingWorker, closed: AbortSignal) {
     this.#show({ state: 'starting' })
-    const core = wrap<CoreWorker>(worker)
-    const broken = new Promise<never>((_, reject) => {
-      worker.onerror = ({ message }) => reject(new Error(message || 'The core could not be loaded'))
-    })
+    const core = wrap<CoreWorker>(thread)
+    const lifeLock = crypto.randomUUID()
     try {
-      await Promise.race([broken, core.start(proxy(browserPagePhone()), proxy(this.#onChange))])
-      const client = clientOf((...call) => core.call(...call))
+      // Asked first, because the core makes the folder.
+      const isNewPhone = !(await hasDatabaseFolder())
+      const started = Promise.race([
+        broken,
+        core.start(proxy(browserPagePhone()), proxy(this.#onChange), lifeLock),
+      ])
+      const client = clientOf(async (...call) => {
+        await started
+        return core.call(...call)
+      })
+      if (isNewPhone) this.#show({ state: 'ready', core: client, isNewPhone })
+      await started
       reportPageEvents(client, closed)
       this.#show({ state: 'ready', core: client })
+      // Whoever waits for an answer of a core that has ended would wait for ever.
+      await navigator.locks.request(lifeLock, { signal: closed }, () => {})
+      throw new AppError(
+        'CORE_ENDED',
+        'Data yang sudah tersimpan tetap aman di HP ini. Muat ulang untuk melanjutkan.',
+      )
     } catch (error) {
-      this.#show({ state: 'failed', error })
+      if (!closed.aborted) this.#show({ state: 'failed', error })
     }
   }
 
@@ -109,6 +129,21 @@ export class CoreConnection {
     this.#current = connection
     for (const listener of this.#listeners) listener()
   }
+}
+
+interface LoadingWorker {
+  thread: Worker
+  /** Fails when its code can't be loaded. */
+  broken: Promise<never>
+}
+
+function loadWorker(): LoadingWorker {
+  const thread = new Worker(new URL('../core.worker.ts', import.meta.url), { type: 'module' })
+  const broken = new Promise<never>((_, reject) => {
+    thread.onerror = ({ message }) => reject(new Error(message || 'The core could not be loaded'))
+  })
+  broken.catch(() => {}) // told when the core is started
+  return { thread, broken }
 }
 
 type Call = (area: string, method: string, args: unknown[]) => Promise<unknown>

@@ -81,9 +81,11 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await page.goBack()
   await expect(page.getByTestId('board-filter-KOSONG')).toHaveText('Kosong 39')
 
+  // Whoever signs in starts at the home, wherever the page was loaded anew.
   await page.goto('/staf')
   await page.getByText('Sari Dewi').click()
   await typePin(page, '1234')
+  await page.getByTestId('settings-staff').click()
   await page.getByTestId('staff-add').click()
   await page.getByLabel('Nama', { exact: true }).fill('Budi Santoso')
   await page.getByLabel('Username').fill('budi')

@@ -1,16 +1,14 @@
-import { lazy, Suspense } from 'react'
-import { Navigate, Outlet, ScrollRestoration, useMatches } from 'react-router'
+import { useEffect, useState } from 'react'
+import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
+import { BranchPickerScreen } from '../../admin/locations/screens/BranchPickerScreen'
+import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
+import { isStoreNoted, noteStore } from '../../platform/store-traces'
+import { letNewVersionIn } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
 import { useCore } from '../../ui/core'
-import { Loaded } from '../../ui/Loaded'
+import { ErrorMessage } from '../../ui/Loaded'
+import { LostStoreScreen } from './LostStoreScreen'
 import { WelcomeScreen } from './WelcomeScreen'
-
-const SignInScreen = lazy(async () => ({
-  default: (await import('../../admin/sign-in/screens/SignInScreen')).SignInScreen,
-}))
-const BranchPickerScreen = lazy(async () => ({
-  default: (await import('../../admin/locations/screens/BranchPickerScreen')).BranchPickerScreen,
-}))
 
 /** Pages need a signed-in user; a route with `handle: { at }` belongs to an earlier stage. */
 export interface PageHandle {
@@ -20,24 +18,33 @@ export interface PageHandle {
 /** Creating a store, signing in and out all change what shows here, without any navigation. */
 export function FirstScreenGate() {
   const first = useCore((core) => core.app.firstScreen)
+  const { data: hasOwnStore } = useCore((core) => core.app.hasOwnStore)
   const { at: stage = 'home' } = (useMatches().at(-1)?.handle ?? {}) as PageHandle
-  return (
-    <Loaded from={first}>
-      {(screen) => {
-        if (screen === stage) {
-          return (
-            <>
-              <ScrollRestoration />
-              <Outlet />
-            </>
-          )
-        }
-        if (stage !== 'home') return <Navigate to="/" replace />
-        if (screen === 'welcome') return <WelcomeScreen />
-        return (
-          <Suspense>{screen === 'branch' ? <BranchPickerScreen /> : <SignInScreen />}</Suspense>
-        )
-      }}
-    </Loaded>
-  )
+  const { pathname } = useLocation()
+  const [givenUp, setGivenUp] = useState(false)
+  const screen = first.data
+
+  useEffect(() => {
+    if (hasOwnStore) noteStore()
+  }, [hasOwnStore])
+  useEffect(() => (screen === 'sign-in' ? letNewVersionIn() : undefined), [screen])
+
+  if (first.isError) return <ErrorMessage error={first.error} onRetry={() => first.refetch()} />
+  // The picture of the start stands until there is something to show.
+  if (!screen) return null
+  if (screen === 'welcome' && isStoreNoted() && !givenUp) {
+    return <LostStoreScreen onGoOn={() => setGivenUp(true)} />
+  }
+  if (screen === stage) {
+    return (
+      <>
+        <ScrollRestoration />
+        <Outlet />
+      </>
+    )
+  }
+  // Whoever signs in starts at the home, not on the page that the last person had open.
+  if (pathname !== '/') return <Navigate to="/" replace />
+  if (screen === 'welcome') return <WelcomeScreen />
+  return screen === 'branch' ? <BranchPickerScreen /> : <SignInScreen />
 }

@@ -3,10 +3,11 @@ import { ThemeProvider } from '@mui/material/styles'
 import { StrictMode, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router'
+import { reloadWithNewVersion } from '../../platform/update'
+import type { FirstScreen } from '../../store/first-screen'
 import { Confirmations } from '../../ui/confirm'
-import { CoreProvider, queryClient } from '../../ui/core'
+import { CoreProvider, coreQuery, queryClient } from '../../ui/core'
 import type { CoreConnection } from '../../ui/core-connection'
-import { LoadingMessage } from '../../ui/Loaded'
 import { ignoreSecondTaps } from '../../ui/second-tap'
 import { SignatureRequests } from '../../ui/signature/ask-signature'
 import { Snackbars } from '../../ui/snackbar'
@@ -17,10 +18,19 @@ import { StartErrorScreen } from './StartErrorScreen'
 
 export function showApp(connection: CoreConnection) {
   ignoreSecondTaps()
-  // A core that starts anew knows nobody, so nothing may show that the last one told.
-  connection.subscribe(() => {
-    if (connection.current.state === 'starting') queryClient.clear()
-  })
+  reloadWithNewVersion()
+  const follow = () => {
+    const { current } = connection
+    // A core that starts anew knows nobody, so nothing may show that the last one told.
+    if (current.state === 'starting') queryClient.clear()
+    // Its first screen needs no database, which is still being made.
+    if (current.state === 'ready' && current.isNewPhone) {
+      const { queryKey } = coreQuery(current.core.app.firstScreen)
+      queryClient.setQueryData<FirstScreen>(queryKey, 'welcome')
+    }
+  }
+  follow()
+  connection.subscribe(follow)
   createRoot(document.getElementById('root') as HTMLElement).render(
     <StrictMode>
       <ThemeProvider theme={appTheme}>
@@ -35,7 +45,7 @@ function Root({ connection }: { connection: CoreConnection }) {
   const current = useSyncExternalStore(connection.subscribe, () => connection.current)
   switch (current.state) {
     case 'starting':
-      return <LoadingMessage label="Membuka data…" />
+      return null // the picture of the start stands in index.html
     case 'elsewhere':
       return <OtherTabScreen onTakeOver={connection.takeOver} />
     case 'failed':

@@ -1,17 +1,27 @@
 import ReportProblemOutlined from '@mui/icons-material/ReportProblemOutlined'
 import { Box, Button } from '@mui/material'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { letNewVersionIn } from '../../platform/update'
 import { MessageScreen } from '../../ui/MessageScreen'
 import { TechnicalText } from '../../ui/TechnicalText'
-import { errorText } from '../../values/app-error'
+import { AppError, errorText } from '../../values/app-error'
 import { appIdentity } from '../../values/identity'
+
+const titles: Record<string, string | undefined> = {
+  STORAGE_FULL: 'Penyimpanan HP penuh',
+  CORE_ENDED: 'Aplikasi terhenti',
+  NEWER_DATA: 'Versi baru diperlukan',
+}
 
 /** Nothing else runs yet, so this screen stands on its own. */
 export function StartErrorScreen({ error }: { error: unknown }) {
   const [copied, setCopied] = useState(false)
+  // A newer version may well know how to open it.
+  useEffect(letNewVersionIn, [])
+  const known = error instanceof AppError ? error : undefined
   const details = [
     `${appIdentity.productName} ${appIdentity.version}`,
-    errorText(error),
+    known ? String(known) : errorText(error),
     error instanceof Error ? error.stack : undefined,
     navigator.userAgent,
   ]
@@ -24,8 +34,11 @@ export function StartErrorScreen({ error }: { error: unknown }) {
   return (
     <MessageScreen
       icon={ReportProblemOutlined}
-      title="Aplikasi tidak bisa dibuka"
-      text="Data Anda tetap tersimpan di HP ini. Coba muat ulang. Bila tetap gagal, salin keterangan di bawah dan kirim ke tim Dravio."
+      title={titles[known?.code ?? ''] ?? 'Aplikasi tidak bisa dibuka'}
+      text={
+        known?.message ??
+        'Data Anda tetap tersimpan di HP ini. Coba muat ulang. Bila tetap gagal, salin keterangan di bawah dan kirim ke tim Dravio.'
+      }
     >
       <Box sx={{ display: 'flex', gap: 1, flexWrap: 'wrap', justifyContent: 'center' }}>
         <Button variant="contained" onClick={() => location.reload()}>

@@ -24,10 +24,10 @@ const pages: RouteObject[] = [
   ...roomRoutes,
   ...typeRoutes,
   ...tenantRoutes,
-  ...(import.meta.env.DEV
-    ? [{ path: 'galeri', lazy: () => import('../../ui/gallery/Gallery') }]
-    : []),
 ]
+
+/** Opens without a store, too. */
+const gallery: RouteObject = { path: 'galeri', lazy: () => import('../../ui/gallery/Gallery') }
 
 export const router = createBrowserRouter([
   {
@@ -37,4 +37,5 @@ export const router = createBrowserRouter([
     HydrateFallback: () => null,
     children: pages,
   },
+  ...(import.meta.env.DEV ? [gallery] : []),
 ])

@@ -1,19 +1,19 @@
 import { Card, List, Typography } from '@mui/material'
-import { lazy, Suspense, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useAction, useCore } from '../../../ui/core'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
-const ChangeMyPinDialog = lazy(async () => ({
-  default: (await import('../../../admin/staff/screens/ChangeMyPinDialog')).ChangeMyPinDialog,
-}))
-
 export function Component() {
   const home = useCore((core) => core.kosHome.view)
   const signOut = useAction((core) => core.signIn.signOut)
-  const [changingPin, setChangingPin] = useState(false)
+  const [pinDialog, setPinDialog] = useState<ReactNode>()
+  const changePin = async () => {
+    const { ChangeMyPinDialog } = await import('../../../admin/staff/screens/ChangeMyPinDialog')
+    setPinDialog(<ChangeMyPinDialog open onClose={() => setPinDialog(undefined)} />)
+  }
   return (
     <Page title={home.data?.businessName ?? ''} first>
       <DemoBanner />
@@ -30,7 +30,7 @@ export function Component() {
                 ))}
                 <ListRow
                   title="Ganti PIN saya"
-                  onClick={() => setChangingPin(true)}
+                  onClick={changePin}
                   trailing={null}
                   testId="home-pin"
                 />
@@ -42,11 +42,7 @@ export function Component() {
                 />
               </List>
             </Card>
-            {changingPin && (
-              <Suspense>
-                <ChangeMyPinDialog open onClose={() => setChangingPin(false)} />
-              </Suspense>
-            )}
+            {pinDialog}
           </>
         )}
       </Loaded>

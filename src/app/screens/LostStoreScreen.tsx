@@ -1,0 +1,19 @@
+import ReportProblemOutlined from '@mui/icons-material/ReportProblemOutlined'
+import { Button } from '@mui/material'
+import { MessageScreen } from '../../ui/MessageScreen'
+
+/** A phone that had a store must not look like a new one when its data can't be found. */
+export const LostStoreScreen = ({ onGoOn }: { onGoOn: () => void }) => (
+  <MessageScreen
+    icon={ReportProblemOutlined}
+    title="Data toko tidak ditemukan"
+    text="HP ini sudah pernah berisi toko, tetapi datanya sekarang tidak ada atau rusak. Muat ulang dulu. Bila tetap begini, hubungi tim Dravio sebelum membuat toko baru."
+  >
+    <Button variant="contained" onClick={() => location.reload()}>
+      Muat ulang
+    </Button>
+    <Button onClick={onGoOn} data-testid="lost-go-on">
+      Lanjut tanpa data lama
+    </Button>
+  </MessageScreen>
+)
