@@ -79,7 +79,7 @@ export const startProblem = (error: unknown) =>
   isStorageFailure(error)
     ? new AppError(
         'STORAGE_FULL',
-        'Data toko tetap aman. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu muat ulang. Bila masih ada ruang, salin keterangan di bawah dan kirim ke tim Dravio.',
+        'Data Anda tetap aman. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu muat ulang. Bila HP tidak penuh, salin keterangan di bawah dan kirim ke tim Dravio.',
         String(error),
       )
     : error

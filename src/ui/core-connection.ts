@@ -82,9 +82,12 @@ export class CoreConnection {
     try {
       await navigator.locks.request(LOCK, options, () => {
         this.#waiting = undefined
+        // The page in front may only be loading anew: nobody looks at this one.
+        if (this.#current.state === 'elsewhere' && document.hidden) return
         this.#start(worker, closed.signal)
         return new Promise(() => {})
       })
+      document.addEventListener('visibilitychange', () => this.#waitForTurn(), { once: true })
     } catch (error) {
       if (options.signal?.aborted) return
       worker.thread.terminate()

@@ -3,8 +3,10 @@ import { createStore, typePin } from './people'
 
 test('an owner creates the store and comes back without a network', async ({ page, context }) => {
   await createStore(page)
-  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
   await context.setOffline(true)
+  await page.getByTestId('settings-types').click()
+  await expect(page.getByTestId('types-add')).toBeVisible()
   await page.reload()
   await page.getByText('Sari Dewi').click()
   await typePin(page, '9999')
@@ -51,4 +53,44 @@ test('a database that can not be opened is told, never a blank page', async ({ p
   await page.goto('/')
   await expect(page.getByText('Aplikasi tidak bisa dibuka')).toBeVisible({ timeout: 20_000 })
   await expect(page.getByTestId('technical-detail')).toContainText('Dravio Kos 0.3.0')
+})
+
+test('a new version takes over where nobody is typing', async ({ page }) => {
+  await createStore(page)
+  await page.evaluate(async () => {
+    const registration = await navigator.serviceWorker.ready
+    // To the browser another address is another version.
+    await navigator.serviceWorker.register('/sw.js?next')
+    while (!registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50))
+    document.body.id = 'old-version'
+  })
+  await expect(page.locator('#old-version')).toBeVisible()
+  await page.getByTestId('home-lock').click()
+  await expect(page.locator('#old-version')).toHaveCount(0)
+  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+})
+
+test('a core that ended and a store that is gone are told', async ({ page }) => {
+  await createStore(page)
+  await page
+    .workers()[0]
+    ?.evaluate(() => self.close())
+    .catch(() => {})
+  await expect(page.getByText('Aplikasi terhenti')).toBeVisible()
+  await page.evaluate(async () => {
+    const storage = await navigator.storage.getDirectory()
+    await storage.removeEntry('.opfs-sahpool', { recursive: true })
+  })
+  await page.getByRole('button', { name: 'Muat ulang' }).click()
+  await expect(page.getByText('Data toko tidak ditemukan')).toBeVisible()
+  await page.getByTestId('lost-go-on').click()
+  await expect(page.getByRole('link', { name: 'Buat toko baru' })).toBeVisible()
+})
+
+test('a full phone is told at once', async ({ page, context, baseURL }) => {
+  await page.goto('/icon.svg')
+  const session = await context.newCDPSession(page)
+  await session.send('Storage.overrideQuotaForOrigin', { origin: baseURL as string, quotaSize: 1 })
+  await page.goto('/')
+  await expect(page.getByText('Penyimpanan HP penuh')).toBeVisible({ timeout: 8000 })
 })

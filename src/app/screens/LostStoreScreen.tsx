@@ -7,7 +7,7 @@ export const LostStoreScreen = ({ onGoOn }: { onGoOn: () => void }) => (
   <MessageScreen
     icon={ReportProblemOutlined}
     title="Data toko tidak ditemukan"
-    text="HP ini sudah pernah berisi toko, tetapi datanya sekarang tidak ada atau rusak. Muat ulang dulu. Bila tetap begini, hubungi tim Dravio sebelum membuat toko baru."
+    text="HP ini pernah menyimpan data toko, tetapi sekarang datanya tidak ada atau rusak. Coba muat ulang. Bila tetap begini, hubungi tim Dravio sebelum membuat toko baru."
   >
     <Button variant="contained" onClick={() => location.reload()}>
       Muat ulang

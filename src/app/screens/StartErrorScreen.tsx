@@ -21,8 +21,9 @@ export function StartErrorScreen({ error }: { error: unknown }) {
   const known = error instanceof AppError ? error : undefined
   const details = [
     `${appIdentity.productName} ${appIdentity.version}`,
-    known ? String(known) : errorText(error),
-    error instanceof Error ? error.stack : undefined,
+    ...(known
+      ? [known.code, known.details]
+      : [errorText(error), error instanceof Error && error.stack]),
     navigator.userAgent,
   ]
     .filter(Boolean)
