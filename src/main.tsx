@@ -5,5 +5,8 @@ const connection = new CoreConnection((names) =>
   import('./ui/core').then(({ refreshScreens }) => refreshScreens(names)),
 )
 
+// While the page is busy with its own code it would keep the core waiting.
+await new Promise<void>((asked) => connection.subscribe(asked))
+
 const { showApp } = await import('./app/screens/Root')
 showApp(connection)

@@ -99,7 +99,6 @@ export class CoreConnection {
   }
 
   async #start({ thread, broken }: LoadingWorker, closed: AbortSignal) {
-    this.#show({ state: 'starting' })
     const core = wrap<CoreWorker>(thread)
     const lifeLock = crypto.randomUUID()
     try {
@@ -109,6 +108,7 @@ export class CoreConnection {
         broken,
         core.start(proxy(browserPagePhone()), proxy(this.#onChange), lifeLock),
       ])
+      this.#show({ state: 'starting' })
       const client = clientOf(async (...call) => {
         await started
         return core.call(...call)

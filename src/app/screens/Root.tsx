@@ -28,6 +28,10 @@ export function showApp(connection: CoreConnection) {
       const { queryKey } = coreQuery(current.core.app.firstScreen)
       queryClient.setQueryData<FirstScreen>(queryKey, 'welcome')
     }
+    // What most starts show next.
+    else if (current.state === 'ready') {
+      void queryClient.prefetchQuery(coreQuery(current.core.signIn.users))
+    }
   }
   follow()
   connection.subscribe(follow)
