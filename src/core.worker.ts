@@ -1,20 +1,27 @@
 import { expose } from 'comlink'
 import { topics } from './app/api'
 import { Core, startApp, startProblem } from './app/core'
+import { appContract } from './db/contract'
 import { browserCorePhone } from './platform/core-phone'
 import { loadSqlite } from './platform/databases'
 import type { PagePhone } from './platform/phone'
 import { hasDatabaseFolder } from './platform/store-traces'
 import { keepErrorsWhole } from './values/error-transfer'
+import { loadHash } from './values/hash'
 
 keepErrorsWhole()
 
 /** What a start needs loads before it is this page's turn. */
-async function preload() {
-  const forAll = Promise.all([loadSqlite(), topics.app()])
-  // A new phone asks for nobody's PIN.
-  if (await hasDatabaseFolder()) await topics.signIn()
-  await forAll
+function preload() {
+  const loading = Promise.all([
+    loadSqlite(),
+    loadHash(),
+    topics.app(),
+    // A new phone asks nobody for a PIN.
+    hasDatabaseFolder().then((isUsed) => (isUsed ? topics.signIn() : undefined)),
+  ])
+  appContract() // worked out once, and every start compares it
+  return loading
 }
 preload().catch(() => {}) // told by those who wait for it
 

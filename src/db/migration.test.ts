@@ -120,6 +120,17 @@ describe('an older file', () => {
   })
 })
 
+test('a file that a newer version has migrated is left alone', () => {
+  const files = memoryDatabases()
+  const db = openLocalDb(files.open(path))
+  db.writeMeta('contract', '0097_later')
+  db.close()
+  expect(() => openLocalDb(files.open(path))).toThrow('versi aplikasi yang lebih baru')
+  expect(
+    files.open(path).db.selectValue("SELECT value FROM mobile_meta WHERE key = 'contract'"),
+  ).toBe('0097_later')
+})
+
 test('changes are queued only while sync is on, shared settings only, never while pulling', () => {
   const db = openLocalDb(memoryDatabases().open(path))
   const set = (key: string) =>
