@@ -3,6 +3,7 @@ import { ThemeProvider } from '@mui/material/styles'
 import { StrictMode, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router'
+import { isStoreNoted } from '../../platform/store-traces'
 import { reloadWithNewVersion } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
 import { Confirmations } from '../../ui/confirm'
@@ -28,8 +29,8 @@ export function showApp(connection: CoreConnection) {
       const { queryKey } = coreQuery(current.core.app.firstScreen)
       queryClient.setQueryData<FirstScreen>(queryKey, 'welcome')
     }
-    // What most starts show next.
-    else if (current.state === 'ready') {
+    // What a start shows next.
+    else if (current.state === 'ready' && isStoreNoted()) {
       void queryClient.prefetchQuery(coreQuery(current.core.signIn.users))
     }
   }

@@ -27,7 +27,11 @@ const pages: RouteObject[] = [
 ]
 
 /** Opens without a store, too. */
-const gallery: RouteObject = { path: 'galeri', lazy: () => import('../../ui/gallery/Gallery') }
+const gallery: RouteObject = {
+  path: 'galeri',
+  HydrateFallback: () => null,
+  lazy: () => import('../../ui/gallery/Gallery'),
+}
 
 export const router = createBrowserRouter([
   {
