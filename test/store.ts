@@ -94,7 +94,7 @@ export const activityLog = (
   only: { action?: string; entity?: string; entityId?: string } = {},
 ) =>
   db
-    .select<Row<'audit_logs'>>('SELECT * FROM audit_logs ORDER BY at, id')
+    .select<Row<'audit_logs'>>('SELECT * FROM audit_logs ORDER BY id')
     .filter(
       ({ action, entity, entity_id }) =>
         action === (only.action ?? action) &&
