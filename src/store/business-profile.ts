@@ -63,7 +63,8 @@ export function saveBusinessProfile(store: StoreService, form: ProfileForm) {
     tax_rate_bps: taxRate,
     tax_inclusive: form.taxInclusive,
     rounding_unit: form.roundingUnit,
-    receipt_footer: form.receiptFooter,
+    // Never chosen and chosen to be empty are two things.
+    receipt_footer: form.receiptFooter || (businessProfile(store.db).receipt_footer && ''),
     allow_negative_stock: form.allowNegativeStock,
     max_cashier_discount_bps: discountLimit,
   })

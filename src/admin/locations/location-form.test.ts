@@ -67,8 +67,11 @@ test('a location is stored clean and comes back into the form as it was typed', 
     email: '',
   })
 
+  // Another device writes the same hours in another way.
+  const hours = JSON.stringify(usualWeek, null, 1)
+  store.db.execute('UPDATE locations SET opening_hours_json = ? WHERE id = ?', [hours, id])
   save(store, {}, id)
-  expect(row(store, id).version).toBe(1)
+  expect(row(store, id)).toMatchObject({ version: 1, opening_hours_json: hours })
   save(store, { point: '', pickupRadius: '', openingHours: null, type: 'WAREHOUSE' }, id)
   expect(row(store, id)).toMatchObject({
     version: 2,

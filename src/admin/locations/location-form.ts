@@ -1,3 +1,4 @@
+import { findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { currentLocationId, requireLocation } from '../../store/locations'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
@@ -89,8 +90,14 @@ function managerChoices(store: StoreService, row: Row<'locations'> | undefined) 
   return [...choices, { value: present, label: user?.name ?? '-' }]
 }
 
-export const saveTypedLocation = (store: StoreService, typed: TypedLocation, id?: string) =>
-  saveLocation(store, readTypedLocation(typed), id)
+export function saveTypedLocation(store: StoreService, typed: TypedLocation, id?: string) {
+  const input = readTypedLocation(typed)
+  const stored = id && findRow(store.db, 'locations', id)?.opening_hours_json
+  const hours = stored && parseOpeningHours(stored)
+  // Hours that nobody touched stay as another device wrote them.
+  if (hours && openingHoursToJson(hours) === input.openingHoursJson) input.openingHoursJson = stored
+  return saveLocation(store, input, id)
+}
 
 export function readTypedLocation(typed: TypedLocation): LocationInput {
   const { point, pickupRadius, managerUserId, openingHours, ...input } = typed
