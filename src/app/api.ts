@@ -12,6 +12,9 @@ export const topics = {
   cash: async () => (await import('../pos/cash/api')).cashApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
+  prospects: async () => (await import('../kos/prospects/api')).prospectsApi,
+  fees: async () => (await import('../kos/fees/api')).feesApi,
+  oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
 } satisfies Record<string, () => Promise<CallList>>
 

@@ -4,15 +4,20 @@ import { Link } from 'react-router'
 
 interface AddButtonProps {
   label: string
-  /** The page on which it is added. */
-  to: string
+  /** The page on which it is added, or what opens a dialog for it. */
+  to: string | (() => void)
   icon?: typeof SvgIcon
   testId: string
 }
 
 /** The `floating` button of a page with a list. */
 export const AddButton = ({ label, to, icon: Icon = Add, testId }: AddButtonProps) => (
-  <Fab variant="extended" color="primary" component={Link} to={to} data-testid={testId}>
+  <Fab
+    variant="extended"
+    color="primary"
+    {...(typeof to === 'string' ? { component: Link, to } : { onClick: to })}
+    data-testid={testId}
+  >
     <Icon sx={{ mr: 1 }} />
     {label}
   </Fab>

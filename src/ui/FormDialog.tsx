@@ -16,6 +16,8 @@ interface FormDialogProps {
   title: string
   /** What the button will do. */
   submit: string
+  /** Of the button that only closes: "Batal", unless the form is about cancelling something. */
+  cancel?: string
   /** Of what can't simply be done again. */
   color?: 'primary' | 'error'
   testId?: string
@@ -29,6 +31,7 @@ export function FormDialog({
   form,
   title,
   submit,
+  cancel = 'Batal',
   color = 'primary',
   testId,
   disabled,
@@ -57,7 +60,7 @@ export function FormDialog({
           </Stack>
         </DialogContent>
         <DialogActions sx={{ px: 2, pb: 2 }}>
-          <Button onClick={close}>Batal</Button>
+          <Button onClick={close}>{cancel}</Button>
           <Button
             type="submit"
             variant="contained"

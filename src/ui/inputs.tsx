@@ -97,6 +97,8 @@ interface DateFieldTileProps extends DayRange {
   icon: typeof SvgIcon
   label: string
   day: Day | null
+  /** While no day is chosen. */
+  placeholder?: string
   onChange: (day: Day) => void
   testId?: string
 }
@@ -106,6 +108,7 @@ export function DateFieldTile({
   icon: Icon,
   label,
   day,
+  placeholder,
   onChange,
   testId,
   ...range
@@ -117,7 +120,7 @@ export function DateFieldTile({
         <ListItemIcon>
           <Icon />
         </ListItemIcon>
-        <ListItemText primary={label} secondary={shortDateText(day)} />
+        <ListItemText primary={label} secondary={(!day && placeholder) || shortDateText(day)} />
         <EditCalendar color="action" />
       </ListItemButton>
       <Box

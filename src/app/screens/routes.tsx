@@ -2,6 +2,8 @@ import { createBrowserRouter, type RouteObject } from 'react-router'
 import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
+import { feeRoutes } from '../../kos/fees/screens/routes'
+import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
@@ -24,6 +26,8 @@ const pages: RouteObject[] = [
   ...roomRoutes,
   ...typeRoutes,
   ...tenantRoutes,
+  ...prospectRoutes,
+  ...feeRoutes,
 ]
 
 /** Opens without a store, too. */

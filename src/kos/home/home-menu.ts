@@ -1,6 +1,7 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
 import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
+import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 
 export interface MenuEntry {
   key: string
@@ -11,16 +12,24 @@ export interface MenuEntry {
 
 interface Rule extends MenuEntry {
   needs?: PermissionKey
+  feature?: KosFeature
 }
 
 const menu: Rule[] = [
   { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
   { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
+  { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },
   { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },
   {
     key: 'settings-add-rooms',
     label: 'Tambah kamar',
     path: '/kamar/tambah',
+    needs: 'settings.manage',
+  },
+  {
+    key: 'settings-fees',
+    label: 'Biaya lain (parkir, sampah, …)',
+    path: '/biaya-lain',
     needs: 'settings.manage',
   },
   {
@@ -55,7 +64,8 @@ const menu: Rule[] = [
 export const homeMenu = (store: StoreService): MenuEntry[] =>
   menu
     .filter(({ needs }) => !needs || store.hasPermission(needs))
-    .map(({ needs, ...entry }) => entry)
+    .filter(({ feature }) => !feature || kosFeatureOn(store.db, feature))
+    .map(({ needs, feature, ...entry }) => entry)
 
 export interface KosHomeView {
   businessName: string

@@ -1,10 +1,8 @@
-import AddAPhotoOutlined from '@mui/icons-material/AddAPhotoOutlined'
 import Close from '@mui/icons-material/Close'
-import ImageOutlined from '@mui/icons-material/ImageOutlined'
-import { Box, ButtonBase, IconButton, Typography } from '@mui/material'
+import { Box, IconButton, Typography } from '@mui/material'
 import { pickPhoto } from '../../../platform/pickers'
 import { useAction } from '../../../ui/core'
-import { useTypePhoto } from './type-photo'
+import { AddPhotoTile, PhotoTile } from '../../photos/screens/photo-tiles'
 
 interface UnitTypePhotosProps {
   typeId: string
@@ -27,7 +25,7 @@ export function UnitTypePhotos({ typeId, photoIds, canAdd, canRemove }: UnitType
       <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, mt: 1 }}>
         {photoIds.map((id, index) => (
           <Box key={id} sx={{ position: 'relative' }}>
-            <Photo id={id} label={`Foto ${index + 1}`} />
+            <PhotoTile from={(core) => core.roomTypes.photo} id={id} label={`Foto ${index + 1}`} />
             {canRemove && (
               <IconButton
                 aria-label="Hapus foto"
@@ -43,40 +41,11 @@ export function UnitTypePhotos({ typeId, photoIds, canAdd, canRemove }: UnitType
           </Box>
         ))}
         {canAdd && (
-          <ButtonBase
-            onClick={() => add.run()}
-            disabled={add.busy}
-            data-testid="type-photo-add"
-            sx={{ ...tile, border: 1, borderColor: 'divider', color: 'primary.main' }}
-          >
-            <AddAPhotoOutlined />
-            <Typography variant="body2">Foto</Typography>
-          </ButtonBase>
+          <AddPhotoTile onClick={() => add.run()} disabled={add.busy} testId="type-photo-add" />
         )}
       </Box>
     </>
   )
-}
-
-function Photo({ id, label }: { id: string; label: string }) {
-  const url = useTypePhoto(id)
-  return url ? (
-    <Box component="img" src={url} alt={label} sx={{ ...tile, objectFit: 'cover' }} />
-  ) : (
-    <Box sx={{ ...tile, bgcolor: 'action.hover', color: 'text.secondary' }}>
-      {url === null && <ImageOutlined titleAccess={`${label}, ada di HP lain`} />}
-    </Box>
-  )
-}
-
-const tile = {
-  width: 96,
-  height: 96,
-  borderRadius: '8px',
-  display: 'flex',
-  flexDirection: 'column',
-  alignItems: 'center',
-  justifyContent: 'center',
 }
 
 const removeSign = {

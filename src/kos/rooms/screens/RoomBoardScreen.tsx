@@ -1,11 +1,11 @@
 import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
 import AutoFixHigh from '@mui/icons-material/AutoFixHigh'
-import { Box, Button, IconButton } from '@mui/material'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { Button, IconButton } from '@mui/material'
+import { useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
 import { useBackToClose } from '../../../ui/back-to-close'
-import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useCore } from '../../../ui/core'
+import { FilterBar } from '../../../ui/FilterBar'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import type { BoardFilter, BoardFloor, RoomBoard } from '../room-board'
@@ -78,7 +78,12 @@ function Board({ board }: { board: RoomBoard }) {
 
   return (
     <>
-      <FilterBar filters={board.filters} chosen={view.filter} onChoose={view.chooseFilter} />
+      <FilterBar
+        options={board.filters.map(({ key, label }) => ({ value: key, label }))}
+        value={view.filter.key}
+        onChange={view.chooseFilter}
+        testId="board-filter"
+      />
       {board.canSetUp && !board.isEmpty && <PickingHint />}
       {board.isEmpty ? (
         <>
@@ -112,46 +117,5 @@ function Board({ board }: { board: RoomBoard }) {
       )}
       {picked.length > 0 && <PickedBar picked={picked} onDone={unpick} />}
     </>
-  )
-}
-
-interface FilterBarProps {
-  filters: BoardFilter[]
-  chosen: BoardFilter
-  onChoose: (key: string) => void
-}
-
-function FilterBar({ filters, chosen, onChoose }: FilterBarProps) {
-  const bar = useRef<HTMLDivElement>(null)
-  // The home page and the way back from a room may open a filter that lies out of sight.
-  useLayoutEffect(() => {
-    const chip = bar.current?.querySelector<HTMLElement>('[aria-pressed=true]')
-    if (chip) bar.current?.scrollTo({ left: chip.offsetLeft - 32 })
-  }, [])
-  return (
-    <Box
-      ref={bar}
-      sx={{
-        position: 'relative',
-        display: 'flex',
-        gap: 1,
-        overflowX: 'auto',
-        mx: -2,
-        px: 2,
-        // The ring around a chip that has the keyboard's focus needs room, too.
-        mt: -1,
-        py: 1,
-      }}
-    >
-      {filters.map(({ key, label }) => (
-        <ChoiceChip
-          key={key}
-          label={label}
-          chosen={key === chosen.key}
-          onClick={() => onChoose(key)}
-          testId={`board-filter-${key}`}
-        />
-      ))}
-    </Box>
   )
 }

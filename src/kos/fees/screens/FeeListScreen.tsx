@@ -1,0 +1,61 @@
+import PaymentsOutlined from '@mui/icons-material/PaymentsOutlined'
+import TwoWheeler from '@mui/icons-material/TwoWheeler'
+import { Card, List, Typography } from '@mui/material'
+import { useState } from 'react'
+import { AddButton } from '../../../ui/AddButton'
+import { useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import type { FeeRow } from '../fee-list'
+import { FeeDialog } from './FeeDialog'
+
+export function Component() {
+  const fees = useCore((core) => core.fees.list)
+  const [edited, setEdited] = useState<FeeRow | 'new'>()
+  return (
+    <Page
+      title="Biaya lain bulanan"
+      floating={
+        fees.data && <AddButton label="Biaya" to={() => setEdited('new')} testId="fees-add" />
+      }
+    >
+      <Loaded from={fees}>
+        {({ locationId, buildingName, rows }) => (
+          <>
+            <Typography variant="body2" color="textSecondary" sx={{ px: 2, pb: 2 }}>
+              {buildingName && `Untuk ${buildingName}. `}
+              Biaya yang dipakai dicentang saat membuat kontrak. Nominal 0 belum bisa dipilih.
+            </Typography>
+            {rows.length === 0 ? (
+              <EmptyMessage>Belum ada biaya lain.</EmptyMessage>
+            ) : (
+              <Card>
+                <List disablePadding>
+                  {rows.map((fee) => (
+                    <ListRow
+                      key={fee.id}
+                      icon={fee.values.needsPlate ? TwoWheeler : PaymentsOutlined}
+                      title={fee.values.label}
+                      details={fee.details}
+                      onClick={() => setEdited(fee)}
+                      trailing={null}
+                      testId={`fee-${fee.code}`}
+                    />
+                  ))}
+                </List>
+              </Card>
+            )}
+            {edited && (
+              <FeeDialog
+                locationId={locationId}
+                fee={edited === 'new' ? undefined : edited}
+                onClose={() => setEdited(undefined)}
+              />
+            )}
+          </>
+        )}
+      </Loaded>
+    </Page>
+  )
+}

@@ -1,0 +1,96 @@
+import CancelOutlined from '@mui/icons-material/CancelOutlined'
+import EditOutlined from '@mui/icons-material/EditOutlined'
+import HowToReg from '@mui/icons-material/HowToReg'
+import { Drawer, List, TextField, Typography } from '@mui/material'
+import { useState } from 'react'
+import { atMostLines } from '../../../ui/at-most-lines'
+import { useBackToClose } from '../../../ui/back-to-close'
+import { FormDialog } from '../../../ui/FormDialog'
+import { useForm } from '../../../ui/form'
+import { ListRow } from '../../../ui/ListRow'
+import type { ProspectRow } from '../prospect-list'
+
+interface ProspectSheetProps {
+  prospect: ProspectRow
+  canChange: boolean
+  onClose: () => void
+}
+
+type Step = 'SURVEI' | 'BATAL'
+
+/** What is known of somebody who asked for a room, and what comes next. */
+export function ProspectSheet({ prospect, canChange, onClose }: ProspectSheetProps) {
+  const { id, name, note } = prospect
+  const [step, setStep] = useState<Step>()
+  useBackToClose(!step, onClose)
+  if (step) return <StepDialog id={id} step={step} onClose={onClose} />
+  return (
+    <Drawer anchor="bottom" open onClose={onClose} slotProps={{ paper: { 'aria-label': name } }}>
+      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
+        {name}
+      </Typography>
+      <Typography
+        variant="body2"
+        color="textSecondary"
+        sx={{ mx: 2, whiteSpace: 'pre-line', overflowWrap: 'anywhere', ...atMostLines(4) }}
+      >
+        {note}
+      </Typography>
+      <List sx={{ pb: 2 }}>
+        {canChange && (
+          <>
+            <ListRow
+              icon={HowToReg}
+              title="Catat survei"
+              onClick={() => setStep('SURVEI')}
+              trailing={null}
+              testId="prospect-survey"
+            />
+            <ListRow
+              icon={EditOutlined}
+              title="Ubah data"
+              to={`/calon/${id}/ubah`}
+              trailing={null}
+              testId="prospect-edit"
+            />
+            <ListRow
+              icon={CancelOutlined}
+              title="Batal"
+              onClick={() => setStep('BATAL')}
+              trailing={null}
+              testId="prospect-cancel"
+            />
+          </>
+        )}
+      </List>
+    </Drawer>
+  )
+}
+
+function StepDialog({ id, step, onClose }: { id: string; step: Step; onClose: () => void }) {
+  const form = useForm(
+    { note: '' },
+    {
+      save: (core, { note }) => core.prospects.setStatus(id, step, note),
+      onSaved: onClose,
+    },
+  )
+  return (
+    <FormDialog
+      form={form}
+      title={step === 'SURVEI' ? 'Catat survei' : 'Batal'}
+      submit="Simpan"
+      cancel="Tutup"
+      testId="prospect-note-ok"
+      onClose={onClose}
+    >
+      <TextField
+        label="Catatan (boleh kosong)"
+        multiline
+        autoFocus
+        slotProps={{ htmlInput: { 'data-testid': 'prospect-note', maxLength: 300 } }}
+        {...form.text('note')}
+      />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,22 @@
+import type { StoreService } from '../../store/store-service'
+import { listRoomBoard } from '../rooms/room-listing'
+import { listActiveLocations } from '../settings/kos-settings'
+
+export interface VacantRoom {
+  id: string
+  /** With its building where another one may have a room of this code. */
+  name: string
+  typeName: string
+}
+
+/** What somebody who asks for a room can be offered, and the room that they asked for already. */
+export function vacantRooms(store: StoreService, wantedId?: string | null): VacantRoom[] {
+  const severalBuildings = listActiveLocations(store.db).length > 1
+  return listRoomBoard(store)
+    .filter(({ unit: { id, status } }) => /^(AKAN_)?KOSONG$/.test(status) || id === wantedId)
+    .map(({ unit: { id, code }, typeName, buildingName }) => ({
+      id,
+      name: severalBuildings && buildingName ? `${code} · ${buildingName}` : code,
+      typeName: typeName ?? '',
+    }))
+}

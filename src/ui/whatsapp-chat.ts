@@ -1,0 +1,12 @@
+import { whatsAppChatUri } from '../platform/chat-link'
+import { openLink, shareText } from '../platform/share'
+import { showSnack } from './snackbar'
+
+/**
+ * Writes to somebody: a chat with the text ready to be sent, or the share sheet where no number is
+ * known or it is masked. Like the share sheet it opens no later than a few seconds after a tap.
+ */
+export async function openWhatsAppChat(phone: string | null | undefined, text: string) {
+  if (!phone?.trim() || phone.includes('•')) return shareText(text)
+  if (!openLink(whatsAppChatUri(phone, text))) showSnack('WhatsApp tidak bisa dibuka')
+}
