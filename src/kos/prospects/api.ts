@@ -1,5 +1,4 @@
 import { signedIn } from '../../store/calls'
-import type { StoreService } from '../../store/store-service'
 import { prospectList } from './prospect-list'
 import { setProspectStatus } from './prospect-progress'
 import { prospectForm, saveProspect } from './save-prospect'
@@ -10,5 +9,5 @@ export const prospectsApi = signedIn({
   setStatus: setProspectStatus,
   form: prospectForm,
   save: saveProspect,
-  vacantRooms: (store: StoreService) => vacantRooms(store),
+  vacantRooms,
 })

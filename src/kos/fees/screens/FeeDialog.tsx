@@ -1,4 +1,4 @@
-import { Box, TextField } from '@mui/material'
+import { Stack, TextField } from '@mui/material'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { FormDialog } from '../../../ui/FormDialog'
 import { required, useForm } from '../../../ui/form'
@@ -83,7 +83,7 @@ export function FeeDialog({ locationId, fee, onClose }: FeeDialogProps) {
           />
         </>
       )}
-      <Box>
+      <Stack>
         {values.per === 'ITEM' && (
           <SwitchRow
             label="Isi plat nomor"
@@ -104,7 +104,7 @@ export function FeeDialog({ locationId, fee, onClose }: FeeDialogProps) {
           onChange={(active) => set({ active })}
           testId="fee-active"
         />
-      </Box>
+      </Stack>
     </FormDialog>
   )
 }

@@ -7,17 +7,18 @@ import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
-import type { FeeRow } from '../fee-list'
 import { FeeDialog } from './FeeDialog'
+
+const NEW = 'new'
 
 export function Component() {
   const fees = useCore((core) => core.fees.list)
-  const [edited, setEdited] = useState<FeeRow | 'new'>()
+  const [edited, setEdited] = useState<string>()
   return (
     <Page
       title="Biaya lain bulanan"
       floating={
-        fees.data && <AddButton label="Biaya" to={() => setEdited('new')} testId="fees-add" />
+        fees.data && <AddButton label="Biaya" to={() => setEdited(NEW)} testId="fees-add" />
       }
     >
       <Loaded from={fees}>
@@ -38,7 +39,7 @@ export function Component() {
                       icon={fee.values.needsPlate ? TwoWheeler : PaymentsOutlined}
                       title={fee.values.label}
                       details={fee.details}
-                      onClick={() => setEdited(fee)}
+                      onClick={() => setEdited(fee.id)}
                       trailing={null}
                       testId={`fee-${fee.code}`}
                     />
@@ -49,7 +50,7 @@ export function Component() {
             {edited && (
               <FeeDialog
                 locationId={locationId}
-                fee={edited === 'new' ? undefined : edited}
+                fee={rows.find(({ id }) => id === edited)}
                 onClose={() => setEdited(undefined)}
               />
             )}
