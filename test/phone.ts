@@ -34,6 +34,7 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
 })
 
 const noPrinter: Bluetooth = {
+  lists: async () => ['paired'],
   requestPermission: async () => 'granted',
   enabled: async () => true,
   paired: async () => [],

@@ -9,6 +9,7 @@ export const topics = {
   staff: async () => (await import('../admin/staff/api')).staffApi,
   locations: async () => (await import('../admin/locations/api')).locationsApi,
   business: async () => (await import('../admin/business/api')).businessApi,
+  printer: async () => (await import('../pos/printer/api')).printerApi,
   cash: async () => (await import('../pos/cash/api')).cashApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,

@@ -1,61 +1,12 @@
 import { expect, test } from 'vitest'
-import { browserBluetooth } from './bluetooth'
+import { bluetoothWith, PrinterPort } from '../../test/printer-port'
 
 const slip = Uint8Array.from({ length: 600 }, (_, index) => index)
 const printing = { bytes: slip, chunk: 256, pauseMs: 0, timeoutMs: 40 }
 const connecting = { strategies: [], timeoutMs: 40, settleMs: 0, fallbackSettleMs: 0 }
 
-/** A printer on a serial port, with room for so many bytes. */
-class PrinterPort {
-  readonly connected = true
-  readonly printed: number[] = []
-  writable: WritableStream<Uint8Array> | null = null
-  room = Infinity
-  answers = true
-  opened = false
-  forgotten = false
-
-  getInfo = () => ({ bluetoothServiceClassId: '1101' })
-  async open() {
-    while (!this.answers) await soon()
-    this.opened = true
-    this.writable = this.#stream()
-  }
-  async close() {
-    if (!this.writable) throw new DOMException('The port is closed', 'InvalidStateError')
-    await this.writable.abort()
-    this.writable = null
-  }
-  async forget() {
-    this.forgotten = true
-  }
-
-  #stream(): WritableStream<Uint8Array> {
-    return new WritableStream({
-      write: async (chunk, { signal }) => {
-        while (this.room < chunk.length) {
-          await soon()
-          signal.throwIfAborted()
-        }
-        this.room -= chunk.length
-        this.printed.push(...chunk)
-      },
-      // As in the browser: the next print gets a stream of its own.
-      close: () => {
-        this.writable = this.#stream()
-      },
-    })
-  }
-}
-
-const soon = () => new Promise((resolve) => setTimeout(resolve, 1))
-
 async function phoneWith(...ports: PrinterPort[]) {
-  const serial = {
-    getPorts: async () => ports.filter((port) => !port.forgotten),
-    requestPort: async () => ports.at(-1),
-  }
-  const bluetooth = browserBluetooth({ serial: serial as unknown as Serial })
+  const bluetooth = bluetoothWith(...ports)
   const printer = await bluetooth.choose('paired')
   return { bluetooth, mac: printer?.mac ?? '' }
 }

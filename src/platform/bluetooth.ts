@@ -40,8 +40,13 @@ export interface WriteResult {
   error?: string
 }
 
+/** The browser's own lists, from which the user picks a printer. */
+export type PrinterList = 'paired' | 'nearby'
+
 /** One line to one printer at a time. */
 export interface Bluetooth {
+  /** Which lists there are: none where the browser has no Bluetooth. */
+  lists(): Promise<PrinterList[]>
   /** "blocked" can only be undone in the phone's settings. */
   requestPermission(): Promise<'granted' | 'denied' | 'blocked'>
   enabled(): Promise<boolean>
@@ -50,7 +55,7 @@ export interface Bluetooth {
    * A web app sees only printers that its user picked from the browser's own list, which opens no
    * later than a few seconds after a tap. Nothing when the user closes it.
    */
-  choose(list: 'paired' | 'nearby'): Promise<BluetoothPrinter | undefined>
+  choose(list: PrinterList): Promise<BluetoothPrinter | undefined>
   connect(options: ConnectOptions): Promise<ConnectResult>
   write(options: WriteOptions): Promise<WriteResult>
   isConnected(): Promise<boolean>
@@ -96,6 +101,8 @@ export function browserBluetooth({ serial, bluetooth }: Radios = navigator): Blu
   }
 
   return {
+    // Where there is one kind, both names would open the same list.
+    lists: async () => (['paired', 'nearby'] as const).slice(0, kinds.length),
     async requestPermission() {
       // The browser asks by itself when the user picks a printer.
       if (kinds.length > 0) return 'granted'

@@ -11,8 +11,18 @@ export function businessZone(db: LocalDb): string {
   return isText(zone) ? zone : 'WIB'
 }
 
+/** Its UTC fields show what the clocks of that zone show. */
+const clockInZone = (moment: Date, zone: string) =>
+  new Date(moment.getTime() + (offsetMinutes[zone] ?? 420) * 60_000)
+
 export const localDateInZone = (moment: Date, zone: string): Day =>
-  ymdText(new Date(moment.getTime() + (offsetMinutes[zone] ?? 420) * 60_000))
+  ymdText(clockInZone(moment, zone))
+
+/** "05/03/2026 08:07", as receipts have it. */
+export function dateTimeInZone(moment: Date, zone: string) {
+  const [year, month, day, time] = clockInZone(moment, zone).toISOString().split(/[-T]/)
+  return `${day}/${month}/${year} ${time?.slice(0, 5)}`
+}
 
 /** Today where the business is, whatever zone the phone is set to. */
 export const businessToday = (db: LocalDb): Day => localDateInZone(appClock(), businessZone(db))

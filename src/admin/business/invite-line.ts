@@ -1,24 +1,20 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
-import type { LocalDb } from '../../db/local-db'
+import { inviteLineShown } from '../../pos/printer/made-with-footer'
 import { writeAudit } from '../../store/audit'
-import { changeSetting, readSettingObject } from '../../store/settings'
+import { changeSetting } from '../../store/settings'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 
 const { ownSetting, texts } = moduleCatalog.invite
 const { key, field } = ownSetting.kos
 
-/** undefined: the owner has not chosen yet; receipts carry the line unless it is `false`. */
-export function inviteLineShown(db: LocalDb): boolean | undefined {
-  const shown = readSettingObject(db, key)[field]
-  return typeof shown === 'boolean' ? shown : undefined
-}
-
 const isOwner = ({ session }: StoreService) => session.systemRole === 'OWNER'
 
 export interface InviteLineView {
   title: string
   hint: string
+  /** Of the button that shows a receipt. */
+  preview: string
   shown: boolean
   /** Why the signed-in person can't change it. */
   locked: string | undefined
@@ -27,6 +23,7 @@ export interface InviteLineView {
 export const inviteLineView = (store: StoreService): InviteLineView => ({
   title: texts.settingTitle,
   hint: texts.settingHint,
+  preview: texts.preview,
   shown: inviteLineShown(store.db) !== false,
   locked: isOwner(store) ? undefined : texts.onlyOwner,
 })

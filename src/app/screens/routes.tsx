@@ -8,6 +8,7 @@ import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { cashRoutes } from '../../pos/cash/screens/routes'
+import { printerRoutes } from '../../pos/printer/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
 
@@ -23,6 +24,7 @@ const pages: RouteObject[] = [
   ...locationRoutes,
   ...profileRoutes,
   ...cashRoutes,
+  ...printerRoutes,
   ...roomRoutes,
   ...typeRoutes,
   ...tenantRoutes,

@@ -58,6 +58,7 @@ const menu: Rule[] = [
     needs: 'shift.manage',
   },
   { key: 'settings-staff', label: 'Staf & PIN', path: '/staf', needs: 'users.manage' },
+  { key: 'settings-printer', label: 'Printer', path: '/printer' },
 ]
 
 /** What the signed-in person may open. */

@@ -2,7 +2,7 @@ import { signedIn } from '../../store/calls'
 import { changeCashMode, checkCashModeChange } from './cash-mode'
 import { mayTakeCash } from './kos-cash'
 import { offerShiftsAfterNewStaff } from './shift-advice'
-import { shiftRecapText } from './shift-recap'
+import { deliverShiftRecap } from './shift-recap'
 import { shiftView } from './shift-view'
 import { closeShift, openShift, recordShiftCash } from './shifts'
 
@@ -11,7 +11,7 @@ export const cashApi = signedIn({
   openShift,
   recordShiftCash,
   closeShift,
-  shiftRecapText,
+  deliverShiftRecap,
   mayTakeCash,
   checkCashModeChange,
   changeCashMode,

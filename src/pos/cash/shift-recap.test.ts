@@ -34,6 +34,11 @@ function addSale({ db }: TestApp, shift_id: string, method: string, sale: TestSa
   return id
 }
 
+async function recapText({ core }: TestApp, shiftId: string) {
+  const recap = await core.cash.deliverShiftRecap(shiftId)
+  return 'text' in recap ? recap.text : ''
+}
+
 test('the recap tells what the shift took, held and lacked', async () => {
   const store = await testStore()
   const { cash } = store.core
@@ -62,7 +67,7 @@ test('the recap tells what the shift took, held and lacked', async () => {
   // Sent by another phone after the close.
   addSale(store, id, 'CASH', { grand_total: 10_000 })
 
-  const lines = cash.shiftRecapText(id).split('\n')
+  const lines = (await recapText(store, id)).split('\n')
   expect(lines.every((line) => line.length <= 32)).toBe(true)
   expect(lines.slice(0, 2).map((line) => line.trim())).toEqual(['Kos Melati', 'REKAP SHIFT'])
   expect(lines.slice(8).map((line) => line.replace(/ {2,}(?=\S+$)/, ' | '))).toEqual([
@@ -108,8 +113,8 @@ test('a recap that failed leaves the shift closed and can be made again', async 
   store.db.execute('CREATE TEMP TABLE kept AS SELECT * FROM business_profile')
   store.db.execute('DELETE FROM business_profile')
   cash.closeShift({ shiftId: id, countedCash: 0, note: '' })
-  expect(() => cash.shiftRecapText(id)).toThrow('Profil usaha belum diatur')
+  await expect(recapText(store, id)).rejects.toThrow('Profil usaha belum diatur')
   store.db.execute('INSERT INTO business_profile SELECT * FROM kept')
   expect(cash.shift().shift).toBeUndefined()
-  expect(cash.shiftRecapText(id)).toContain('Per metode bayar\n  -\n')
+  expect(await recapText(store, id)).toContain('Per metode bayar\n  -\n')
 })

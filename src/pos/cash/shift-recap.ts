@@ -1,28 +1,24 @@
 import { type ReceiptLine, receiptLine } from '../../printing/receipt-line'
-import {
-  centeredLines,
-  charactersPerLine,
-  receiptLinesText,
-  separatorLine,
-  twoColumnText,
-  wrapWords,
-} from '../../printing/receipt-text'
+import { centeredLines, separatorLine, twoColumnText, wrapWords } from '../../printing/receipt-text'
 import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { groupDigits } from '../../values/money'
+import { printOrShare } from '../printer/print-or-share'
 import { receiptDateText } from '../sales/receipt-layout'
 import { methodLabel } from './method-labels'
 import type { CashMovement, Shift } from './open-shifts'
 import { type ShiftSummary, shiftSummary } from './shift-summary'
 
-const MOST_COMMON_PAPER_MM = 58
-
-/** As a text to share. */
-export function shiftRecapText(store: StoreService, shiftId: string) {
+export async function deliverShiftRecap(
+  store: StoreService,
+  shiftId: string,
+  options?: { asText: boolean },
+) {
   store.requirePermission('shift.manage')
-  const width = charactersPerLine(MOST_COMMON_PAPER_MM)
-  return receiptLinesText(shiftRecapLines(store, shiftId, width), width)
+  const what = 'Rekap shift'
+  const lines = (width: number) => shiftRecapLines(store, shiftId, width)
+  return printOrShare(store, { what, subject: what, lines }, options)
 }
 
 /** What a shift held and what was counted, to sign and to keep. */
@@ -62,8 +58,8 @@ export function shiftRecapLines(
     separator,
     pairText('No', shift.number),
     pairText('Kasir', shift.user_name ?? '-'),
-    pairText('Buka', receiptDateText(shift.opened_at)),
-    pairText('Tutup', shift.closed_at ? receiptDateText(shift.closed_at) : 'masih buka'),
+    pairText('Buka', receiptDateText(db, shift.opened_at)),
+    pairText('Tutup', shift.closed_at ? receiptDateText(db, shift.closed_at) : 'masih buka'),
     separator,
     pair('Jumlah transaksi', held.completedCount),
     pair('Total penjualan', held.completedTotal),

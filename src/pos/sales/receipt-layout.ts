@@ -1,5 +1,7 @@
+import type { LocalDb } from '../../db/local-db'
 import { type ReceiptLine, receiptLine } from '../../printing/receipt-line'
 import { centeredLines, separatorLine, twoColumnText, wrapWords } from '../../printing/receipt-text'
+import { businessZone, dateTimeInZone } from '../../store/business-zone'
 import { groupDigits } from '../../values/money'
 
 type Look = Partial<Pick<ReceiptLine, 'bold' | 'big'>>
@@ -30,14 +32,6 @@ export const qtyDisplayText = (qtyMilli: number) => String(qtyMilli / 1000).repl
 export const qtyWithUnit = (qtyMilli: number, unit: string | null) =>
   qtyDisplayText(qtyMilli) + (unit && unit !== 'pcs' ? ` ${unit}` : '')
 
-/** "05/03/2026 08:07" in the phone's time. */
-export function receiptDateText(timestamp: string) {
-  const moment = new Date(timestamp)
-  const [day, month, hour, minute] = [
-    moment.getDate(),
-    moment.getMonth() + 1,
-    moment.getHours(),
-    moment.getMinutes(),
-  ].map((part) => String(part).padStart(2, '0'))
-  return `${day}/${month}/${moment.getFullYear()} ${hour}:${minute}`
-}
+/** When it happened where the business is, whatever zone the phone is set to. */
+export const receiptDateText = (db: LocalDb, timestamp: string) =>
+  dateTimeInZone(new Date(timestamp), businessZone(db))

@@ -58,7 +58,7 @@ export function returnNoteText(
     ...(asCopy ? centered('*** SALINAN ***', { bold: true }) : []),
     separator,
     row('No', refund.number),
-    row('Tanggal', receiptDateText(refund.at)),
+    row('Tanggal', receiptDateText(db, refund.at)),
     row('Struk asal', refund.sale_number),
     row('Kasir', refund.cashier ?? '-'),
     ...(hasApprover ? [row('Disetujui', refund.approver ?? '-')] : []),

@@ -6,12 +6,13 @@ import { createCustomer } from '../../backoffice/customers/customers'
 import { setAppClock } from '../../db/clock'
 import { updateRow } from '../../db/rows'
 import type { RowChanges } from '../../db/schema/tables'
+import type { Delivery } from '../../printing/delivery'
 import { receiptLinesText } from '../../printing/receipt-text'
 import { updateSyncSettings } from '../../store/sync-settings'
 import { unreturnedLines } from '../returns/refund-plan'
 import { refundApprovedSale } from '../returns/refund-sale'
+import { deliverReturnNote, deliverSaleReceipt } from './deliver-receipts'
 import { type ReceiptOptions, saleReceiptText } from './sale-receipt'
-import { sharedReturnNote, sharedSaleReceipt } from './shared-receipts'
 
 let app: TestApp & { ownerId: string }
 
@@ -22,6 +23,12 @@ beforeEach(async () => {
 
 const receipt = (saleId: string, options: Partial<ReceiptOptions> = {}) =>
   receiptLinesText(saleReceiptText(app.app.store(), saleId, { width: 32, ...options }), 32)
+
+async function shared(delivery: Promise<Delivery>) {
+  const document = await delivery
+  if (!('text' in document)) throw new Error('Not shared as a text')
+  return document
+}
 
 const changeLine = (saleId: string, changes: RowChanges<'sale_items'>) =>
   updateRow(app.db, 'sale_items', changes, 'sale_id = ?', [saleId])
@@ -115,13 +122,13 @@ test('a line shows its options, its unit and what it gives away', () => {
   expect(receipt(saleId)).toContain('Layanan 1\n  1,005 x 100.000        100.000')
 })
 
-test('with several stores each has its own texts, and a copy names phone and state', () => {
+test('with several stores each has its own texts, and a copy names phone and state', async () => {
   const place = addLocation(app, { name: 'Cimahi', type: 'STORE', phone: '022-123' })
   updateRow(app.db, 'business_profile', { address: 'Jl. Mawar 1' }, '1', [])
   const { saleId, number } = sell(app)
   updateRow(app.db, 'sales', { location_id: place, status: 'VOIDED' }, 'id = ?', [saleId])
   updateSyncSettings(app.db, { enabled: true, deviceCode: 'H2', locationId: place })
-  const { subject, text } = sharedSaleReceipt(app.app.store(), saleId)
+  const { subject, text } = await shared(deliverSaleReceipt(app.app.store(), saleId))
   expect(subject).toBe(`Struk ${number}`)
   expect(text.split('\n').map((line) => line.trim())).toEqual(
     expect.arrayContaining([
@@ -135,12 +142,14 @@ test('with several stores each has its own texts, and a copy names phone and sta
   )
 
   signInAs(app, addStaff(app, 'MANAGER', { location_ids_json: '["elsewhere"]' }))
-  expect(() => sharedSaleReceipt(app.app.store(), saleId)).toThrow('di luar akses Anda')
+  await expect(deliverSaleReceipt(app.app.store(), saleId)).rejects.toThrow('di luar akses Anda')
   signInAs(app, addStaff(app, 'PETUGAS'))
-  expect(() => sharedSaleReceipt(app.app.store(), saleId)).toThrow('Anda tidak memiliki akses')
+  await expect(deliverSaleReceipt(app.app.store(), saleId)).rejects.toThrow(
+    'Anda tidak memiliki akses',
+  )
 })
 
-test('a return note tells where the money went, also for a customer who was merged', () => {
+test('a return note tells where the money went, also for a customer who was merged', async () => {
   const store = app.app.store()
   const [old, current] = ['Rina', 'Rina S.'].map((name) =>
     createCustomer(store, { name, phone: null }),
@@ -160,7 +169,8 @@ test('a return note tells where the money went, also for a customer who was merg
     idempotencyKey: 'refund-1',
     approvedBy: supervisor,
   })
-  const { subject, text } = sharedReturnNote(store, refund.refundId)
+  const note = (asCopy: boolean) => shared(deliverReturnNote(store, refund.refundId, { asCopy }))
+  const { subject, text } = await note(false)
   expect(subject).toBe(`Nota retur ${refund.number}`)
   expect(text).toBe(
     [
@@ -189,15 +199,15 @@ test('a return note tells where the money went, also for a customer who was merg
       '',
       '',
       '(________)            (________)',
+      '    Dibuat dengan Dravio Kos',
+      'https://dravio.example/r/kos/teks',
     ].join('\n'),
   )
   expect(receipt(saleId)).toContain('Diretur/refund          -100.000')
 
   // Pieces of a box come back as pieces.
   app.db.execute("UPDATE sale_items SET uom_code = 'DUS', uom_factor_milli = 12000")
-  expect(sharedReturnNote(store, refund.refundId).text).toContain('\n  1      ')
+  expect((await note(false)).text).toContain('\n  1      ')
   app.db.execute('UPDATE refund_items SET qty_milli = 24000, restock = 1')
-  expect(sharedReturnNote(store, refund.refundId, { asCopy: true }).text).toMatch(
-    /SALINAN.*\n {2}2 DUS {2}[^\n]*\n---/s,
-  )
+  expect((await note(true)).text).toMatch(/SALINAN.*\n {2}2 DUS {2}[^\n]*\n---/s)
 })

@@ -62,7 +62,7 @@ export function saleReceiptText(
     ...(sale.status === 'VOIDED' ? centered('*** DIBATALKAN ***', { bold: true }) : []),
     separator,
     row('No', sale.number),
-    row('Tanggal', receiptDateText(sale.at)),
+    row('Tanggal', receiptDateText(db, sale.at)),
     row('Kasir', sale.cashier ?? '-'),
     ...(device ? [row('Perangkat', device)] : []),
     ...(sale.customer ? [row('Pelanggan', sale.customer)] : []),

@@ -1,10 +1,14 @@
-import { Box, Typography } from '@mui/material'
+import ReceiptOutlined from '@mui/icons-material/ReceiptOutlined'
+import { Box, Button, Typography } from '@mui/material'
+import { useState } from 'react'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useAction } from '../../../ui/core'
 import type { InviteLineView } from '../invite-line'
+import { ReceiptPreviewDialog } from './ReceiptPreviewDialog'
 
-export function InviteLineSwitch({ title, hint, shown, locked }: InviteLineView) {
+export function InviteLineSwitch({ title, hint, preview, shown, locked }: InviteLineView) {
   const change = useAction((core) => core.business.setInviteLine)
+  const [previewing, setPreviewing] = useState(false)
   return (
     <Box>
       <SwitchRow
@@ -19,6 +23,14 @@ export function InviteLineSwitch({ title, hint, shown, locked }: InviteLineView)
           {locked}
         </Typography>
       )}
+      <Button
+        startIcon={<ReceiptOutlined />}
+        onClick={() => setPreviewing(true)}
+        data-testid="invite-preview"
+      >
+        {preview}
+      </Button>
+      {previewing && <ReceiptPreviewDialog title={preview} onClose={() => setPreviewing(false)} />}
     </Box>
   )
 }

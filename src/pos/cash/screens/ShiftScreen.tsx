@@ -2,8 +2,8 @@ import LockOpenOutlined from '@mui/icons-material/LockOpenOutlined'
 import Share from '@mui/icons-material/Share'
 import { Alert, Button, Typography } from '@mui/material'
 import { useState } from 'react'
-import { shareText } from '../../../platform/share'
-import { useAction, useCore } from '../../../ui/core'
+import { useCore } from '../../../ui/core'
+import { useDelivery } from '../../../ui/delivery'
 import { useForm } from '../../../ui/form'
 import { MoneyField } from '../../../ui/inputs'
 import { Loaded } from '../../../ui/Loaded'
@@ -15,9 +15,7 @@ import { OpenShiftDetails } from './OpenShiftDetails'
 export function Component() {
   const view = useCore((core) => core.cash.shift)
   const [closed, setClosed] = useState<Shift>()
-  const recap = useAction((core) => async (shiftId: string) => {
-    await shareText(await core.cash.shiftRecapText(shiftId), 'Rekap shift')
-  })
+  const recap = useDelivery((core) => core.cash.deliverShiftRecap)
   const number = view.data?.shift?.number
   return (
     <Page title={number ? `Shift ${number}` : 'Shift & kas'}>

@@ -1,49 +1,54 @@
-import type { ReceiptLine } from '../../printing/receipt-line'
-import { charactersPerLine, receiptLinesText } from '../../printing/receipt-text'
+import type { Delivery } from '../../printing/delivery'
 import { requireOutletAccess } from '../../store/location-access'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
+import { withMadeWithFooter } from '../printer/made-with-footer'
+import { printOrShare } from '../printer/print-or-share'
 import { returnNoteText } from './return-note'
 import { saleReceiptText } from './sale-receipt'
 
-/** What the share sheet takes. */
-export interface SharedText {
-  subject: string
-  text: string
-}
-
-const MOST_COMMON_PAPER_MM = 58
-const width = charactersPerLine(MOST_COMMON_PAPER_MM)
-
-/** Whoever shares a receipt shares a copy of it. */
-export function sharedSaleReceipt(store: StoreService, saleId: string): SharedText {
+/** Whoever prints or shares a receipt later gets a copy of it, which never opens the drawer. */
+export async function deliverSaleReceipt(
+  store: StoreService,
+  saleId: string,
+  { asText = false } = {},
+): Promise<Delivery> {
   const number = requireDocument(store, 'SELECT number, location_id FROM sales WHERE id = ?', {
     id: saleId,
     what: 'Transaksi',
   })
-  const lines = saleReceiptText(store, saleId, { width, withDevice: true, asCopy: true })
-  return shared(`Struk ${number}`, lines)
+  const lines = (width: number) =>
+    saleReceiptText(store, saleId, { width, withDevice: true, asCopy: true })
+  return printOrShare(
+    store,
+    {
+      what: 'Struk',
+      subject: `Struk ${number}`,
+      lines: (width, surface) => withMadeWithFooter(store.db, lines(width), surface),
+    },
+    { asText },
+  )
 }
 
-export function sharedReturnNote(
+export async function deliverReturnNote(
   store: StoreService,
   refundId: string,
   { asCopy = false } = {},
-): SharedText {
+): Promise<Delivery> {
   const number = requireDocument(
     store,
     'SELECT r.number, s.location_id FROM refunds r LEFT JOIN sales s ON s.id = r.sale_id WHERE r.id = ?',
     { id: refundId, what: 'Retur' },
   )
-  return shared(`Nota retur ${number}`, returnNoteText(store, refundId, { width, asCopy }))
+  return printOrShare(store, {
+    what: 'Nota retur',
+    subject: `Nota retur ${number}`,
+    lines: (width, surface) =>
+      withMadeWithFooter(store.db, returnNoteText(store, refundId, { width, asCopy }), surface),
+  })
 }
 
-const shared = (subject: string, lines: readonly ReceiptLine[]) => ({
-  subject,
-  text: receiptLinesText(lines, width),
-})
-
-/** Who sells may share what they sold, also without a look at the history. */
+/** Who sells may hand over what they sold, also without a look at the history. */
 function requireDocument(
   store: StoreService,
   query: string,
