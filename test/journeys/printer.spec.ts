@@ -1,0 +1,58 @@
+import { expect, type Page, test } from '@playwright/test'
+import { printedPaper } from '../printed-paper'
+import { createStore } from './people'
+
+/** A printer nearby, which the user picks from the browser's list. */
+function placePrinter() {
+  const printed: number[] = []
+  const place = {
+    properties: { write: true, writeWithoutResponse: false },
+    writeValueWithResponse: async (bytes: Uint8Array) => void printed.push(...bytes),
+  }
+  const service = {
+    uuid: '000018f0-0000-1000-8000-00805f9b34fb',
+    getCharacteristic: async () => place,
+  }
+  const gatt = {
+    connected: false,
+    async connect() {
+      gatt.connected = true
+      return { getPrimaryServices: async () => [service] }
+    },
+    disconnect() {
+      gatt.connected = false
+    },
+  }
+  const bluetooth = {
+    getAvailability: async () => true,
+    requestDevice: async () => ({ name: 'RPP02N', gatt }),
+  }
+  Object.defineProperty(navigator, 'bluetooth', { value: bluetooth })
+  Object.defineProperty(navigator, 'serial', { value: undefined })
+  Object.assign(window, { printed })
+}
+
+const paper = async (page: Page) =>
+  printedPaper(await page.evaluate<number[]>('window.printed.splice(0)'), 58).lines
+
+test('a printer is chosen and tried out, and prints the recap of a closed shift', async ({
+  page,
+}) => {
+  await page.addInitScript(placePrinter)
+  await createStore(page)
+  await page.getByTestId('settings-printer').click()
+  await page.getByTestId('printer-find').click()
+  await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
+  await page.getByTestId('printer-test').click()
+  await expect(page.getByText('Struk tes tercetak di RPP02N')).toBeVisible()
+  expect(await paper(page)).toContain('  [QR https://dravio.example]')
+
+  await page.goBack()
+  await page.getByTestId('more-cash').click()
+  await page.getByTestId('shift-open').click()
+  await page.getByTestId('shift-close').click()
+  await page.getByTestId('shift-counted').fill('0')
+  await page.getByTestId('shift-close-ok').click()
+  await expect(page.getByText('Rekap shift tercetak di RPP02N')).toBeVisible()
+  expect(await paper(page)).toContain('Dihitung                       0')
+})
