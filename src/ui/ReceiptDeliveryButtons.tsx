@@ -27,8 +27,8 @@ export function ReceiptDeliveryButtons({
   return (
     <Stack direction="row" spacing={1.5}>
       <Button
-        fullWidth
         variant="outlined"
+        sx={{ flex: 'auto', whiteSpace: 'nowrap' }}
         startIcon={<ChatOutlined />}
         onClick={onChat}
         data-testid={`receipt-wa-${paymentId}`}
@@ -36,8 +36,8 @@ export function ReceiptDeliveryButtons({
         Kuitansi WA
       </Button>
       <Button
-        fullWidth
         variant="outlined"
+        sx={{ flex: 'auto', whiteSpace: 'nowrap' }}
         startIcon={<Icon />}
         onClick={() => delivery.run(paymentId)}
         disabled={delivery.busy}

@@ -8,6 +8,7 @@ import { updateRow } from '../../db/rows'
 import type { RowChanges } from '../../db/schema/tables'
 import type { Delivery } from '../../printing/delivery'
 import { receiptLinesText } from '../../printing/receipt-text'
+import { changeSetting } from '../../store/settings'
 import { updateSyncSettings } from '../../store/sync-settings'
 import { unreturnedLines } from '../returns/refund-plan'
 import { refundApprovedSale } from '../returns/refund-sale'
@@ -204,6 +205,9 @@ test('a return note tells where the money went, also for a customer who was merg
     ].join('\n'),
   )
   expect(receipt(saleId)).toContain('Diretur/refund          -100.000')
+  // The phone is set to the time of Jakarta, the house stands in Papua.
+  changeSetting(app.db, 'kos', { zone: 'WIT' })
+  expect(receipt(saleId)).toContain('Tanggal         05/03/2026 16:07')
 
   // Pieces of a box come back as pieces.
   app.db.execute("UPDATE sale_items SET uom_code = 'DUS', uom_factor_milli = 12000")

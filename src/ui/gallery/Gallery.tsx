@@ -16,6 +16,7 @@ import { DateFieldTile, MoneyField, MoneyFigureCard, TimeField } from '../inputs
 import { EmptyMessage, ErrorMessage, LoadingMessage } from '../Loaded'
 import { OptionChips } from '../OptionChips'
 import { Page } from '../Page'
+import { ReceiptDeliveryButtons } from '../ReceiptDeliveryButtons'
 import { KeyValueRow, ListSectionHeading, PaddedSectionTitle, RemovableKeyValueRow } from '../rows'
 import { StatusChip, serviceOrderStatusColor } from '../StatusChip'
 import { askSignature } from '../signature/ask-signature'
@@ -99,6 +100,11 @@ export function Component() {
             />
           ),
         )}
+        <ReceiptDeliveryButtons
+          paymentId="gallery"
+          onChat={nothing}
+          deliver={(core) => () => core.printer.shareSampleReceipt('PDF')}
+        />
       </Section>
       <Section title="Isian">
         <TextField label="Nama" defaultValue="Sari Dewi" helperText="Nama sesuai KTP" />

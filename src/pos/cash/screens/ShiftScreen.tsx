@@ -1,6 +1,5 @@
 import LockOpenOutlined from '@mui/icons-material/LockOpenOutlined'
-import Share from '@mui/icons-material/Share'
-import { Alert, Button, Typography } from '@mui/material'
+import { Typography } from '@mui/material'
 import { useState } from 'react'
 import { useCore } from '../../../ui/core'
 import { useDelivery } from '../../../ui/delivery'
@@ -10,6 +9,7 @@ import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import type { Shift } from '../open-shifts'
+import { ClosedShift } from './ClosedShift'
 import { OpenShiftDetails } from './OpenShiftDetails'
 
 export function Component() {
@@ -19,25 +19,7 @@ export function Component() {
   const number = view.data?.shift?.number
   return (
     <Page title={number ? `Shift ${number}` : 'Shift & kas'}>
-      {closed && (
-        <Alert
-          severity="success"
-          sx={{ mb: 2, alignItems: 'center' }}
-          action={
-            <Button
-              color="inherit"
-              startIcon={<Share />}
-              disabled={recap.busy}
-              onClick={() => recap.run(closed.id)}
-              data-testid="shift-recap"
-            >
-              Rekap
-            </Button>
-          }
-        >
-          Shift {closed.number} sudah ditutup.
-        </Alert>
-      )}
+      {closed && <ClosedShift shift={closed} recap={recap} />}
       <Loaded from={view}>
         {({ shift, refusal }) =>
           shift ? (
