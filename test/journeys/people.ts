@@ -18,3 +18,6 @@ export async function typePin(page: Page, pin: string) {
   for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
   await page.getByRole('button', { name: 'OK' }).click()
 }
+
+/** Between two taps at one place: the app takes a quicker second one for a double tap. */
+export const lookUp = (page: Page) => page.waitForTimeout(500)

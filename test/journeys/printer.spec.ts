@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { printedPaper } from '../printed-paper'
-import { createStore } from './people'
+import { createStore, lookUp } from './people'
 
 /** A printer nearby, which the user picks from the browser's list. */
 function placePrinter() {
@@ -41,6 +41,7 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
   await page.addInitScript(placePrinter)
   await createStore(page)
   await page.getByTestId('settings-printer').click()
+  await lookUp(page)
   await page.getByTestId('printer-find').click()
   await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
   await page.getByTestId('printer-test').click()
@@ -50,6 +51,7 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
   await page.goBack()
   await page.getByTestId('more-cash').click()
   await page.getByTestId('shift-open').click()
+  await lookUp(page)
   await page.getByTestId('shift-close').click()
   await page.getByTestId('shift-counted').fill('0')
   await page.getByTestId('shift-close-ok').click()
