@@ -1,0 +1,51 @@
+import { postCustomerCredit } from '../../src/backoffice/customers/customer-credit'
+import { anyCustomerId, type House, type Operation } from './house'
+
+/** The record that stands for a customer since they were merged. */
+export const headOf = ({ db }: House, customerId: string) =>
+  db.selectOne<{ head: string }>(
+    'SELECT coalesce(merged_into, id) AS head FROM customers WHERE id = ?',
+    [customerId],
+  )!.head
+
+export const creditOf = (house: House, customerId: string) =>
+  house.db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits
+     WHERE customer_id IN (SELECT id FROM customers WHERE coalesce(merged_into, id) = ?)`,
+    [headOf(house, customerId)],
+  )!.sum
+
+const credit: Operation = {
+  name: 'credit in or out',
+  weight: 30,
+  plan(house) {
+    const { random } = house
+    const customerId = anyCustomerId(house)
+    const balance = creditOf(house, customerId)
+    const amount = random.oneOf([random.from(1, 3_000_000), -balance, -balance - 1])
+    if (amount === 0) return undefined
+    return {
+      run: (store) => postCustomerCredit(store, { customerId, amount, kind: 'ADJUST', note: null }),
+      moves: { [`credit ${headOf(house, customerId)}`]: amount },
+      refused: balance + amount < 0 ? 'INSUFFICIENT_CREDIT' : undefined,
+    }
+  },
+}
+
+const merge: Operation = {
+  name: 'two records of one customer become one',
+  weight: 1,
+  plan(house) {
+    const [from, into] = [headOf(house, anyCustomerId(house)), headOf(house, anyCustomerId(house))]
+    if (from === into) return undefined
+    return {
+      run: ({ db }) =>
+        db.execute('UPDATE customers SET merged_into = ? WHERE ? IN (id, merged_into)', [
+          into,
+          from,
+        ]),
+    }
+  },
+}
+
+export const creditOperations = [credit, merge]

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { setAppClock } from '../../src/db/clock'
+import type { LocalDb } from '../../src/db/local-db'
+import { signInAs } from '../store'
+import { disagreements } from './agreement'
+import { emptyHouse, type House, type Operation, openShiftIdOf, type Plan, personOf } from './house'
+import { operations } from './operations'
+import { add, countAll, watchRows } from './recount'
+
+// MONEY_SEED=7 MONEY_OPERATIONS=50000 npx vitest run test/money
+const seed = Number(process.env.MONEY_SEED ?? 1)
+const count = Number(process.env.MONEY_OPERATIONS ?? 2000)
+const OPERATIONS_A_FULL_COUNT = 1000
+const MINUTE = 60_000
+
+const turns = operations.flatMap((operation) =>
+  Array.from({ length: operation.weight ?? 10 }, () => operation),
+)
+
+test('whatever happens in whatever order, all money is where it should be', async () => {
+  const house = await emptyHouse(seed)
+  const { db, random } = house
+  const rows = watchRows(db)
+  const repeats: { again: NonNullable<Plan['again']>; made: unknown }[] = []
+  const log: string[] = []
+  let now = Date.parse('2027-01-04T01:00:00Z')
+  setAppClock(() => new Date(now))
+
+  const expectNothingWritten = () => expect(rows.changes().tables).toEqual([])
+
+  function perform(operation: Operation) {
+    const plan = operation.plan(house)
+    // What was needed to ask at all, such as a service to sell, stays.
+    expect(rows.changes().moves).toEqual({})
+    if (!plan) return log.push(`${operation.name}: not now`)
+    log.push(`${operation.name}${plan.refused ? `, refused as ${plan.refused}` : ''}`)
+    const { run, refused, again, moves = {} } = plan
+    const store = house.app.store()
+    if (refused) {
+      expect(errorOf(() => run(store))).toMatchObject({ code: refused })
+      return expectNothingWritten()
+    }
+    if (random.percent(15)) {
+      log.push('  (first it fails halfway)')
+      errorOf(() => failing(house, () => run(store)))
+      expectNothingWritten()
+    }
+    const made = run(store)
+    const { moves: moved } = rows.changes()
+    expect(moved).toEqual(expectedMoves(house, moves))
+    for (const [pot, amount] of Object.entries(moved)) add(house.pots, pot, amount)
+    if (again) repeats.push({ again, made })
+  }
+
+  function repeatEarlier() {
+    const { again, made } = random.percent(50) ? repeats.at(-1)! : random.oneOf(repeats)
+    log.push('an earlier request once more')
+    expect(again(house.app.store())).toEqual(made)
+    expectNothingWritten()
+  }
+
+  function countEverything() {
+    expect(countAll(db)).toEqual(house.pots)
+    expect(disagreements(house, house.pots)).toEqual([])
+  }
+
+  try {
+    rows.changes()
+    for (let done = 1; done <= count; done++) {
+      // Some things happen in the same moment, and now and then a night passes.
+      now += random.oneOf([0, random.below(MINUTE), random.below(20 * MINUTE)])
+      if (random.percent(10)) signInAs(house, random.oneOf(house.people))
+      perform(random.oneOf(turns))
+      if (repeats.length > 0 && random.percent(10)) repeatEarlier()
+      if (done % OPERATIONS_A_FULL_COUNT === 0 || done === count) countEverything()
+    }
+  } catch (error) {
+    const last = log.slice(-15).join('\n  ')
+    throw new Error(`MONEY_SEED=${seed}, operation ${log.length}, last of these:\n  ${last}`, {
+      cause: error,
+    })
+  }
+})
+
+function expectedMoves(house: House, { drawer = 0, ...others }: NonNullable<Plan['moves']>) {
+  const expected = {}
+  for (const [pot, amount] of Object.entries(others)) add(expected, pot, amount)
+  add(expected, `drawer ${openShiftIdOf(house, personOf(house))}`, drawer)
+  return expected
+}
+
+function errorOf(work: () => unknown) {
+  try {
+    work()
+  } catch (error) {
+    return error
+  }
+}
+
+const mishap = new Error('The phone was dropped')
+
+/** Fails at one of the writes, or after all of them. */
+function failing({ db, random }: House, work: () => unknown) {
+  let left = random.from(1, 40)
+  const execute: LocalDb['execute'] = (...write) => {
+    if (--left === 0) throw mishap
+    Object.getPrototypeOf(db).execute.apply(db, write)
+  }
+  Object.assign(db, { execute })
+  try {
+    db.transaction(() => {
+      work()
+      throw mishap
+    })
+  } finally {
+    Reflect.deleteProperty(db, 'execute')
+  }
+}

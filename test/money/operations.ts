@@ -1,0 +1,13 @@
+import { cashOperations } from './cash'
+import { creditOperations } from './credit'
+import type { Operation } from './house'
+import { returnOperations } from './returns'
+import { saleOperations } from './sales'
+
+/** Everything that moves money. What is new joins here and is tried together with all the rest. */
+export const operations: readonly Operation[] = [
+  ...saleOperations,
+  ...returnOperations,
+  ...cashOperations,
+  ...creditOperations,
+]
