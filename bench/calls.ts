@@ -1,10 +1,9 @@
-import type { CoreApi } from '../src/app/api'
-import type { LocalDb } from '../src/db/local-db'
+import { LONG_SHIFT } from '../test/many-sales'
+import { sell } from '../test/sales'
+import type { TestApp } from '../test/store'
 
 /** An open store with 500 rooms, its owner signed in. */
-export interface House {
-  core: CoreApi
-  db: LocalDb
+export interface House extends TestApp {
   roomId: string
 }
 
@@ -17,7 +16,7 @@ export interface Call {
 
 /**
  * All that is measured. A feature adds what its screens ask most and what has to be quick; what it
- * reads or writes belongs into the house, too (`test/many-rooms.ts`).
+ * reads or writes belongs into the house, too (`test/many-rooms.ts`, `test/many-sales.ts`).
  */
 export const calls: Call[] = [
   {
@@ -44,5 +43,26 @@ export const calls: Call[] = [
     name: 'activity of a month',
     run: ({ core }) =>
       core.staff.activity({ days: 30, userId: '', locationId: '', loginsOnly: false }),
+  },
+  {
+    name: 'tenants who live here',
+    run: ({ core }) => core.tenants.list({ onlyLiving: true, query: '' }),
+  },
+  {
+    name: 'tenants of a name',
+    run: ({ core }) => core.tenants.list({ onlyLiving: false, query: 'sari' }),
+  },
+  {
+    name: 'sale of three lines',
+    run: (house) => sell(house, { prices: [1_000_000, 50_000, 25_000] }),
+    withinMs: 5,
+  },
+  {
+    name: 'shift of 500 sales closed',
+    run({ core, db }) {
+      core.cash.closeShift({ shiftId: LONG_SHIFT, countedCash: 0, note: '' })
+      db.execute("UPDATE shifts SET status = 'OPEN' WHERE id = ?", [LONG_SHIFT])
+    },
+    withinMs: 20,
   },
 ]

@@ -5,11 +5,13 @@ import type { Databases } from '../src/platform/databases'
 import type { PagePhone } from '../src/platform/phone'
 import { coreApi } from '../test/core-api'
 import { fillWithRooms } from '../test/many-rooms'
+import { fillWithSales } from '../test/many-sales'
 import { type Call, calls, type House } from './calls'
 
 const SAMPLE_MS = 5
 const SAMPLES = 15
 const MOST_SAMPLES = 100
+const SALES_IN_THREE_YEARS = 20_000
 
 const ownFolder = (databases: Databases, folder: string): Databases => ({
   open: (path) => databases.open(folder + path),
@@ -28,8 +30,9 @@ async function buildHouses() {
     const owner = { name: 'Kos Besar', ownerName: 'Sari', username: 'sari', pin: '1234' }
     await core.signIn.createStore({ ...owner, address: '', phone: '', ownerPhone: '' }, 'LENGKAP')
     fillWithRooms(app.db, { rooms: 500, leases: 450, months: 12 * years })
+    fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
     const room = app.db.selectOne<{ id: string }>("SELECT id FROM kos_units WHERE code = '101'")
-    return { core, db: app.db, roomId: room!.id }
+    return { app, core, db: app.db, roomId: room!.id }
   }
   houses = [await build(1), await build(3)]
 }

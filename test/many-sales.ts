@@ -1,4 +1,6 @@
 import type { LocalDb } from '../src/db/local-db'
+import { addShift, sell } from './sales'
+import type { TestApp } from './store'
 
 /** What is the sale's own in each table; the first column names the sale. */
 const ownColumns = {
@@ -29,4 +31,15 @@ export function copySale(db: LocalDb, saleId: string, copies: number) {
       )
     }
   })
+}
+
+/** One of the shifts that `copySale` fills. */
+export const LONG_SHIFT = 'old-1'
+
+/** A shop's sales of years, with a shift of many sales that was never closed. */
+export function fillWithSales(test: TestApp, sales: number) {
+  const { saleId } = sell(test, { prices: [1_000_000, 50_000, 25_000] })
+  copySale(test.db, saleId, sales)
+  // Opened last, so that what is sold from now on goes into the first one.
+  addShift(test, { id: LONG_SHIFT })
 }

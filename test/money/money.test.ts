@@ -40,16 +40,34 @@ test('whatever happens in whatever order, all money is where it should be', asyn
       expect(errorOf(() => run(store))).toMatchObject({ code: refused })
       return expectNothingWritten()
     }
-    if (random.percent(15)) {
-      log.push('  (first it fails halfway)')
-      errorOf(() => failing(house, () => run(store)))
-      expectNothingWritten()
-    }
-    const made = run(store)
+    const made = random.percent(15) ? afterMishaps(() => run(store)) : run(store)
     const { moves: moved } = rows.changes()
     expect(moved).toEqual(expectedMoves(house, moves))
     for (const [pot, amount] of Object.entries(moved)) add(house.pots, pot, amount)
     if (again) repeats.push({ again, made })
+  }
+
+  /** It is undone at its end, then breaks off on the way, and works when it is tried again. */
+  function afterMishaps(run: () => unknown) {
+    log.push('  (after it failed twice)')
+    const writes = writesUntil(db, Number.POSITIVE_INFINITY, () =>
+      db.transaction(() => {
+        run()
+        throw mishap
+      }),
+    )
+    expectNothingWritten()
+    const breakOff = () => writesUntil(db, random.from(1, writes - 1), run)
+    // Who called it may go on with what they were doing.
+    if (random.percent(30)) {
+      return db.transaction(() => {
+        breakOff()
+        return run()
+      })
+    }
+    breakOff()
+    expectNothingWritten()
+    return run()
   }
 
   function repeatEarlier() {
@@ -99,20 +117,18 @@ function errorOf(work: () => unknown) {
 
 const mishap = new Error('The phone was dropped')
 
-/** Fails at one of the writes, or after all of them. */
-function failing({ db, random }: House, work: () => unknown) {
-  let left = random.from(1, 40)
+/** Lets that write fail, and says how many were tried until the work ended with the mishap. */
+function writesUntil(db: LocalDb, last: number, work: () => unknown) {
+  let writes = 0
   const execute: LocalDb['execute'] = (...write) => {
-    if (--left === 0) throw mishap
+    if (++writes === last) throw mishap
     Object.getPrototypeOf(db).execute.apply(db, write)
   }
   Object.assign(db, { execute })
   try {
-    db.transaction(() => {
-      work()
-      throw mishap
-    })
+    expect(errorOf(work)).toBe(mishap)
   } finally {
     Reflect.deleteProperty(db, 'execute')
   }
+  return writes
 }
