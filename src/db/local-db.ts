@@ -62,7 +62,8 @@ export class LocalDb {
 
   select<R = Record<string, SqlValue>>(sql: string, parameters: readonly BindValue[] = []): R[] {
     const rows = this.#run(sql, () => {
-      if (parameters.length === 0) {
+      // Some of these do their work while they are prepared.
+      if (sql.startsWith('PRAGMA')) {
         const statement = this.#db.prepare(sql)
         try {
           bind(statement, parameters)
