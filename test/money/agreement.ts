@@ -1,7 +1,8 @@
 import { customerCreditBalance } from '../../src/backoffice/customers/customer-credit'
 import type { Shift } from '../../src/pos/cash/open-shifts'
 import { shiftSummary } from '../../src/pos/cash/shift-summary'
-import type { House, Pots } from './house'
+import { headOf } from './credit'
+import { type House, heldIn } from './house'
 
 /**
  * What each kind of document says it brought into or took out of the account of a method. Nothing
@@ -49,50 +50,61 @@ const contradictions: Record<string, string> = {
     WHERE h.user_id IS NOT s.user_id OR s.at > coalesce(h.closed_at, '9999')`,
 }
 
-/** Holds every stored total, and every answer of the app, against the pots. */
-export function disagreements({ db, accounts }: House, pots: Pots): string[] {
-  const found: string[] = []
-  const compare = (what: string, said: unknown, counted: unknown) => {
-    if (said !== counted) found.push(`${what}: ${said} instead of ${counted}`)
-  }
-  for (const [rule, query] of Object.entries(contradictions)) {
-    for (const row of db.select(query)) found.push(`${rule}: ${JSON.stringify(row)}`)
-  }
+const compare = (what: string, said: unknown, counted: unknown) =>
+  said === counted ? [] : [`${what} is ${said} instead of ${counted}`]
 
+/** What the app says of a shift, and what it wrote down at its close, against the count. */
+export function drawerFaults(house: House, shiftId: string) {
+  const shift = house.db.selectOne<Shift>('SELECT * FROM shifts WHERE id = ?', [shiftId])!
+  const { number, status, expected_cash, counted_cash, cash_diff } = shift
+  const held = heldIn(house, `drawer ${shiftId}`)
+  const faults = compare(`drawer of ${number}`, shiftSummary(house.db, shift).expectedCash, held)
+  return status === 'OPEN'
+    ? faults
+    : [
+        ...faults,
+        ...compare(`expected at the close of ${number}`, expected_cash, held),
+        ...compare(`difference of ${number}`, cash_diff, (counted_cash ?? 0) - held),
+      ]
+}
+
+/** The same for a customer, with all the records that were merged into one. */
+export function creditFaults(house: House, customerId: string) {
+  const credit = house.db
+    .select<{ id: string }>('SELECT id FROM customers WHERE coalesce(merged_into, id) = ?', [
+      headOf(house, customerId),
+    ])
+    .reduce((sum, { id }) => sum + heldIn(house, `credit ${id}`), 0)
+  return [
+    ...compare(`credit of ${customerId}`, customerCreditBalance(house.db, customerId), credit),
+    ...(credit < 0 ? [`credit of ${customerId} is below nothing`] : []),
+  ]
+}
+
+/** Everything that is stored or said of money and doesn't agree with the count. */
+export function allFaults(house: House): string[] {
+  const { db, accounts } = house
+  const rowsOf = (query: string, values: string[] = []) =>
+    db.select(query, values).map((row) => JSON.stringify(row))
+  const idsOf = (table: string) =>
+    db.select<{ id: string }>(`SELECT id FROM ${table}`).map(({ id }) => id)
   const explained = Object.entries(documents).map(
     ([type, query]) =>
       `SELECT '${type}' AS type, d.id, a.value AS account, d.amount
        FROM (${query}) d JOIN account a ON a.key = d.method`,
   )
-  const unexplained = db.select(
-    `WITH account AS (SELECT key, value FROM json_each(?))
-     SELECT type, id, account, sum(amount) AS rest FROM (
-       SELECT ref_type AS type, ref_id AS id, account_id AS account,
-         iif(direction = 'IN', amount, -amount) AS amount FROM account_transactions
-       UNION ALL SELECT type, id, account, -amount FROM (${explained.join(' UNION ALL ')}))
-     GROUP BY type, id, account HAVING rest <> 0`,
-    [JSON.stringify(accounts)],
-  )
-  for (const row of unexplained) found.push(`in an account without reason: ${JSON.stringify(row)}`)
-
-  for (const shift of db.select<Shift>('SELECT * FROM shifts')) {
-    const held = pots[`drawer ${shift.id}`] ?? 0
-    compare(`drawer of ${shift.number}`, shiftSummary(db, shift).expectedCash, held)
-    if (shift.status !== 'CLOSED') continue
-    compare(`expected at the close of ${shift.number}`, shift.expected_cash, held)
-    compare(`difference of ${shift.number}`, shift.cash_diff, (shift.counted_cash ?? 0) - held)
-  }
-
-  const credits: Pots = {}
-  const customers = db.select<{ id: string; head: string }>(
-    'SELECT id, coalesce(merged_into, id) AS head FROM customers',
-  )
-  for (const { id, head } of customers) {
-    credits[head] = (credits[head] ?? 0) + (pots[`credit ${id}`] ?? 0)
-  }
-  for (const { id, head } of customers) {
-    compare(`credit of ${id}`, customerCreditBalance(db, id), credits[head])
-    if (credits[head]! < 0) found.push(`credit of ${id} below nothing: ${credits[head]}`)
-  }
-  return found
+  const unexplained = `WITH account AS (SELECT key, value FROM json_each(?))
+    SELECT type, id, account, sum(amount) AS rest FROM (
+      SELECT ref_type AS type, ref_id AS id, account_id AS account,
+        iif(direction = 'IN', amount, -amount) AS amount FROM account_transactions
+      UNION ALL SELECT type, id, account, -amount FROM (${explained.join(' UNION ALL ')}))
+    GROUP BY type, id, account HAVING rest <> 0`
+  return [
+    ...Object.entries(contradictions).flatMap(([rule, query]) =>
+      rowsOf(query).map((row) => `${rule}, but not ${row}`),
+    ),
+    ...rowsOf(unexplained, [JSON.stringify(accounts)]).map((row) => `in no document: ${row}`),
+    ...idsOf('shifts').flatMap((id) => drawerFaults(house, id)),
+    ...idsOf('customers').flatMap((id) => creditFaults(house, id)),
+  ]
 }

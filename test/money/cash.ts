@@ -6,7 +6,7 @@ import { autoCashOn } from '../../src/pos/cash/kos-cash'
 import { closeShift, openShift, recordShiftCash } from '../../src/pos/cash/shifts'
 import { loadSession } from '../../src/store/session'
 import { StoreService } from '../../src/store/store-service'
-import { type House, heldIn, type Operation, openShiftIdOf, personOf } from './house'
+import { type House, heldIn, type Operation, openShiftIdOf, type Plan, personOf } from './house'
 
 const someAmount = ({ random }: House) =>
   random.oneOf([1, random.from(1, 50_000), random.from(1, 2_000_000)])
@@ -151,4 +151,26 @@ const syncedShift: Operation = {
   },
 }
 
-export const cashOperations = [open, close, cashMovement, expense, cashMode, syncedShift]
+const partOfARupiah: Operation = {
+  name: 'part of a rupiah',
+  weight: 5,
+  plan(house) {
+    const shiftId = openShiftIdOf(house, personOf(house)) ?? ''
+    const [needsShift, run] = house.random.oneOf<[boolean, Plan['run']]>([
+      [false, (store) => openShift(store, 0.5)],
+      [true, (store) => recordShiftCash(store, { type: 'IN', amount: 1.5, reason: 'Uang kecil' })],
+      [true, (store) => closeShift(store, { shiftId, countedCash: 0.5, note: '' })],
+    ])
+    return { run, refused: needsShift && !shiftId ? 'NO_OPEN_SHIFT' : 'INVALID' }
+  },
+}
+
+export const cashOperations = [
+  open,
+  close,
+  cashMovement,
+  expense,
+  cashMode,
+  syncedShift,
+  partOfARupiah,
+]

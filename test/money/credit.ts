@@ -22,12 +22,15 @@ const credit: Operation = {
     const { random } = house
     const customerId = anyCustomerId(house)
     const balance = creditOf(house, customerId)
-    const amount = random.oneOf([random.from(1, 3_000_000), -balance, -balance - 1])
+    const amount = random.oneOf([random.from(1, 3_000_000), -balance, -balance - 1, 0.5])
     if (amount === 0) return undefined
     return {
       run: (store) => postCustomerCredit(store, { customerId, amount, kind: 'ADJUST', note: null }),
       moves: { [`credit ${headOf(house, customerId)}`]: amount },
-      refused: balance + amount < 0 ? 'INSUFFICIENT_CREDIT' : undefined,
+      refused:
+        (amount % 1 !== 0 && 'INVALID') ||
+        (balance + amount < 0 && 'INSUFFICIENT_CREDIT') ||
+        undefined,
     }
   },
 }

@@ -1,5 +1,6 @@
 import { newRow } from '../../src/db/ids'
 import { insertRow } from '../../src/db/rows'
+import { ensureServiceVariantBySku } from '../../src/pos/checkout/service-variants'
 import { changeSetting } from '../../src/store/settings'
 import type { StoreService } from '../../src/store/store-service'
 import { addService } from '../sales'
@@ -12,6 +13,8 @@ export type Pots = Record<string, number>
 export interface House extends TestApp {
   random: Random
   people: string[]
+  /** What is sold at an agreed price. */
+  rentId: string
   /** Services at a listed price, which a sale rounds. */
   services: { id: string; price: number }[]
   /** The account that takes and pays the money of a method, for those that have one. */
@@ -40,6 +43,7 @@ export async function emptyHouse(seed: number): Promise<House> {
     ...test,
     random: randomFrom(seed),
     people: [ownerId, addStaff(test, 'MANAGER'), addStaff(test, 'CASHIER')],
+    rentId: ensureServiceVariantBySku(test, 'SEWA', 'Sewa kamar'),
     services: [12_345, 50_000, 99_950].map((price) => ({
       id: addService(test, `Layanan ${price}`, price),
       price,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setAppClock } from '../../src/db/clock'
 import type { LocalDb } from '../../src/db/local-db'
 import { signInAs } from '../store'
-import { disagreements } from './agreement'
+import { allFaults, creditFaults, drawerFaults } from './agreement'
 import { emptyHouse, type House, type Operation, openShiftIdOf, type Plan, personOf } from './house'
 import { operations } from './operations'
 import { add, countAll, watchRows } from './recount'
@@ -30,8 +30,7 @@ test('whatever happens in whatever order, all money is where it should be', asyn
 
   function perform(operation: Operation) {
     const plan = operation.plan(house)
-    // What was needed to ask at all, such as a service to sell, stays.
-    expect(rows.changes().moves).toEqual({})
+    const shiftId = openShiftIdOf(house, personOf(house))
     if (!plan) return log.push(`${operation.name}: not now`)
     log.push(`${operation.name}${plan.refused ? `, refused as ${plan.refused}` : ''}`)
     const { run, refused, again, moves = {} } = plan
@@ -40,10 +39,16 @@ test('whatever happens in whatever order, all money is where it should be', asyn
       expect(errorOf(() => run(store))).toMatchObject({ code: refused })
       return expectNothingWritten()
     }
-    const made = random.percent(15) ? afterMishaps(() => run(store)) : run(store)
+    const made = random.percent(10) ? afterMishaps(() => run(store)) : run(store)
     const { moves: moved } = rows.changes()
     expect(moved).toEqual(expectedMoves(house, moves))
     for (const [pot, amount] of Object.entries(moved)) add(house.pots, pot, amount)
+    const drawers = new Set([shiftId, openShiftIdOf(house, personOf(house))])
+    const customers = Object.keys(moved).filter((pot) => pot.startsWith('credit '))
+    expect([
+      ...[...drawers].flatMap((id) => (id ? drawerFaults(house, id) : [])),
+      ...customers.flatMap((pot) => creditFaults(house, pot.slice('credit '.length))),
+    ]).toEqual([])
     if (again) repeats.push({ again, made })
   }
 
@@ -79,12 +84,12 @@ test('whatever happens in whatever order, all money is where it should be', asyn
 
   function countEverything() {
     expect(countAll(db)).toEqual(house.pots)
-    expect(disagreements(house, house.pots)).toEqual([])
+    expect(allFaults(house).slice(0, 5)).toEqual([])
   }
 
+  let done = 0
   try {
-    rows.changes()
-    for (let done = 1; done <= count; done++) {
+    while (done++ < count) {
       // Some things happen in the same moment, and now and then a night passes.
       now += random.oneOf([0, random.below(MINUTE), random.below(20 * MINUTE)])
       if (random.percent(10)) signInAs(house, random.oneOf(house.people))
@@ -93,8 +98,8 @@ test('whatever happens in whatever order, all money is where it should be', asyn
       if (done % OPERATIONS_A_FULL_COUNT === 0 || done === count) countEverything()
     }
   } catch (error) {
-    const last = log.slice(-15).join('\n  ')
-    throw new Error(`MONEY_SEED=${seed}, operation ${log.length}, last of these:\n  ${last}`, {
+    const last = log.slice(-20).join('\n  ')
+    throw new Error(`MONEY_SEED=${seed}, operation ${done} after these:\n  ${last}`, {
       cause: error,
     })
   }

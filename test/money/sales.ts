@@ -3,7 +3,6 @@ import { autoCashOn, kosEnsureCashShift } from '../../src/pos/cash/kos-cash'
 import type { SalePaymentInput } from '../../src/pos/checkout/payment-split'
 import type { SaleLineInput } from '../../src/pos/checkout/priced-cart'
 import { type SaleRequest, saleFromLines } from '../../src/pos/checkout/sale-from-lines'
-import { ensureServiceVariantBySku } from '../../src/pos/checkout/service-variants'
 import { creditOf, headOf } from './credit'
 import {
   anyCustomerId,
@@ -23,7 +22,7 @@ export const withoutShift = (house: House, code = 'SHIFT_REQUIRED') =>
 const roundHalfUp = (value: number) => Math.floor(value + 0.5)
 
 /** Agreed prices for rent and the like, and services as they are listed. */
-function someLines({ db, random, services }: House) {
+function someLines({ random, rentId, services }: House) {
   const lines: SaleLineInput[] = []
   let [fixed, listed] = [0, 0]
   for (let index = random.from(1, 3); index > 0; index--) {
@@ -34,8 +33,7 @@ function someLines({ db, random, services }: House) {
       listed += roundHalfUp((price * qtyMilli) / 1000)
     } else {
       const unitPriceOverride = random.oneOf([1_250_300, 35_000, random.from(0, 2_000_000)])
-      const variantId = ensureServiceVariantBySku({ db }, 'SEWA', 'Sewa kamar')
-      lines.push({ key: `${index}`, variantId, qtyMilli, unitPriceOverride })
+      lines.push({ key: `${index}`, variantId: rentId, qtyMilli, unitPriceOverride })
       fixed += roundHalfUp((unitPriceOverride * qtyMilli) / 1000)
     }
   }

@@ -1,6 +1,7 @@
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
+import { AppError } from '../../values/app-error'
 
 export interface AccountTransaction {
   accountId: string
@@ -19,6 +20,7 @@ export interface AccountTransaction {
 /** Money that entered or left a cash or bank account; nothing is written for an amount of 0. */
 export function insertAccountTransaction(db: LocalDb, moved: AccountTransaction) {
   if (moved.amount <= 0) return
+  if (!Number.isSafeInteger(moved.amount)) throw new AppError('INVALID', 'Nominal tidak valid')
   const { id, created_at } = newRow()
   insertRow(db, 'account_transactions', {
     id,

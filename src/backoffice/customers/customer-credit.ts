@@ -47,7 +47,9 @@ export interface CreditMovement {
 export function postCustomerCredit(store: StoreService, movement: CreditMovement): number {
   const { db, session } = store
   const { amount, kind, note, refType = null, refId = null } = movement
-  if (amount === 0) throw new AppError('INVALID', 'Nominal saldo tidak valid')
+  if (amount === 0 || !Number.isSafeInteger(amount)) {
+    throw new AppError('INVALID', 'Nominal saldo tidak valid')
+  }
   const customerId = resolveMergedCustomerId(db, movement.customerId)
   const balance = customerCreditBalance(db, customerId)
   // Money that comes in is always welcome, also while other phones have spent more than there was.

@@ -20,6 +20,7 @@ import { shiftSummary } from './shift-summary'
 export function openShift(store: StoreService, openingCash: number): Shift {
   store.requirePermission('shift.manage')
   if (openingCash < 0) throw new AppError('INVALID', 'Modal awal tidak boleh negatif')
+  if (!Number.isSafeInteger(openingCash)) throw new AppError('INVALID', 'Nominal tidak valid')
   return store.db.transaction(() => {
     refuseOnOwnerDevice(store.db)
     if (currentOpenShift(store)) {
