@@ -13,7 +13,7 @@ const documents: Record<string, string> = {
     FROM sales s JOIN payments p ON p.sale_id = s.id GROUP BY s.id, p.method`,
   refund: 'SELECT id, method, receivable_credit - total AS amount FROM refunds',
   cash_movement: `SELECT id, 'CASH' AS method, iif(type = 'IN', amount, -amount) AS amount
-    FROM cash_movements WHERE reason NOT IN (SELECT number || ' · ' || category FROM expenses)`,
+    FROM cash_movements WHERE coalesce(reason, '') NOT IN (SELECT number || ' · ' || category FROM expenses)`,
   expense: "SELECT id, 'CASH' AS method, -amount AS amount FROM expenses",
   shift_close: "SELECT id, 'CASH' AS method, counted_cash - expected_cash AS amount FROM shifts",
 }
