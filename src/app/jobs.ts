@@ -1,5 +1,6 @@
 import type { AppContext } from '../store/app-context'
-import { type Job, MINUTE } from '../store/periodic-work'
+import { businessToday } from '../store/business-zone'
+import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
 
 /** All that the app does by itself while it is open. */
 export const jobs = (app: AppContext): Job[] => [
@@ -9,4 +10,33 @@ export const jobs = (app: AppContext): Job[] => [
     every: MINUTE,
     inBackground: true,
   },
+  {
+    // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
+    run: hourly(app, () => refreshKos(app)),
+    firstAfter: 5 * SECOND,
+    every: 20 * SECOND,
+    onReturn: true,
+  },
 ]
+
+/** Once an hour, on a new day, and for everybody who signs in. */
+function hourly(app: AppContext, work: () => unknown) {
+  let last: { at: number; day: string; userId: string | undefined } | undefined
+  return async () => {
+    const now = { at: Date.now(), day: businessToday(app.db), userId: app.session?.userId }
+    const isDone =
+      last && last.day === now.day && last.userId === now.userId && now.at - last.at < HOUR
+    if (isDone) return
+    last = now
+    await work()
+  }
+}
+
+/** The code of leases and bills stays out of the start. */
+async function refreshKos(app: AppContext) {
+  const { refreshUnitStatuses } = await import('../kos/rooms/room-status')
+  refreshUnitStatuses(app.db)
+  if (!app.session) return
+  const { refreshAllKosInvoices } = await import('../kos/billing/refresh-invoices')
+  refreshAllKosInvoices(app.store(), (error) => app.errorLog.record(error, 'bills'))
+}

@@ -6,6 +6,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import { loadKosUnit } from './room-records'
 
 export type RoomStatus = 'KOSONG' | 'DIPESAN' | 'TERISI' | 'AKAN_KOSONG' | HandSetStatus
@@ -27,14 +28,15 @@ export interface LeaseSpan {
   moveOutOn: Day | null
 }
 
+const leaseSpan = `l.status, l.start_on AS startOn, l.move_out_on AS moveOutOn,
+  CASE WHEN EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
+      AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR'))
+    THEN NULL ELSE l.end_on END AS endOn`
+const isOpenLease = "l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')"
+
 export const openLeaseSpansOfUnit = (db: LocalDb, unitId: string) =>
   db.select<LeaseSpan>(
-    `SELECT status, start_on AS startOn, move_out_on AS moveOutOn,
-       CASE WHEN EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
-           AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR'))
-         THEN NULL ELSE end_on END AS endOn
-     FROM kos_leases l
-     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')`,
+    `SELECT ${leaseSpan} FROM kos_leases l WHERE l.unit_id = ? AND ${isOpenLease}`,
     [unitId],
   )
 
@@ -60,6 +62,27 @@ export function refreshUnitStatus(db: LocalDb, unitId: string, today = businessT
   if (!unit) return
   const status = unitStatusOf(unit.status, openLeaseSpansOfUnit(db, unitId), today)
   changeRow(db, 'kos_units', unit, { status })
+}
+
+/** The statuses that follow from the day alone, as leases begin and come to their end. */
+export function refreshUnitStatuses(db: LocalDb, today = businessToday(db)) {
+  const spans = db.select<LeaseSpan & { unitId: string }>(
+    `SELECT u.id AS unitId, ${leaseSpan} FROM kos_units u JOIN kos_leases l ON l.unit_id = u.id
+     WHERE u.deleted_at IS NULL AND ${isOpenLease}`,
+  )
+  const leases = groupBy(spans, ({ unitId }) => unitId)
+  // A room without a lease is empty: the others are those whose status can be another one.
+  const changed = db
+    .select<{ id: string; status: string }>(
+      `SELECT id, status FROM kos_units WHERE deleted_at IS NULL
+         AND (status <> 'KOSONG' OR id IN (SELECT value FROM json_each(?)))`,
+      [JSON.stringify([...leases.keys()])],
+    )
+    .filter(({ id, status }) => unitStatusOf(status, leases.get(id) ?? [], today) !== status)
+  if (changed.length === 0) return
+  db.transaction(() => {
+    for (const { id } of changed) refreshUnitStatus(db, id, today)
+  })
 }
 
 /** Without a status the room is used again, and its leases say how. */

@@ -58,7 +58,7 @@ test.each<[UtilityRule | null, UtilityRule | null]>([
 })
 
 test.each<['electricity' | 'water', UtilityRule, string]>([
-  ['electricity', {}, 'Listrik token (beli sendiri)'],
+  ['electricity', {}, 'Listrik termasuk sewa'],
   ['electricity', { mode: 'SUBMETER' }, 'Listrik dihitung per kWh (meteran kamar)'],
   [
     'electricity',

@@ -100,7 +100,7 @@ export const changedRuleJson = (row: RuleColumns, utility: Utility, rule: Utilit
 
 /** "Listrik dihitung per kWh (meteran kamar), Rp1.500/kWh" */
 export function utilityRuleText(utility: Utility, rule: UtilityRule): string {
-  const mode = rule.mode ?? (utility === 'electricity' ? 'TOKEN' : 'TERMASUK')
+  const mode = rule.mode ?? 'TERMASUK'
   const label = utilityModes[utility].find(({ code }) => code === mode)?.label ?? mode
   const metered = meteredUtilities[utility]
   if (mode === metered.mode && rule[metered.price]) {

@@ -43,7 +43,7 @@ export function UtilityRuleEditor({ utility, value, onChange, inherit }: Utility
     <Stack spacing={2}>
       <RadioGroup
         aria-label={utility === 'electricity' ? 'Listrik' : 'Air'}
-        value={value ? (value.mode ?? '') : INHERIT}
+        value={value ? (value.mode ?? 'TERMASUK') : INHERIT}
         onChange={(_, mode) => onChange(mode === INHERIT ? null : { ...typed.current, mode })}
       >
         {choices.map(({ code, label }) => (

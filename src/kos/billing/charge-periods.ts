@@ -1,0 +1,66 @@
+import type { ChargeLineDraft, PeriodWindow } from '../../billing/plan/rent-plan-types'
+import { addDays, type Day } from '../../values/days'
+import type { JsonObject } from '../../values/json'
+import type { IssuedBill } from './billed-lines'
+
+/** What a tenant used or had paid for them beside the terms. */
+export interface Charge {
+  leaseId: string
+  /** The day of it: the first bill after that day carries it. */
+  on: Day
+  line: Omit<ChargeLineDraft, 'period'>
+  /** It makes a bill of its own in a period that has none. */
+  needsNoBill?: boolean
+  /**
+   * Set where it rests on a rule that may be newer than the charge: a bill that was issued without
+   * it after this time was right to leave it out.
+   */
+  notedAt?: string
+}
+
+/** A lease whose bills may take a charge. */
+export interface ChargeTaker {
+  scheduleId: string
+  /** Periods that have a bill anyway and can still change, in time order. */
+  bills: readonly PeriodWindow[]
+  /** All periods that can still change. */
+  windows: readonly PeriodWindow[]
+}
+
+/**
+ * Where a charge is billed: never on a bill that was issued, and after the last bill of a lease on
+ * the one that renews it. undefined: nowhere yet.
+ */
+export function billOfCharge(charge: Charge, takers: readonly ChargeTaker[]) {
+  for (const { scheduleId, bills, windows } of takers) {
+    const next = (charge.needsNoBill ? windows : bills).find(({ from }) => from > charge.on)
+    if (next) return { scheduleId, period: next.period }
+  }
+  return undefined
+}
+
+/** So long a phone may have issued bills before it heard of what another one noted. */
+const NEWS_DAYS = 3
+
+/** Whether a bill was issued that would have had the charge if its rule had held then. */
+export function wasLeftOut(
+  { on, notedAt }: Charge,
+  issued: readonly Pick<IssuedBill, 'from' | 'issuedAt'>[],
+) {
+  if (notedAt === undefined) return false
+  const knownOn = addDays(notedAt.slice(0, 10), NEWS_DAYS)
+  return issued.some(({ from, issuedAt }) => from > on && issuedAt.slice(0, 10) > knownOn)
+}
+
+interface OneOff extends Pick<ChargeLineDraft, 'kind' | 'code' | 'label' | 'refType' | 'refId'> {
+  amountIdr: number
+  detail?: JsonObject
+}
+
+export const oneOff = ({ amountIdr, detail, ...line }: OneOff): Charge['line'] => ({
+  ...line,
+  qtyMilli: 1000,
+  unitPriceIdr: amountIdr,
+  fixedIdr: 0,
+  detail: detail ?? null,
+})

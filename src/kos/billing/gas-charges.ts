@@ -1,0 +1,137 @@
+import type { Month } from '../../billing/terms/terms'
+import type { LocalDb } from '../../db/local-db'
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
+import { addDays, type Day, dayBefore, monthDate, monthNames } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { isText, readJsonObject } from '../../values/json'
+import { type BillScope, billedLines, isBilledIn } from './billed-lines'
+import { type Charge, oneOff } from './charge-periods'
+import { livedThereOn, type Stay } from './lease-stays'
+
+/** What a building paid for gas in a month that is over. */
+interface GasMonth {
+  facilityId: string
+  locationId: string
+  month: Month
+  lastDay: Day
+  totalIdr: number
+  /** When the whole cost was known. */
+  notedAt: string
+}
+
+/** The shares of tenants in the gas that their building bought, where the rooms share it. */
+export function gasCharges(
+  db: LocalDb,
+  tenancies: readonly (readonly Stay[])[],
+  scope: BillScope,
+): Charge[] {
+  const months = groupBy(sharedGasMonths(db), ({ locationId }) => locationId)
+  const sharing = tenancies.filter(([stay]) => months.has(stay?.locationId ?? ''))
+  if (sharing.length === 0) return []
+  const isBilled = billedGasMonths(db, sharing.flat(), scope)
+  const shares = new Map<GasMonth, number>()
+  const shareOf = (month: GasMonth) => {
+    if (!shares.has(month)) shares.set(month, gasShare(month.totalIdr, occupiedRooms(db, month)))
+    return shares.get(month)!
+  }
+  return sharing.flatMap((tenancy) =>
+    months.get(tenancy[0]?.locationId ?? '')!.flatMap((month): Charge[] => {
+      const stay = tenancy.find((lease) => livedThereOn(lease, month.lastDay))
+      if (!stay || tenancy.some((lease) => isBilled(lease, month.month))) return []
+      const amountIdr = shareOf(month)
+      return amountIdr > 0 ? [gasCharge(stay, month, amountIdr)] : []
+    }),
+  )
+}
+
+/** Whole rupiah; nobody pays the rest. */
+export const gasShare = (totalIdr: number, rooms: number) =>
+  totalIdr > 0 && rooms > 0 ? Math.floor(totalIdr / rooms) : 0
+
+const gasCharge = (
+  { leaseId }: Stay,
+  { facilityId, month, lastDay, notedAt }: GasMonth,
+  amountIdr: number,
+): Charge => ({
+  leaseId,
+  on: lastDay,
+  notedAt,
+  line: oneOff({
+    kind: 'GAS_SHARE',
+    code: 'GAS_SHARE',
+    label: `Iuran gas bersama ${monthNames[Number(month.slice(5)) - 1]}`,
+    amountIdr,
+    refType: 'kos_facility',
+    refId: facilityId,
+    detail: { month },
+  }),
+})
+
+function sharedGasMonths(db: LocalDb): GasMonth[] {
+  const facilities = db.select<{ id: string; locationId: string; cost_rule: string }>(
+    `SELECT id, coalesce(location_id, '') AS locationId, cost_rule FROM kos_facilities
+     WHERE kind = 'GAS' AND deleted_at IS NULL ORDER BY created_at, id`,
+  )
+  const byPlace = groupBy(facilities, ({ locationId }) => locationId)
+  const shared = [...byPlace.values()].flatMap(([first]) =>
+    first?.cost_rule === 'PATUNGAN' ? [first] : [],
+  )
+  return shared.flatMap(({ id, locationId }) => gasMonths(db, id, locationId))
+}
+
+function gasMonths(db: LocalDb, facilityId: string, locationId: string): GasMonth[] {
+  const costs = db.select<{ amount: number; at: string; created_at: string }>(
+    `SELECT e.amount, e.at, e.created_at FROM kos_facilities f
+       JOIN kos_cost_links c ON c.facility_id = f.id JOIN expenses e ON e.id = c.expense_id
+     WHERE f.kind = 'GAS' AND coalesce(c.location_id, '') = ? AND c.deleted_at IS NULL
+       AND e.voided_at IS NULL`,
+    [locationId],
+  )
+  const [zone, today] = [businessZone(db), businessToday(db)]
+  const byMonth = groupBy(costs, ({ at }) => localDateInZone(new Date(at), zone).slice(0, 7))
+  return [...byMonth]
+    .map(([month, some]) => {
+      const lastDay = lastDayOfMonth(month)
+      const noted = some.map(({ created_at }) => created_at)
+      return {
+        facilityId,
+        locationId,
+        month,
+        lastDay,
+        totalIdr: some.reduce((total, { amount }) => total + amount, 0),
+        notedAt: [addDays(lastDay, 1), ...noted].sort().at(-1)!,
+      }
+    })
+    .filter(({ lastDay }) => lastDay < today)
+    .sort((a, b) => (a.month < b.month ? -1 : 1))
+}
+
+const lastDayOfMonth = (month: Month) =>
+  monthDate(Number(month.slice(0, 4)), Number(month.slice(5, 7)), 31)
+
+const occupiedRooms = (db: LocalDb, { locationId, lastDay }: GasMonth) =>
+  db.selectOne<{ rooms: number }>(
+    `SELECT count(DISTINCT l.unit_id) AS rooms FROM kos_leases l JOIN kos_units u ON u.id = l.unit_id
+     WHERE coalesce(u.location_id, '') = ? AND u.deleted_at IS NULL AND l.deleted_at IS NULL
+       AND l.status NOT IN ('BATAL', 'DIPESAN') AND l.start_on <= ?
+       AND coalesce(l.move_out_on, l.end_on, ?) >= ?`,
+    [locationId, lastDay, lastDay, lastDay],
+  )?.rooms ?? 0
+
+/** Their lines name only the facility: the month stands in the details, or comes before the bill's. */
+function billedGasMonths(db: LocalDb, stays: readonly Stay[], scope: BillScope) {
+  const lines = db.select<{ schedule_id: string; period_from: Day; detail_json: string | null }>(
+    `SELECT i.schedule_id, i.period_from, b.detail_json FROM ${billedLines}
+     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND b.kind = 'GAS_SHARE'
+       AND ${isBilledIn(scope)}`,
+    [JSON.stringify(stays.map(({ scheduleId }) => scheduleId))],
+  )
+  const billed = new Set(
+    lines.map(({ schedule_id, period_from, detail_json }) => {
+      const { month } = readJsonObject(detail_json, 'bill_invoice_lines.detail_json')
+      const before = dayBefore(`${period_from.slice(0, 7)}-01`).slice(0, 7)
+      return `${schedule_id} ${isText(month) ? month : before}`
+    }),
+  )
+  return ({ scheduleId }: Stay, month: Month) => billed.has(`${scheduleId} ${month}`)
+}

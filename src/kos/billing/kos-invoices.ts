@@ -1,0 +1,140 @@
+import {
+  type BillInvoice,
+  linesByInvoice,
+  paymentsByInvoice,
+} from '../../billing/invoices/invoice-rows'
+import { isIssuedStatus } from '../../billing/invoices/invoice-status'
+import {
+  type InvoiceCheck,
+  type InvoiceDisplayStatus,
+  invoiceChecks,
+  invoiceDisplayStatus,
+} from '../../billing/invoices/invoice-view'
+import { lateFeeQuote } from '../../billing/invoices/late-fee'
+import { businessToday, businessZone } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { notFound } from '../../values/app-error'
+import { addDays, type Day } from '../../values/days'
+
+/** A bill with its room and tenant, as every screen of the kos shows it. */
+export interface KosInvoiceRow {
+  invoice: BillInvoice
+  unitId: string
+  unitCode: string
+  unitFloor: number | null
+  leaseId: string
+  tenantName: string
+  /** null: none, or not for this person to see. */
+  tenantPhone: string | null
+  /** Of a bill that isn't issued yet. */
+  checks: InvoiceCheck[]
+  displayStatus: InvoiceDisplayStatus
+  /** Without the late fee that is still to come. */
+  balanceIdr: number
+  pendingLateFeeIdr: number
+  daysLate: number
+}
+
+/** All that are given must hold. */
+export interface KosInvoiceFilter {
+  ids?: readonly string[]
+  leaseId?: string
+  period?: string
+  statuses?: readonly string[]
+}
+
+type ListedRow = BillInvoice &
+  Pick<KosInvoiceRow, 'unitId' | 'unitCode' | 'unitFloor' | 'leaseId' | 'tenantName'> & {
+    phone: string | null
+  }
+
+/** In no order; a few queries however many there are. */
+export function listKosInvoices(
+  store: StoreService,
+  filter: KosInvoiceFilter,
+  asOf: Day = businessToday(store.db),
+): KosInvoiceRow[] {
+  const rows = selectInvoices(store, filter)
+  const checks = checksOf(store, rows)
+  const lateness = latenessOf(store, rows, asOf)
+  const seesPhone = store.hasPermission('customers.contact')
+  return rows.map((row) => {
+    const { unitId, unitCode, unitFloor, leaseId, tenantName, phone, ...invoice } = row
+    const found = checks(invoice)
+    return {
+      invoice,
+      unitId,
+      unitCode,
+      unitFloor,
+      leaseId,
+      tenantName,
+      tenantPhone: seesPhone ? phone : null,
+      checks: found,
+      displayStatus: invoiceDisplayStatus(invoice, found),
+      balanceIdr: invoice.subtotal_idr - invoice.paid_idr,
+      ...lateness(invoice),
+    }
+  })
+}
+
+export function kosInvoiceById(store: StoreService, id: string, asOf?: Day): KosInvoiceRow {
+  const [row] = listKosInvoices(store, { ids: [id] }, asOf)
+  if (!row) throw notFound('Tagihan')
+  return row
+}
+
+function selectInvoices(
+  { db }: StoreService,
+  { ids, leaseId, period, statuses }: KosInvoiceFilter,
+): ListedRow[] {
+  const conditions: [string, string | undefined][] = [
+    ['i.id IN (SELECT value FROM json_each(?))', ids && JSON.stringify(ids)],
+    ['l.id = ?', leaseId],
+    ['i.period = ?', period],
+    ['i.status IN (SELECT value FROM json_each(?))', statuses && JSON.stringify(statuses)],
+  ]
+  const given = conditions.filter((entry): entry is [string, string] => entry[1] !== undefined)
+  return db.select<ListedRow>(
+    `SELECT i.*, u.id AS unitId, u.code AS unitCode, u.floor AS unitFloor, l.id AS leaseId,
+       c.name AS tenantName, c.phone
+     FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+       JOIN kos_leases l ON l.id = s.ref_id JOIN kos_units u ON u.id = l.unit_id
+       JOIN customers c ON c.id = i.customer_id
+     WHERE i.app = ? AND i.deleted_at IS NULL ${given.map(([sql]) => `AND ${sql}`).join(' ')}`,
+    ['KOS', ...given.map(([, value]) => value)],
+  )
+}
+
+function checksOf({ db }: StoreService, invoices: readonly BillInvoice[]) {
+  const unissued = invoices.filter(({ status }) => !isIssuedStatus(status))
+  const lines = linesByInvoice(
+    db,
+    unissued.map(({ id }) => id),
+  )
+  return (invoice: BillInvoice) =>
+    isIssuedStatus(invoice.status) ? [] : invoiceChecks(invoice, lines.get(invoice.id) ?? [])
+}
+
+const inTime = { pendingLateFeeIdr: 0, daysLate: 0 }
+
+function latenessOf({ db }: StoreService, invoices: readonly BillInvoice[], asOf: Day) {
+  const late = invoices.filter(
+    ({ status, due_on, grace_days }) =>
+      (status === 'ISSUED' || status === 'PART') &&
+      due_on < asOf &&
+      addDays(due_on, grace_days ?? 0) < asOf,
+  )
+  const ids = late.map(({ id }) => id)
+  const [lines, payments] = [linesByInvoice(db, ids), paymentsByInvoice(db, ids)]
+  const zone = businessZone(db)
+  const quotes = new Map(
+    late.map((invoice) => {
+      const { id, late_fee_idr } = invoice
+      const parts = { lines: lines.get(id) ?? [], payments: payments.get(id) ?? [], asOf, zone }
+      const { amountIdr, days } = lateFeeQuote(invoice, parts)
+      const pendingLateFeeIdr = Math.max(0, amountIdr - (late_fee_idr ?? 0))
+      return [id, { pendingLateFeeIdr, daysLate: days }]
+    }),
+  )
+  return ({ id }: BillInvoice) => quotes.get(id) ?? inTime
+}

@@ -1,0 +1,226 @@
+import type { ScheduleSource } from '../../billing/billing-apps'
+import { billedPeriods } from '../../billing/invoices/billed-periods'
+import { livingThereOn, planRentPeriods } from '../../billing/plan/rent-plan'
+import type {
+  ChargeLineDraft,
+  LeaseBillingRef,
+  OccupantSpan,
+  RentPlan,
+} from '../../billing/plan/rent-plan-types'
+import type { BillSchedule } from '../../billing/terms/schedules'
+import type { Month } from '../../billing/terms/terms'
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import type { Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { BillableReadings } from './billable-readings'
+import { billOfCharge, type ChargeTaker } from './charge-periods'
+import {
+  lastDayOf,
+  loadNeighbours,
+  loadStays,
+  type Stay,
+  StayTerms,
+  tenancyOf,
+} from './lease-stays'
+import { isWaitingLine, meterLines } from './meter-lines'
+import { loadUnbilledCharges } from './unbilled-charges'
+import { loadVehicleChanges } from './vehicle-charges'
+
+type Group = ReturnType<typeof loadGroup>
+
+/** What the leases behind bill schedules add to their bills, read for all of them together. */
+export function loadLeaseSources(
+  db: LocalDb,
+  schedules: readonly BillSchedule[],
+  until: Day,
+): ReadonlyMap<string, ScheduleSource> {
+  const group = loadGroup(db, schedules, until)
+  return new Map(
+    schedules.map((schedule) => {
+      const tenancy = tenancyOf(group.stays, schedule.ref_id)
+      const stay = tenancy.at(-1)
+      return [schedule.id, stay ? leaseSource(group, tenancy, stay) : bareSource(schedule)]
+    }),
+  )
+}
+
+function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) {
+  const stays = loadStays(
+    db,
+    schedules.map(({ ref_id }) => ref_id),
+  )
+  const tenancies = schedules.map(({ ref_id }) => tenancyOf(stays, ref_id))
+  const own = tenancies.flatMap((tenancy) => tenancy.slice(-1))
+  const neighbours = loadNeighbours(db, own, until)
+  const vehicles = loadVehicleChanges(db, [...stays.keys()])
+  const changed = new Set(vehicles.map(({ leaseId }) => leaseId))
+  const terms = new StayTerms(
+    db,
+    [
+      ...tenancies.flatMap((tenancy) => tenancy.slice(-2)),
+      ...[...stays.values()].filter(({ leaseId, isActive }) => isActive || changed.has(leaseId)),
+      ...[...neighbours.values()].flat(),
+    ],
+    until,
+  )
+  const renewing = [...stays.values()].filter(({ isActive, isRenewed }) => isActive && isRenewed)
+  return {
+    stays,
+    neighbours,
+    terms,
+    until,
+    today: businessToday(db),
+    occupants: loadOccupants(db, [...own, ...renewing]),
+    charges: loadUnbilledCharges(db, { tenancies, vehicles, terms, scope: 'FIXED' }),
+    readings: new BillableReadings(db, tenancies, terms, until),
+    billed: billedPeriods(
+      db,
+      renewing.map(({ scheduleId }) => scheduleId),
+    ),
+  }
+}
+
+/** The lease has not arrived yet: only its terms are billed. */
+const bareSource = (schedule: BillSchedule): ScheduleSource => ({
+  ref: {
+    scheduleId: schedule.id,
+    numberBase: schedule.number_base ?? '',
+    leaseNumber: null,
+    startOn: schedule.start_on,
+    endOn: schedule.end_on,
+    moveOutOn: null,
+    needsLeaseNumber: false,
+  },
+  occupants: null,
+  extraLines: () => [],
+})
+
+function leaseSource(group: Group, tenancy: readonly Stay[], stay: Stay): ScheduleSource {
+  return {
+    ref: billingRef(group, stay),
+    occupants: group.occupants.get(stay.leaseId) ?? null,
+    extraLines(plan, isIssued) {
+      const charges = chargeLines(group, tenancy, plan, isIssued)
+      const meters = leaseMeterLines(group, tenancy, plan, isIssued)
+      return [...charges.guests, ...meters, ...charges.others]
+    },
+  }
+}
+
+const billingRef = ({ neighbours, terms }: Group, stay: Stay): LeaseBillingRef => ({
+  scheduleId: stay.scheduleId,
+  numberBase: stay.roomCode ?? stay.numberBase ?? '',
+  leaseNumber: stay.leaseNumber,
+  startOn: stay.startOn,
+  endOn: stay.endOn,
+  moveOutOn: stay.moveOutOn,
+  needsLeaseNumber: (neighbours.get(stay.leaseId) ?? []).some((other) =>
+    terms.shareMonth(stay, other),
+  ),
+})
+
+function loadOccupants(db: LocalDb, stays: readonly Stay[]): ReadonlyMap<string, OccupantSpan[]> {
+  const starts = new Map(stays.map(({ leaseId, startOn }) => [leaseId, startOn]))
+  const rows = db.select<{ leaseId: string; from_on: Day | null; toOn: Day | null }>(
+    `SELECT lease_id AS leaseId, from_on, to_on AS toOn FROM kos_lease_occupants
+     WHERE lease_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
+    [JSON.stringify([...starts.keys()])],
+  )
+  const spans = rows.map(({ leaseId, from_on, toOn }) => ({
+    leaseId,
+    fromOn: from_on ?? starts.get(leaseId)!,
+    toOn,
+  }))
+  return groupBy(spans, ({ leaseId }) => leaseId)
+}
+
+/** Charges of the lease, and of those that it renews once their own bills can't take them. */
+function chargeLines(
+  group: Group,
+  tenancy: readonly Stay[],
+  plan: RentPlan,
+  isIssued: (period: Month) => boolean,
+) {
+  const stay = tenancy.at(-1)!
+  const takers = tenancy.map((lease) =>
+    lease === stay
+      ? chargeTaker(stay, plan, isIssued)
+      : lease.isActive
+        ? openBillsOf(group, lease)
+        : { scheduleId: lease.scheduleId, bills: [], windows: [] },
+  )
+  const linesOf = (charges: Group['charges']['others']) =>
+    tenancy.flatMap(({ leaseId }, index) =>
+      (charges.get(leaseId) ?? []).flatMap((charge): ChargeLineDraft[] => {
+        const bill = billOfCharge(charge, takers.slice(index))
+        return bill?.scheduleId === stay.scheduleId ? [{ ...charge.line, period: bill.period }] : []
+      }),
+    )
+  return { guests: linesOf(group.charges.guests), others: linesOf(group.charges.others) }
+}
+
+const chargeTaker = (
+  { scheduleId }: Stay,
+  { periods, windows }: RentPlan,
+  isIssued: (period: Month) => boolean,
+): ChargeTaker => ({
+  scheduleId,
+  bills: periods.filter(({ period }) => !isIssued(period)),
+  windows: windows.filter(({ period }) => !isIssued(period)),
+})
+
+/** Around a renewal both leases have bills that can still change. */
+function openBillsOf({ terms, occupants, until, billed }: Group, stay: Stay): ChargeTaker {
+  const { issued } = billed(stay.scheduleId)
+  const isIssued = (period: Month) => issued.has(period)
+  const windows = terms.windowsOf(stay)
+  const plan =
+    windows.length === 0
+      ? { periods: [], windows }
+      : planRentPeriods({
+          ref: { ...stay, numberBase: '', leaseNumber: null, needsLeaseNumber: false },
+          terms: terms.historyOf(stay),
+          occupants: occupants.get(stay.leaseId) ?? null,
+          until,
+          isIssued,
+        })
+  return chargeTaker(stay, plan, isIssued)
+}
+
+function leaseMeterLines(
+  { terms, readings, occupants, billed, today }: Group,
+  tenancy: readonly Stay[],
+  { windows }: RentPlan,
+  isIssued: (period: Month) => boolean,
+): ChargeLineDraft[] {
+  const stay = tenancy.at(-1)!
+  const before = tenancy.at(-2)
+  if (!terms.countsUse(stay)) return []
+  const own = new Set(windows.map(({ period }) => period))
+  const previous = before && terms.windowsOf(before).at(-1)
+  const isFixed = (period: Month) => {
+    if (own.has(period) && !(previous && period <= previous.period)) return isIssued(period)
+    return !before?.isActive || billed(before.scheduleId).issued.has(period)
+  }
+  const spans = occupants.get(stay.leaseId)
+  const lines = meterLines({
+    windows,
+    previous,
+    isFixed,
+    isIssued,
+    firstPeriod: tenancy[0]!.startOn.slice(0, 7),
+    renewedOn: tenancy[1]?.startOn,
+    termsOn: (day) => terms.on(before && day < stay.startOn ? before : stay, day),
+    occupantsOn: (day) =>
+      spans ? livingThereOn(spans, day) : (terms.on(stay, day)?.occupants ?? 1),
+    readings: readings.of(
+      tenancy,
+      windows.find(({ period }) => !isIssued(period)),
+    ),
+  })
+  // The lease that renews this one bills what nobody read in time.
+  const last = lastDayOf(stay)
+  const isOver = stay.isRenewed && last !== null && last < today
+  return isOver ? lines.filter((line) => !isWaitingLine(line)) : lines
+}

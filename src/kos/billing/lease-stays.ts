@@ -1,0 +1,166 @@
+import { walkPeriods } from '../../billing/plan/rent-plan'
+import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
+import { loadTermsOfSchedules, termsInEffect } from '../../billing/terms/schedule-terms'
+import type { Month, ScheduleTerms, Terms } from '../../billing/terms/terms'
+import type { LocalDb } from '../../db/local-db'
+import type { Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+
+/** A lease as its bills see it. */
+export interface Stay {
+  leaseId: string
+  leaseNumber: string
+  leaseStatus: string
+  unitId: string
+  roomCode: string | null
+  locationId: string | null
+  previousId: string | null
+  /** Another running lease renews it. */
+  isRenewed: boolean
+  scheduleId: string
+  numberBase: string | null
+  /** Its bills still follow the plan. */
+  isActive: boolean
+  movedInOn: Day
+  /** The first and last day billed. */
+  startOn: Day
+  endOn: Day | null
+  moveOutOn: Day | null
+}
+
+const stayColumns = `l.id AS leaseId, l.number AS leaseNumber, l.status AS leaseStatus,
+  l.unit_id AS unitId, u.code AS roomCode, u.location_id AS locationId,
+  l.prev_lease_id AS previousId, s.id AS scheduleId, s.number_base AS numberBase,
+  s.status = 'ACTIVE' AS isActive, coalesce(l.start_on, s.start_on) AS movedInOn,
+  s.start_on AS startOn, s.end_on AS endOn, l.move_out_on AS moveOutOn,
+  EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
+    AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR')) AS isRenewed`
+
+/** The last day of a lease; null: it runs on. */
+export const lastDayOf = ({ endOn, moveOutOn }: Pick<Stay, 'endOn' | 'moveOutOn'>) =>
+  moveOutOn && endOn ? (moveOutOn < endOn ? moveOutOn : endOn) : (moveOutOn ?? endOn)
+
+export const livedThereOn = (stay: Stay, day: Day) => {
+  const last = lastDayOf(stay)
+  return stay.movedInOn <= day && (!last || last >= day)
+}
+
+/** The given leases and all that they renew, by lease id. */
+export function loadStays(db: LocalDb, leaseIds: readonly string[]): Map<string, Stay> {
+  const stays = db.select<Stay>(
+    `WITH RECURSIVE tenancy(id) AS (
+       SELECT value FROM json_each(?)
+       UNION
+       SELECT old.id FROM tenancy JOIN kos_leases l ON l.id = tenancy.id
+         JOIN kos_leases old ON old.id = l.prev_lease_id
+       WHERE old.deleted_at IS NULL AND old.status <> 'BATAL' AND old.unit_id = l.unit_id)
+     SELECT ${stayColumns} FROM tenancy
+       JOIN kos_leases l ON l.id = tenancy.id
+       JOIN bill_schedules s ON s.id = l.schedule_id
+       LEFT JOIN kos_units u ON u.id = l.unit_id`,
+    [JSON.stringify(leaseIds)],
+  )
+  return new Map(stays.map((stay) => [stay.leaseId, stay]))
+}
+
+/** A lease after those that it renews, the first one first. */
+export function tenancyOf(stays: ReadonlyMap<string, Stay>, leaseId: string): Stay[] {
+  const tenancy: Stay[] = []
+  let stay = stays.get(leaseId)
+  while (stay && !tenancy.includes(stay)) {
+    tenancy.unshift(stay)
+    stay = stays.get(stay.previousId ?? '')
+  }
+  return tenancy
+}
+
+/**
+ * Leases whose bills may carry the same number as one of these: in the same room, or in one with the
+ * same code, and around the same time.
+ */
+export function loadNeighbours(
+  db: LocalDb,
+  stays: readonly Stay[],
+  until: Day,
+): ReadonlyMap<string, Stay[]> {
+  const roomsOf = roomsByNumber(db)
+  const places = stays.flatMap((stay) => {
+    const last = lastDayOf(stay) ?? until
+    return (roomsOf.get(numberBase(stay.roomCode ?? '')) ?? []).map((unitId) => [
+      stay.leaseId,
+      unitId,
+      stay.startOn.slice(0, 7),
+      (last < until ? last : until).slice(0, 7),
+    ])
+  })
+  const rows = db.select<Stay & { besides: string }>(
+    `SELECT place.value ->> 0 AS besides, ${stayColumns} FROM json_each(?) place
+       JOIN kos_leases l ON l.unit_id = place.value ->> 1
+       JOIN bill_schedules s ON s.id = l.schedule_id
+       LEFT JOIN kos_units u ON u.id = l.unit_id
+     WHERE l.id <> place.value ->> 0 AND l.deleted_at IS NULL AND l.status <> 'BATAL'
+       AND substr(s.start_on, 1, 7) <= place.value ->> 3
+       AND substr(coalesce(l.move_out_on, s.end_on, '9999-12'), 1, 7) >= place.value ->> 2`,
+    [JSON.stringify(places)],
+  )
+  return groupBy(rows, ({ besides }) => besides)
+}
+
+/** As bills are numbered: "a-1" and "A1" are one. */
+const numberBase = (code: string) => code.replace(/[^a-z0-9]/gi, '').toUpperCase()
+
+function roomsByNumber(db: LocalDb) {
+  const rooms = db.select<{ id: string; code: string }>('SELECT id, code FROM kos_units')
+  const byNumber = groupBy(rooms, ({ code }) => numberBase(code))
+  return new Map([...byNumber].map(([number, same]) => [number, same.map(({ id }) => id)]))
+}
+
+/** The dated terms of stays and the periods that follow from them. */
+export class StayTerms {
+  readonly #histories: ReadonlyMap<string, ScheduleTerms[]>
+  readonly #windows = new Map<string, PeriodWindow[]>()
+  readonly #until: Day
+
+  constructor(db: LocalDb, stays: Iterable<Stay>, until: Day) {
+    const ids = new Set([...stays].map(({ scheduleId }) => scheduleId))
+    this.#histories = loadTermsOfSchedules(db, [...ids])
+    this.#until = until
+  }
+
+  historyOf({ scheduleId }: Stay): readonly ScheduleTerms[] {
+    return this.#histories.get(scheduleId) ?? []
+  }
+
+  on(stay: Stay, day: Day): Terms | undefined {
+    return termsInEffect(this.historyOf(stay), day)
+  }
+
+  /** Whether its bills ever have a line for electricity or water. */
+  countsUse(stay: Stay) {
+    return this.historyOf(stay).some(
+      ({ terms: { electricity, water } }) =>
+        electricity.mode === 'SUBMETER' || water.mode === 'METERAN' || water.mode === 'TETAP',
+    )
+  }
+
+  /** None where the terms are damaged: the lease's own bills tell of that. */
+  windowsOf(stay: Stay): PeriodWindow[] {
+    const known = this.#windows.get(stay.leaseId)
+    if (known) return known
+    const terms = this.on(stay, stay.startOn)
+    const windows = terms && !terms.missing ? walkPeriods(stay, terms, this.#until) : []
+    this.#windows.set(stay.leaseId, windows)
+    return windows
+  }
+
+  /** Whether both have a bill of one month. */
+  shareMonth(one: Stay, other: Stay) {
+    const [first, second] = [monthsOf(this.windowsOf(one)), monthsOf(this.windowsOf(other))]
+    return first.from <= second.to && second.from <= first.to
+  }
+}
+
+const monthsOf = (windows: readonly PeriodWindow[]): { from: Month; to: Month } => ({
+  from: windows[0]?.period ?? '9999-12',
+  to: windows.at(-1)?.period ?? '',
+})

@@ -1,0 +1,307 @@
+import type { ChargeLineDraft, PeriodWindow } from '../../billing/plan/rent-plan-types'
+import type { Month, Terms } from '../../billing/terms/terms'
+import { type Day, dayBefore } from '../../values/days'
+import type { JsonObject } from '../../values/json'
+import type { MeterReading } from '../meters/meter-readings'
+import { meteredUtilities, type Utility } from '../settings/utility-rules'
+import { meterUsage, milliText } from './meter-usage'
+import { dayOfYearText } from './period-range-text'
+
+export interface BillableReading extends MeterReading {
+  /** A bill that can't change any more charges the use up to it. */
+  isBilled: boolean
+  /** Replaced since; it still counts as the end of what it billed. */
+  isDeleted: boolean
+}
+
+export interface MeteredStay {
+  /** The periods of the lease, in time order. */
+  windows: readonly PeriodWindow[]
+  isIssued: (period: Month) => boolean
+  /** Of the lease that this one renews: the use runs on from it. */
+  previous: PeriodWindow | undefined
+  /** Whether the bill for which a reading was taken can't change any more, also of an earlier lease. */
+  isFixed: (period: Month) => boolean
+  /** The first month of the tenant, from before any renewal: only its rent is billed. */
+  firstPeriod: Month
+  /** When the first renewal began. */
+  renewedOn: Day | undefined
+  termsOn: (day: Day) => Terms | undefined
+  occupantsOn: (day: Day) => number
+  /** Of the room since the tenant came, in the order in which they were taken. */
+  readings: readonly BillableReading[]
+}
+
+/**
+ * The periods that bill what was used before them. The first one of a tenant has nothing before it. A
+ * renewed lease that begins in the month of the old one's last bill has no reading of its own for that
+ * month: its next bill takes all.
+ */
+export function meteredPeriods(
+  windows: readonly PeriodWindow[],
+  previous: PeriodWindow | undefined,
+): PeriodWindow[] {
+  const last = previous ?? windows[0]
+  return windows.filter(({ period }) => last && period > last.period)
+}
+
+const utilities = Object.keys(meteredUtilities) as Utility[]
+
+/** Electricity and water on the bills that can still change. */
+export function meterLines(stay: MeteredStay): ChargeLineDraft[] {
+  const meters = utilities.map((utility) => new UtilityMeter(stay, utility))
+  return stay.windows
+    .filter(({ period }) => !stay.isIssued(period))
+    .flatMap((window) => [
+      ...meters.flatMap((meter) => meter.linesOf(window)),
+      ...fixedWaterLines(stay, window),
+    ])
+}
+
+const billingContexts = new Set([
+  'MASUK',
+  'BULANAN',
+  'GANTI_CARA',
+  'GANTI_METER_TUTUP',
+  'GANTI_METER_BUKA',
+  'KELUAR',
+])
+
+const waitingTexts = {
+  MISSING: 'menunggu angka meteran',
+  CONFLICT: '2 angka meteran berbeda',
+  SMALLER: 'angka lebih kecil, cek lagi',
+}
+
+export const isWaitingLine = ({ detail }: { detail: JsonObject | null }) => detail?.waiting === true
+
+/** One meter of a room over the time of a tenant. */
+class UtilityMeter {
+  readonly #stay: MeteredStay
+  readonly #utility: Utility
+  readonly #metered: (typeof meteredUtilities)[Utility]
+  readonly #periods: PeriodWindow[]
+  readonly #readings: BillableReading[]
+  readonly #openings: ReadonlySet<BillableReading>
+
+  constructor(stay: MeteredStay, utility: Utility) {
+    this.#stay = stay
+    this.#utility = utility
+    this.#metered = meteredUtilities[utility]
+    this.#periods = meteredPeriods(stay.windows, stay.previous)
+    this.#readings = stay.readings.filter(
+      ({ meter, context }) => meter === this.#metered.meter && billingContexts.has(context),
+    )
+    this.#openings = openingReadings(stay, this.#readings, (day) => this.#isMeteredOn(day))
+  }
+
+  linesOf({ period }: PeriodWindow): ChargeLineDraft[] {
+    const index = this.#periods.findIndex((window) => window.period === period)
+    const window = this.#periods[index]
+    if (!window) return []
+    const line = this.#monthlyLine(window)
+    const spike = line?.refId && spikeX10(line.qtyMilli, this.#usagesBefore(index))
+    if (line && spike) line.detail = { ...line.detail, spikeX10: spike }
+    return [...this.#closingLines(window), ...(line ? [line] : [])]
+  }
+
+  #rule(day: Day) {
+    return this.#stay.termsOn(day)?.[this.#utility]
+  }
+
+  #isMeteredOn(day: Day) {
+    return this.#rule(day)?.mode === this.#metered.mode
+  }
+
+  /** undefined: the period isn't metered, or there is nothing yet to count from. */
+  #monthlyLine(window: PeriodWindow): ChargeLineDraft | undefined {
+    if (!this.#isMeteredOn(window.from)) return undefined
+    const monthly = this.#readings.filter(
+      (reading) => isMonthlyOf(reading, window.period) && !reading.isDeleted,
+    )
+    const closing = monthly.at(-1)
+    if (!closing) return this.#waitingLine(window, 'MISSING')
+    const values = [...new Set(monthly.map(({ valueMilli }) => valueMilli))].sort((a, b) => a - b)
+    if (values.length > 1) return this.#waitingLine(window, 'CONFLICT', values)
+    const opening = this.#openingBefore(closing, window)
+    return (
+      opening && (this.#usageLine(opening, closing, window) ?? this.#waitingLine(window, 'SMALLER'))
+    )
+  }
+
+  /**
+   * What was used up to a day on which the room left the meter for another way of paying: on the first
+   * bill from that day on that can still change.
+   */
+  #closingLines(window: PeriodWindow): ChargeLineDraft[] {
+    const since = (this.#stay.previous ?? this.#stay.windows[0])!.from
+    const isFirstFrom = (day: Day) =>
+      this.#periods.find(({ from, period }) => from >= day && !this.#stay.isIssued(period)) ===
+      window
+    return this.#readings
+      .filter(
+        ({ context, takenOn, isBilled }) =>
+          context === 'GANTI_CARA' &&
+          !isBilled &&
+          takenOn > since &&
+          isFirstFrom(takenOn) &&
+          !this.#isMeteredOn(takenOn) &&
+          this.#isMeteredOn(dayBefore(takenOn)),
+      )
+      .flatMap((closing) => {
+        const opening = this.#openingBefore(closing, window)
+        const line = opening && this.#usageLine(opening, closing, window)
+        if (!line) return []
+        const label = `${line.label}, sampai ${dayOfYearText(closing.takenOn)} (ganti cara)`
+        return [{ ...line, label, detail: { ...line.detail, closing: true } }]
+      })
+  }
+
+  #openingBefore(closing: BillableReading, { period }: PeriodWindow) {
+    return this.#readings
+      .slice(0, this.#readings.indexOf(closing))
+      .findLast((reading) => this.#openings.has(reading) && !isMonthlyOf(reading, period))
+  }
+
+  /** undefined: the value fell. */
+  #usageLine(
+    opening: BillableReading,
+    closing: BillableReading,
+    window: PeriodWindow,
+  ): ChargeLineDraft | undefined {
+    const { meter, lineKind, label, unit } = this.#metered
+    const { milli, replaced, rollover } = meterUsage(this.#span(opening, closing, window))
+    if (milli === undefined) return undefined
+    const [fromMilli, toMilli] = [opening.valueMilli, closing.valueMilli]
+    const rule = this.#rule(this.#isMeteredOn(opening.takenOn) ? opening.takenOn : window.from)
+    const remarks = `${replaced ? ' (meteran diganti)' : ''}${rollover ? ' (berputar dari nol)' : ''}`
+    return {
+      period: window.period,
+      kind: lineKind,
+      code: lineKind,
+      label: `${label} ${milliText(fromMilli)} → ${milliText(toMilli)}, ${milliText(milli)} ${unit}${remarks}`,
+      qtyMilli: milli,
+      unitPriceIdr: rule?.priceIdr ?? 0,
+      fixedIdr: rule?.fixedIdr ?? 0,
+      refType: 'kos_meter_reading',
+      refId: closing.id,
+      detail: {
+        meter,
+        fromMilli,
+        toMilli,
+        fromOn: opening.takenOn,
+        toOn: closing.takenOn,
+        readingId: closing.id,
+        ...(replaced && { replaced }),
+        ...(rollover && { rollover }),
+      },
+    }
+  }
+
+  /** A monthly value that no bill begins from says nothing in between, unless the meter went round. */
+  #span(opening: BillableReading, closing: BillableReading, { period }: PeriodWindow) {
+    const readings = this.#readings
+    const between = readings
+      .slice(readings.indexOf(opening) + 1, readings.indexOf(closing))
+      .filter(
+        (reading) =>
+          !reading.isDeleted &&
+          !isMonthlyOf(reading, period) &&
+          (reading.context !== 'BULANAN' || this.#openings.has(reading) || reading.rollover),
+      )
+    return [opening, ...between, closing]
+  }
+
+  /** Holds the bill up until the reading is there or was put right. */
+  #waitingLine(
+    { period, from }: PeriodWindow,
+    reason: keyof typeof waitingTexts,
+    values?: number[],
+  ): ChargeLineDraft {
+    const { meter, lineKind, label } = this.#metered
+    return {
+      period,
+      kind: lineKind,
+      code: lineKind,
+      label: `${label} (${waitingTexts[reason]})`,
+      qtyMilli: 0,
+      unitPriceIdr: this.#rule(from)?.priceIdr ?? 0,
+      fixedIdr: 0,
+      refType: null,
+      refId: null,
+      detail: { meter, waiting: true, reason, ...(values && { values }) },
+    }
+  }
+
+  /** The last three, the latest first. */
+  #usagesBefore(index: number) {
+    const usages: number[] = []
+    for (let before = index - 1; before >= 0 && usages.length < 3; before--) {
+      const line = this.#monthlyLine(this.#periods[before]!)
+      if (line?.refId) usages.push(line.qtyMilli)
+    }
+    return usages
+  }
+}
+
+const isMonthlyOf = ({ context, period }: MeterReading, wanted: Month) =>
+  context === 'BULANAN' && period === wanted
+
+/** How many times the usual use this is, times ten; undefined up to twice or without three months. */
+export function spikeX10(usage: number, before: readonly number[]): number | undefined {
+  const sum = before.reduce((total, value) => total + value, 0)
+  if (before.length < 3 || sum <= 0 || 3 * usage <= 2 * sum) return undefined
+  return Math.floor((sum + 60 * usage) / (2 * sum))
+}
+
+/**
+ * The readings from which use may be counted. A monthly one counts for the next bill once a bill took
+ * the use before it: one that came from another phone after the bill was issued would make that use
+ * free, unless nothing was there to count from.
+ */
+function openingReadings(
+  { firstPeriod, isFixed, renewedOn }: MeteredStay,
+  readings: readonly BillableReading[],
+  isMeteredOn: (day: Day) => boolean,
+): ReadonlySet<BillableReading> {
+  const openings = new Set<BillableReading>()
+  const opens = ({ context, takenOn, period, isBilled }: BillableReading) => {
+    const isFirst = openings.size === 0
+    switch (context) {
+      case 'MASUK':
+        return isFirst || !renewedOn || takenOn < renewedOn
+      case 'GANTI_CARA':
+        return isMeteredOn(takenOn)
+      case 'BULANAN':
+        return period !== firstPeriod && (isBilled || isFirst || !isFixed(period ?? ''))
+      default:
+        return false
+    }
+  }
+  for (const reading of readings) if (opens(reading)) openings.add(reading)
+  return openings
+}
+
+function fixedWaterLines(
+  { termsOn, occupantsOn }: MeteredStay,
+  { period, from }: PeriodWindow,
+): ChargeLineDraft[] {
+  const water = termsOn(from)?.water
+  if (water?.mode !== 'TETAP') return []
+  const persons = water.per === 'PERSON' ? occupantsOn(from) : 1
+  if (persons <= 0) return []
+  return [
+    {
+      period,
+      kind: 'WATER',
+      code: 'WATER',
+      label: `Air (biaya tetap)${persons > 1 ? ` × ${persons} orang` : ''}`,
+      qtyMilli: persons * 1000,
+      unitPriceIdr: water.amountIdr,
+      fixedIdr: 0,
+      refType: null,
+      refId: null,
+      detail: { meter: 'AIR', fixed: true },
+    },
+  ]
+}

@@ -1,0 +1,44 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
+import { businessZone, localDateInZone } from '../../store/business-zone'
+import { type BillScope, isBilled } from './billed-lines'
+import { type Charge, oneOff } from './charge-periods'
+import { livedThereOn, type Stay } from './lease-stays'
+
+interface ParcelRow {
+  id: string
+  leaseId: string
+  number: string
+  codIdr: number
+  pickedAt: string
+}
+
+/** What the house paid to couriers for parcels that the tenant has fetched. */
+export function parcelCharges(db: LocalDb, stays: ReadonlyMap<string, Stay>, scope: BillScope) {
+  const zone = businessZone(db)
+  const parcels = db.select<ParcelRow>(
+    `SELECT p.id, l.id AS leaseId, p.number, p.cod_idr AS codIdr, p.picked_at AS pickedAt
+     FROM json_each(?) stay JOIN kos_leases l ON l.id = stay.value
+       JOIN kos_packages p ON p.unit_id = l.unit_id
+     WHERE p.cod_mode = 'TAGIHAN' AND p.status = 'DIAMBIL' AND p.cod_idr > 0
+       AND p.picked_at IS NOT NULL AND p.deleted_at IS NULL
+       AND (p.customer_id IS NULL OR EXISTS (SELECT 1 FROM kos_lease_occupants o
+         WHERE o.lease_id = l.id AND o.customer_id = p.customer_id AND o.deleted_at IS NULL))
+       AND NOT ${isBilled('p.id', scope)}
+     ORDER BY p.number, p.id`,
+    [JSON.stringify([...stays.keys()])],
+  )
+  return parcels.flatMap(({ id, leaseId, number, codIdr, pickedAt }): Charge[] => {
+    const on = localDateInZone(new Date(pickedAt), zone)
+    if (!livedThereOn(stays.get(leaseId)!, on)) return []
+    const line = oneOff({
+      kind: 'COD',
+      code: 'COD',
+      label: moduleCatalog.kos.packageCodLine.replaceAll('{nomor}', number),
+      amountIdr: codIdr,
+      refType: 'kos_package',
+      refId: id,
+    })
+    return [{ leaseId, on, line }]
+  })
+}

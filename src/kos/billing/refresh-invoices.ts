@@ -1,0 +1,75 @@
+import { type BillInvoice, linesByInvoice } from '../../billing/invoices/invoice-rows'
+import { refreshInvoicesOf, refreshScheduleInvoices } from '../../billing/invoices/refresh-invoices'
+import type { BillSchedule } from '../../billing/terms/schedules'
+import { nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow, changeRowInPlace } from '../../db/rows'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import type { Day } from '../../values/days'
+import { loadKosLease } from '../leases/lease-records'
+import { KOS } from './kos-billing-app'
+import { closeRenewedLeases } from './renewed-leases'
+
+/**
+ * Brings all bills of running leases up to date and returns the ids of those it keeps up. A lease
+ * that fails is told and holds up no other.
+ */
+export function refreshAllKosInvoices(
+  store: StoreService,
+  onError: (error: unknown) => void,
+): string[] {
+  const { db } = store
+  if (!store.hasPermission('services.operate')) return []
+  const today = businessToday(db)
+  closeRenewedLeases(db, today, onError)
+  const schedules = db.select<BillSchedule>(
+    `SELECT * FROM bill_schedules WHERE app = ? AND status = 'ACTIVE' AND deleted_at IS NULL
+     ORDER BY start_on, id`,
+    [KOS],
+  )
+  return refreshInvoicesOf(db, schedules, today, onError)
+}
+
+/** After anything that a lease's bills follow. A person without the right leaves it to the next refresh. */
+export function refreshLeaseInvoices(
+  store: StoreService,
+  leaseId: string,
+  day: Day = businessToday(store.db),
+): string[] {
+  const { schedule_id } = loadKosLease(store.db, leaseId)
+  if (!schedule_id || !store.hasPermission('services.operate')) return []
+  return refreshScheduleInvoices(store, schedule_id, day)
+}
+
+/** Takes back the bills that nobody issued yet for periods after a day. */
+export function dropInvoicesAfter(db: LocalDb, scheduleId: string | null, day: Day) {
+  const invoices = db.select<BillInvoice>(
+    `SELECT * FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL AND period_from > ?
+       AND status IN ('DRAFT', 'WAITING_METER', 'READY')`,
+    [scheduleId, day],
+  )
+  if (invoices.length === 0) return
+  db.transaction(() => {
+    for (const invoice of invoices) {
+      const deleted_at = nowIso()
+      dropLines(db, invoice.id, deleted_at)
+      changeRow(db, 'bill_invoices', invoice, { deleted_at })
+    }
+  })
+}
+
+function dropLines(db: LocalDb, invoiceId: string, deleted_at: string) {
+  const lines = linesByInvoice(db, [invoiceId]).get(invoiceId) ?? []
+  for (const line of lines) changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at })
+}
+
+/** Before a lease is settled its bills end with the day on which the tenant leaves. */
+export function resyncLeaseInvoices(store: StoreService, leaseId: string) {
+  const { status, schedule_id, move_out_on } = loadKosLease(store.db, leaseId)
+  if (status === 'SELESAI') return
+  store.db.transaction(() => {
+    if (move_out_on) dropInvoicesAfter(store.db, schedule_id, move_out_on)
+    refreshLeaseInvoices(store, leaseId)
+  })
+}

@@ -1,0 +1,54 @@
+import { refreshInvoicesOf } from '../../billing/invoices/refresh-invoices'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow, findRow } from '../../db/rows'
+import type { Day } from '../../values/days'
+import type { KosLease } from '../leases/lease-records'
+import { refreshUnitStatus } from '../rooms/room-status'
+import './kos-billing-app'
+
+/**
+ * Ends the leases that another one has replaced, from the day after their last, and returns how many.
+ * Their bills are brought up to date once more before that: nothing changes them afterwards.
+ */
+export function closeRenewedLeases(
+  db: LocalDb,
+  today: Day,
+  onError: (error: unknown) => void,
+): number {
+  const leases = db.select<KosLease>(
+    `SELECT * FROM kos_leases l
+     WHERE deleted_at IS NULL AND status IN ('AKTIF', 'AKAN_KELUAR') AND end_on < ?
+       AND EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
+         AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR'))
+     ORDER BY end_on, id`,
+    [today],
+  )
+  if (leases.length === 0) return 0
+  return db.transaction(
+    () => leases.filter((lease) => closeLease(db, lease, today, onError)).length,
+  )
+}
+
+/** One whose bills can't be planned stays open until they can. */
+function closeLease(db: LocalDb, lease: KosLease, today: Day, onError: (error: unknown) => void) {
+  try {
+    db.transaction(() => {
+      endSchedule(db, lease.schedule_id, today)
+      changeRow(db, 'kos_leases', lease, { status: 'SELESAI' })
+      refreshUnitStatus(db, lease.unit_id, today)
+    })
+    return true
+  } catch (error) {
+    onError(error)
+    return false
+  }
+}
+
+function endSchedule(db: LocalDb, id: string | null, today: Day) {
+  const schedule = findRow(db, 'bill_schedules', id)
+  if (!schedule) return
+  refreshInvoicesOf(db, [schedule], today, (error) => {
+    throw error
+  })
+  changeRow(db, 'bill_schedules', schedule, { status: 'ENDED' })
+}
