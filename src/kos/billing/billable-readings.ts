@@ -19,15 +19,15 @@ interface ReadingRow extends Omit<BillableReading, 'rollover' | 'isBilled' | 'is
 /** The readings of rooms that bills may count from or to; nothing is read where no bill needs them. */
 export class BillableReadings {
   readonly #db: LocalDb
-  readonly #tenancies: readonly (readonly Stay[])[]
+  readonly #unitIds: readonly string[]
   readonly #since: Day
   #recent: ReadonlyMap<string, BillableReading[]> | undefined
 
   constructor(db: LocalDb, tenancies: readonly (readonly Stay[])[], terms: StayTerms, until: Day) {
     this.#db = db
-    this.#tenancies = tenancies.filter((tenancy) =>
-      tenancy.slice(-1).some((stay) => terms.countsUse(stay)),
-    )
+    this.#unitIds = tenancies
+      .filter((tenancy) => terms.countsUse(tenancy))
+      .map(([stay]) => stay!.unitId)
     this.#since = addDays(until, -DAYS_BEFORE - 93)
   }
 
@@ -37,23 +37,23 @@ export class BillableReadings {
     const [{ unitId, movedInOn }] = tenancy as readonly [Stay]
     const needed = addDays(firstOpen.from, -DAYS_BEFORE)
     if (needed < this.#since && movedInOn < this.#since) {
-      return this.#load([[unitId, movedInOn]]).get(unitId) ?? []
+      return this.#load([unitId], movedInOn).get(unitId) ?? []
     }
-    this.#recent ??= this.#load(this.#tenancies.map(([first]) => [first!.unitId, this.#since]))
+    this.#recent ??= this.#load(this.#unitIds, this.#since)
     return (this.#recent.get(unitId) ?? []).filter(({ takenOn }) => takenOn >= movedInOn)
   }
 
-  #load(rooms: readonly (readonly [unitId: string, since: Day])[]) {
+  #load(unitIds: readonly string[], since: Day) {
     const rows = this.#db.select<ReadingRow>(
-      `SELECT DISTINCT m.id, m.unit_id AS unitId, m.meter, m.context, m.period, m.taken_on AS takenOn, m.at,
-         coalesce(m.device_code, '') AS deviceCode, m.value_milli AS valueMilli, m.rollover,
-         m.deleted_at IS NOT NULL AS isDeleted,
-         m.context IN ('BULANAN', 'GANTI_CARA') AND ${isBilled('m.id', 'FIXED')} AS isBilled
-       FROM json_each(?) room
-         JOIN kos_meter_readings m ON m.unit_id = room.value ->> 0
-           AND m.meter IN ('LISTRIK', 'AIR') AND m.taken_on >= room.value ->> 1
-       ORDER BY takenOn, at, deviceCode, id`,
-      [JSON.stringify(rooms)],
+      `SELECT id, unit_id AS unitId, meter, context, period, taken_on AS takenOn, at,
+         coalesce(device_code, '') AS deviceCode, value_milli AS valueMilli, rollover,
+         deleted_at IS NOT NULL AS isDeleted,
+         context IN ('BULANAN', 'GANTI_CARA') AND ${isBilled('m.id', 'FIXED')} AS isBilled
+       FROM kos_meter_readings m
+       WHERE unit_id IN (SELECT value FROM json_each(?)) AND meter IN ('LISTRIK', 'AIR')
+         AND taken_on >= ?
+       ORDER BY taken_on, at, coalesce(device_code, ''), id`,
+      [JSON.stringify(unitIds), since],
     )
     const readings = rows.map(
       (row): BillableReading => ({

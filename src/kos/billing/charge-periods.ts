@@ -34,22 +34,29 @@ export interface ChargeTaker {
 export function billOfCharge(charge: Charge, takers: readonly ChargeTaker[]) {
   for (const { scheduleId, bills, windows } of takers) {
     const next = (charge.needsNoBill ? windows : bills).find(({ from }) => from > charge.on)
-    if (next) return { scheduleId, period: next.period }
+    if (next) return { scheduleId, ...next }
   }
   return undefined
 }
 
-/** So long a phone may have issued bills before it heard of what another one noted. */
+/** So long a phone may issue bills before it hears of what another one noted. */
 const NEWS_DAYS = 3
 
-/** Whether a bill was issued that would have had the charge if its rule had held then. */
+/**
+ * Whether a bill that comes before the one given was issued without the charge when it was known: then
+ * its rule is newer. Nobody is charged for the years before an owner begins to share the gas.
+ */
 export function wasLeftOut(
   { on, notedAt }: Charge,
   issued: readonly Pick<IssuedBill, 'from' | 'issuedAt'>[],
+  next: Pick<PeriodWindow, 'from'> | undefined,
 ) {
   if (notedAt === undefined) return false
   const knownOn = addDays(notedAt.slice(0, 10), NEWS_DAYS)
-  return issued.some(({ from, issuedAt }) => from > on && issuedAt.slice(0, 10) > knownOn)
+  return issued.some(
+    ({ from, issuedAt }) =>
+      from > on && !(next && next.from < from) && issuedAt.slice(0, 10) > knownOn,
+  )
 }
 
 interface OneOff extends Pick<ChargeLineDraft, 'kind' | 'code' | 'label' | 'refType' | 'refId'> {

@@ -26,7 +26,10 @@ export function gasCharges(
   scope: BillScope,
 ): Charge[] {
   const months = groupBy(sharedGasMonths(db), ({ locationId }) => locationId)
-  const sharing = tenancies.filter(([stay]) => months.has(stay?.locationId ?? ''))
+  const renewed = new Set(tenancies.flatMap((tenancy) => tenancy.slice(0, -1)))
+  const sharing = tenancies.filter(
+    (tenancy) => months.has(tenancy[0]?.locationId ?? '') && !renewed.has(tenancy.at(-1)!),
+  )
   if (sharing.length === 0) return []
   const isBilled = billedGasMonths(db, sharing.flat(), scope)
   const shares = new Map<GasMonth, number>()

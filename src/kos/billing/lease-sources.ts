@@ -14,7 +14,7 @@ import { businessToday } from '../../store/business-zone'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { BillableReadings } from './billable-readings'
-import { billOfCharge, type ChargeTaker } from './charge-periods'
+import { billOfCharge, type ChargeTaker, wasLeftOut } from './charge-periods'
 import {
   lastDayOf,
   loadNeighbours,
@@ -150,11 +150,13 @@ function chargeLines(
         ? openBillsOf(group, lease)
         : { scheduleId: lease.scheduleId, bills: [], windows: [] },
   )
+  const issued = group.charges.issued.get(stay.leaseId) ?? []
   const linesOf = (charges: Group['charges']['others']) =>
     tenancy.flatMap(({ leaseId }, index) =>
       (charges.get(leaseId) ?? []).flatMap((charge): ChargeLineDraft[] => {
         const bill = billOfCharge(charge, takers.slice(index))
-        return bill?.scheduleId === stay.scheduleId ? [{ ...charge.line, period: bill.period }] : []
+        if (bill?.scheduleId !== stay.scheduleId || wasLeftOut(charge, issued, bill)) return []
+        return [{ ...charge.line, period: bill.period }]
       }),
     )
   return { guests: linesOf(group.charges.guests), others: linesOf(group.charges.others) }
@@ -196,7 +198,7 @@ function leaseMeterLines(
 ): ChargeLineDraft[] {
   const stay = tenancy.at(-1)!
   const before = tenancy.at(-2)
-  if (!terms.countsUse(stay)) return []
+  if (!terms.countsUse(tenancy)) return []
   const own = new Set(windows.map(({ period }) => period))
   const previous = before && terms.windowsOf(before).at(-1)
   const isFixed = (period: Month) => {
@@ -211,7 +213,7 @@ function leaseMeterLines(
     isIssued,
     firstPeriod: tenancy[0]!.startOn.slice(0, 7),
     renewedOn: tenancy[1]?.startOn,
-    termsOn: (day) => terms.on(before && day < stay.startOn ? before : stay, day),
+    termsOn: (day) => terms.on(tenancy.findLast(({ startOn }) => startOn <= day) ?? stay, day),
     occupantsOn: (day) =>
       spans ? livingThereOn(spans, day) : (terms.on(stay, day)?.occupants ?? 1),
     readings: readings.of(

@@ -1,6 +1,10 @@
 import { walkPeriods } from '../../billing/plan/rent-plan'
 import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
-import { loadTermsOfSchedules, termsInEffect } from '../../billing/terms/schedule-terms'
+import {
+  loadScheduleTerms,
+  loadTermsOfSchedules,
+  termsInEffect,
+} from '../../billing/terms/schedule-terms'
 import type { Month, ScheduleTerms, Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import type { Day } from '../../values/days'
@@ -115,32 +119,45 @@ function roomsByNumber(db: LocalDb) {
   return new Map([...byNumber].map(([number, same]) => [number, same.map(({ id }) => id)]))
 }
 
-/** The dated terms of stays and the periods that follow from them. */
+/**
+ * The dated terms of stays and the periods that follow from them. What is given is read at once; a
+ * lease of long ago is read when a bill still depends on it.
+ */
 export class StayTerms {
-  readonly #histories: ReadonlyMap<string, ScheduleTerms[]>
+  readonly #db: LocalDb
+  readonly #histories: Map<string, ScheduleTerms[]>
   readonly #windows = new Map<string, PeriodWindow[]>()
   readonly #until: Day
 
   constructor(db: LocalDb, stays: Iterable<Stay>, until: Day) {
     const ids = new Set([...stays].map(({ scheduleId }) => scheduleId))
+    this.#db = db
     this.#histories = loadTermsOfSchedules(db, [...ids])
     this.#until = until
   }
 
   historyOf({ scheduleId }: Stay): readonly ScheduleTerms[] {
-    return this.#histories.get(scheduleId) ?? []
+    let history = this.#histories.get(scheduleId)
+    if (!history) {
+      history = loadScheduleTerms(this.#db, scheduleId)
+      this.#histories.set(scheduleId, history)
+    }
+    return history
   }
 
   on(stay: Stay, day: Day): Terms | undefined {
     return termsInEffect(this.historyOf(stay), day)
   }
 
-  /** Whether its bills ever have a line for electricity or water. */
-  countsUse(stay: Stay) {
-    return this.historyOf(stay).some(
-      ({ terms: { electricity, water } }) =>
-        electricity.mode === 'SUBMETER' || water.mode === 'METERAN' || water.mode === 'TETAP',
-    )
+  /** Whether the bills of the last lease may have a line for electricity or water. */
+  countsUse(tenancy: readonly Stay[]) {
+    return tenancy
+      .slice(-2)
+      .flatMap((stay) => this.historyOf(stay))
+      .some(
+        ({ terms: { electricity, water } }) =>
+          electricity.mode === 'SUBMETER' || water.mode === 'METERAN' || water.mode === 'TETAP',
+      )
   }
 
   /** None where the terms are damaged: the lease's own bills tell of that. */

@@ -73,6 +73,17 @@ const waitingTexts = {
   SMALLER: 'angka lebih kecil, cek lagi',
 }
 
+type MeterProblem = keyof typeof waitingTexts
+
+interface MonthlyUse {
+  problem?: MeterProblem
+  /** That are in conflict. */
+  values?: number[]
+  /** None: there is nothing yet to count from. */
+  opening?: BillableReading
+  closing?: BillableReading
+}
+
 export const isWaitingLine = ({ detail }: { detail: JsonObject | null }) => detail?.waiting === true
 
 /** One meter of a room over the time of a tenant. */
@@ -83,6 +94,7 @@ class UtilityMeter {
   readonly #periods: PeriodWindow[]
   readonly #readings: BillableReading[]
   readonly #openings: ReadonlySet<BillableReading>
+  readonly #uses = new Map<Month, MonthlyUse>()
 
   constructor(stay: MeteredStay, utility: Utility) {
     this.#stay = stay
@@ -92,7 +104,7 @@ class UtilityMeter {
     this.#readings = stay.readings.filter(
       ({ meter, context }) => meter === this.#metered.meter && billingContexts.has(context),
     )
-    this.#openings = openingReadings(stay, this.#readings, (day) => this.#isMeteredOn(day))
+    this.#openings = openingReadings(stay, this.#readings)
   }
 
   linesOf({ period }: PeriodWindow): ChargeLineDraft[] {
@@ -116,17 +128,37 @@ class UtilityMeter {
   /** undefined: the period isn't metered, or there is nothing yet to count from. */
   #monthlyLine(window: PeriodWindow): ChargeLineDraft | undefined {
     if (!this.#isMeteredOn(window.from)) return undefined
+    const { closing, opening, problem, values } = this.#useFor(window.period)
+    if (problem) return this.#waitingLine(window, problem, values)
+    return closing && opening && this.#usageLine(opening, closing, window)
+  }
+
+  /** What the readings for a month say. After one that is in doubt the next one says nothing either. */
+  #useFor(period: Month): MonthlyUse {
+    let use = this.#uses.get(period)
+    if (!use) {
+      use = this.#readUse(period)
+      this.#uses.set(period, use)
+    }
+    return use
+  }
+
+  #readUse(period: Month): MonthlyUse {
     const monthly = this.#readings.filter(
-      (reading) => isMonthlyOf(reading, window.period) && !reading.isDeleted,
+      (reading) => isMonthlyOf(reading, period) && !reading.isDeleted,
     )
     const closing = monthly.at(-1)
-    if (!closing) return this.#waitingLine(window, 'MISSING')
+    if (!closing) return { problem: 'MISSING' }
     const values = [...new Set(monthly.map(({ valueMilli }) => valueMilli))].sort((a, b) => a - b)
-    if (values.length > 1) return this.#waitingLine(window, 'CONFLICT', values)
-    const opening = this.#openingBefore(closing, window)
-    return (
-      opening && (this.#usageLine(opening, closing, window) ?? this.#waitingLine(window, 'SMALLER'))
-    )
+    if (values.length > 1) return { problem: 'CONFLICT', values }
+    const opening = this.#openingBefore(closing, period)
+    if (!opening) return {}
+    const isInDoubt = opening.context === 'BULANAN' && !opening.isBilled
+    const problem = isInDoubt ? this.#useFor(opening.period ?? '').problem : undefined
+    if (problem) return { problem }
+    return meterUsage(this.#span(opening, closing, period)).milli === undefined
+      ? { problem: 'SMALLER' }
+      : { opening, closing }
   }
 
   /**
@@ -149,7 +181,9 @@ class UtilityMeter {
           this.#isMeteredOn(dayBefore(takenOn)),
       )
       .flatMap((closing) => {
-        const opening = this.#openingBefore(closing, window)
+        // A monthly value of the same bill counts only where the bill takes the use before it as well.
+        const notFrom = this.#isMeteredOn(window.from) ? undefined : window.period
+        const opening = this.#openingBefore(closing, notFrom)
         const line = opening && this.#usageLine(opening, closing, window)
         if (!line) return []
         const label = `${line.label}, sampai ${dayOfYearText(closing.takenOn)} (ganti cara)`
@@ -157,10 +191,10 @@ class UtilityMeter {
       })
   }
 
-  #openingBefore(closing: BillableReading, { period }: PeriodWindow) {
+  #openingBefore(closing: BillableReading, notFrom: Month | undefined) {
     return this.#readings
       .slice(0, this.#readings.indexOf(closing))
-      .findLast((reading) => this.#openings.has(reading) && !isMonthlyOf(reading, period))
+      .findLast((reading) => this.#openings.has(reading) && !isMonthlyOf(reading, notFrom))
   }
 
   /** undefined: the value fell. */
@@ -170,7 +204,7 @@ class UtilityMeter {
     window: PeriodWindow,
   ): ChargeLineDraft | undefined {
     const { meter, lineKind, label, unit } = this.#metered
-    const { milli, replaced, rollover } = meterUsage(this.#span(opening, closing, window))
+    const { milli, replaced, rollover } = meterUsage(this.#span(opening, closing, window.period))
     if (milli === undefined) return undefined
     const [fromMilli, toMilli] = [opening.valueMilli, closing.valueMilli]
     const rule = this.#rule(this.#isMeteredOn(opening.takenOn) ? opening.takenOn : window.from)
@@ -199,7 +233,7 @@ class UtilityMeter {
   }
 
   /** A monthly value that no bill begins from says nothing in between, unless the meter went round. */
-  #span(opening: BillableReading, closing: BillableReading, { period }: PeriodWindow) {
+  #span(opening: BillableReading, closing: BillableReading, period: Month) {
     const readings = this.#readings
     const between = readings
       .slice(readings.indexOf(opening) + 1, readings.indexOf(closing))
@@ -215,7 +249,7 @@ class UtilityMeter {
   /** Holds the bill up until the reading is there or was put right. */
   #waitingLine(
     { period, from }: PeriodWindow,
-    reason: keyof typeof waitingTexts,
+    reason: MeterProblem,
     values?: number[],
   ): ChargeLineDraft {
     const { meter, lineKind, label } = this.#metered
@@ -244,7 +278,7 @@ class UtilityMeter {
   }
 }
 
-const isMonthlyOf = ({ context, period }: MeterReading, wanted: Month) =>
+const isMonthlyOf = ({ context, period }: MeterReading, wanted: Month | undefined) =>
   context === 'BULANAN' && period === wanted
 
 /** How many times the usual use this is, times ten; undefined up to twice or without three months. */
@@ -257,12 +291,12 @@ export function spikeX10(usage: number, before: readonly number[]): number | und
 /**
  * The readings from which use may be counted. A monthly one counts for the next bill once a bill took
  * the use before it: one that came from another phone after the bill was issued would make that use
- * free, unless nothing was there to count from.
+ * free, unless nothing was there to count from. Where a room left the meter and came back to it, the
+ * value of its return is the later one.
  */
 function openingReadings(
   { firstPeriod, isFixed, renewedOn }: MeteredStay,
   readings: readonly BillableReading[],
-  isMeteredOn: (day: Day) => boolean,
 ): ReadonlySet<BillableReading> {
   const openings = new Set<BillableReading>()
   const opens = ({ context, takenOn, period, isBilled }: BillableReading) => {
@@ -271,7 +305,7 @@ function openingReadings(
       case 'MASUK':
         return isFirst || !renewedOn || takenOn < renewedOn
       case 'GANTI_CARA':
-        return isMeteredOn(takenOn)
+        return true
       case 'BULANAN':
         return period !== firstPeriod && (isBilled || isFirst || !isFixed(period ?? ''))
       default:

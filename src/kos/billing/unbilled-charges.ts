@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { groupBy } from '../../values/group-by'
-import { type BillScope, loadIssuedBills } from './billed-lines'
-import { type Charge, wasLeftOut } from './charge-periods'
+import { type BillScope, type IssuedBill, loadIssuedBills } from './billed-lines'
+import type { Charge } from './charge-periods'
 import { gasCharges } from './gas-charges'
 import { guestCharges } from './guest-charges'
 import type { Stay, StayTerms } from './lease-stays'
@@ -31,7 +31,8 @@ export function loadUnbilledCharges(db: LocalDb, search: ChargeSearch) {
   ]
   return {
     guests: groupBy(guests, ({ leaseId }) => leaseId),
-    others: groupBy(withoutLeftOut(db, tenancies, others), ({ leaseId }) => leaseId),
+    others: groupBy(others, ({ leaseId }) => leaseId),
+    issued: issuedBills(db, tenancies, others),
   }
 }
 
@@ -52,20 +53,20 @@ function parkingCharges(
   )
 }
 
-function withoutLeftOut(
+/** The bills that might have had a charge, by the last lease of a tenant. */
+function issuedBills(
   db: LocalDb,
   tenancies: readonly (readonly Stay[])[],
   charges: readonly Charge[],
-) {
-  const days = charges.flatMap(({ notedAt, on }) => (notedAt ? [on] : [])).sort()
-  if (!days[0]) return charges
+): ReadonlyMap<string, IssuedBill[]> {
+  const [since] = charges.flatMap(({ notedAt, on }) => (notedAt ? [on] : [])).sort()
+  if (!since) return new Map()
   const scheduleIds = tenancies.flat().map(({ scheduleId }) => scheduleId)
-  const issued = groupBy(loadIssuedBills(db, scheduleIds, days[0]), (bill) => bill.scheduleId)
-  const issuedAfter = new Map(
-    tenancies.flatMap((tenancy) => {
-      const bills = tenancy.flatMap(({ scheduleId }) => issued.get(scheduleId) ?? [])
-      return tenancy.map(({ leaseId }) => [leaseId, bills] as const)
-    }),
+  const issued = groupBy(loadIssuedBills(db, scheduleIds, since), (bill) => bill.scheduleId)
+  return new Map(
+    tenancies.map((tenancy) => [
+      tenancy.at(-1)?.leaseId ?? '',
+      tenancy.flatMap(({ scheduleId }) => issued.get(scheduleId) ?? []),
+    ]),
   )
-  return charges.filter((charge) => !wasLeftOut(charge, issuedAfter.get(charge.leaseId) ?? []))
 }
