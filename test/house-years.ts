@@ -56,7 +56,7 @@ export function numbersFrom(seed: number) {
 export class HouseYears {
   readonly store: TestApp
   readonly below: (limit: number) => number
-  readonly settled = new Map<string, ChargeToSettle[]>()
+  readonly settled = new Map<string, { on: Day; charges: ChargeToSettle[] }>()
   /** Where false, nobody issues bills, moves in or is settled. */
   isIssuing = true
   today: Day
@@ -228,7 +228,7 @@ export class HouseYears {
     const { db } = this.store
     this.#readMeters([lease.unit_id], 1)
     resyncLeaseInvoices(this.store.app.store(), lease.id)
-    this.settled.set(lease.id, chargesToSettle(db, lease.id))
+    this.settled.set(lease.id, { on: this.today, charges: chargesToSettle(db, lease.id) })
     this.#change('kos_leases', lease.id, { status: 'SELESAI' })
     this.#change('bill_schedules', lease.schedule_id, { status: 'ENDED' })
     this.#freeFrom.set(lease.unit_id, addDays(this.today, 1 + this.below(30)))

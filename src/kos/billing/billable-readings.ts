@@ -1,14 +1,8 @@
-import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import type { LocalDb } from '../../db/local-db'
-import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
-import type { MeterKind } from '../meters/meter-readings'
 import { isBilled } from './billed-lines'
-import type { Stay, StayTerms } from './lease-stays'
+import type { Stay } from './lease-stays'
 import type { BillableReading } from './meter-lines'
-
-/** Before the first bill that can change: the reading it counts from, and three more to compare. */
-const DAYS_BEFORE = 160
 
 interface ReadingRow extends Omit<BillableReading, 'rollover' | 'isBilled' | 'isDeleted'> {
   rollover: number | null
@@ -16,57 +10,36 @@ interface ReadingRow extends Omit<BillableReading, 'rollover' | 'isBilled' | 'is
   isDeleted: number
 }
 
-/** The readings of rooms that bills may count from or to; nothing is read where no bill needs them. */
-export class BillableReadings {
-  readonly #db: LocalDb
-  readonly #unitIds: readonly string[]
-  readonly #since: Day
-  #recent: ReadonlyMap<string, BillableReading[]> | undefined
-
-  constructor(db: LocalDb, tenancies: readonly (readonly Stay[])[], terms: StayTerms, until: Day) {
-    this.#db = db
-    this.#unitIds = tenancies
-      .filter((tenancy) => terms.countsUse(tenancy))
-      .map(([stay]) => stay!.unitId)
-    this.#since = addDays(until, -DAYS_BEFORE - 93)
-  }
-
-  /** Of the room since the tenant came, as far back as the first open bill needs them. */
-  of(tenancy: readonly Stay[], firstOpen: PeriodWindow | undefined): BillableReading[] {
-    if (!firstOpen) return []
-    const [{ unitId, movedInOn }] = tenancy as readonly [Stay]
-    const needed = addDays(firstOpen.from, -DAYS_BEFORE)
-    if (needed < this.#since && movedInOn < this.#since) {
-      return this.#load([unitId], movedInOn).get(unitId) ?? []
-    }
-    this.#recent ??= this.#load(this.#unitIds, this.#since)
-    return (this.#recent.get(unitId) ?? []).filter(({ takenOn }) => takenOn >= movedInOn)
-  }
-
-  #load(unitIds: readonly string[], since: Day) {
-    const rows = this.#db.select<ReadingRow>(
-      `SELECT id, unit_id AS unitId, meter, context, period, taken_on AS takenOn, at,
-         coalesce(device_code, '') AS deviceCode, value_milli AS valueMilli, rollover,
-         deleted_at IS NOT NULL AS isDeleted,
-         context IN ('BULANAN', 'GANTI_CARA') AND ${isBilled('m.id', 'FIXED')} AS isBilled
-       FROM kos_meter_readings m
-       WHERE unit_id IN (SELECT value FROM json_each(?)) AND meter IN ('LISTRIK', 'AIR')
-         AND taken_on >= ?
-       ORDER BY taken_on, at, coalesce(device_code, ''), id`,
-      [JSON.stringify(unitIds), since],
-    )
-    const readings = rows.map(
-      (row): BillableReading => ({
-        ...row,
-        meter: row.meter as MeterKind,
-        rollover: row.rollover === 1,
-        isBilled: row.isBilled === 1,
-        isDeleted: row.isDeleted === 1,
-      }),
-    )
-    return groupBy(
-      readings.filter(({ isDeleted, isBilled }) => !isDeleted || isBilled),
-      ({ unitId }) => unitId,
-    )
-  }
+/**
+ * The readings of rooms since their tenants came, by room. All of them: after months without a reading
+ * the next one still counts from the last that a bill took.
+ */
+export function loadBillableReadings(
+  db: LocalDb,
+  tenancies: readonly (readonly Stay[])[],
+): ReadonlyMap<string, BillableReading[]> {
+  const rooms = new Map(tenancies.map(([first]) => [first?.unitId, first?.movedInOn]))
+  const rows = db.select<ReadingRow>(
+    `SELECT m.id, m.unit_id AS unitId, m.meter, m.context, m.period, m.taken_on AS takenOn, m.at,
+       coalesce(m.device_code, '') AS deviceCode, m.value_milli AS valueMilli, m.rollover,
+       m.deleted_at IS NOT NULL AS isDeleted,
+       m.context IN ('BULANAN', 'GANTI_CARA') AND ${isBilled('m.id', 'FIXED')} AS isBilled
+     FROM json_each(?) room
+       JOIN kos_meter_readings m ON m.unit_id = room.value ->> 0
+         AND m.meter IN ('LISTRIK', 'AIR') AND m.taken_on >= room.value ->> 1
+     ORDER BY m.taken_on, m.at, coalesce(m.device_code, ''), m.id`,
+    [JSON.stringify([...rooms])],
+  )
+  const readings = rows.map(
+    (row): BillableReading => ({
+      ...row,
+      rollover: row.rollover === 1,
+      isBilled: row.isBilled === 1,
+      isDeleted: row.isDeleted === 1,
+    }),
+  )
+  return groupBy(
+    readings.filter((reading) => !reading.isDeleted || reading.isBilled),
+    ({ unitId }) => unitId,
+  )
 }

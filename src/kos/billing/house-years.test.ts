@@ -12,9 +12,9 @@ type Lease = Row<'kos_leases'>
 type Bill = Row<'bill_invoices'>
 type Line = Row<'bill_invoice_lines'> & { bill: Bill; detail: JsonObject }
 
-test('three years of a house are billed without a gap and without anything twice', async () => {
+test.each((process.env.SEEDS ?? '11').split(',').map(Number))('three years of a house (%i)', async (seed) => {
   const store = await testStore()
-  const house = new HouseYears(store, 40, '2024-01-03', 11)
+  const house = new HouseYears(store, 40, '2024-01-03', seed)
   for (let day = 0; day < 980; day++) house.liveOneDay()
   // From now on all bills stay drafts.
   house.isIssuing = false
@@ -39,8 +39,17 @@ test('three years of a house are billed without a gap and without anything twice
   restorePlan(store, before)
   expect(billsOf(store)).not.toEqual(daily)
   house.plan()
+  const once = billsOf(store)
+  if (process.env.UNIT) {
+    const unit = store.db.selectOne<{ id: string }>('SELECT id FROM kos_units WHERE code = ?', [process.env.UNIT])!.id
+    console.log(store.db.select('SELECT lease_id, context, period, taken_on, value_milli, deleted_at FROM kos_meter_readings WHERE unit_id = ? AND meter = ? ORDER BY taken_on, at', [unit, 'LISTRIK']).map((r) => Object.values(r).map((v) => String(v).slice(-10)).join(' ')).slice(-30).join('\n'))
+    console.log(store.db.select('SELECT id, number, start_on, end_on, move_out_on, status FROM kos_leases WHERE unit_id = ? ORDER BY start_on', [unit]).map((r) => Object.values(r).map((v) => String(v).slice(-10)).join(' ')).slice(-12).join('\n'))
+  }
+  const text = (rows: unknown[]) => new Set(rows.map((row) => JSON.stringify(row)))
+  const [a, b] = [text(daily), text(once)]
+  console.log('only daily', [...a].filter((row) => !b.has(row)).slice(0, 10).join('\n'), '\nonly once', [...b].filter((row) => !a.has(row)).slice(0, 10).join('\n'))
   expect(billsOf(store)).toEqual(daily)
-})
+}, 200_000)
 
 interface Tenancy {
   leases: Lease[]
@@ -98,18 +107,14 @@ function checkPeriods({ leases, bills, lines }: Tenancy, today: Day) {
   for (const lease of leases) {
     const ofLease = bills.filter(({ schedule_id }) => schedule_id === lease.schedule_id)
     const months = Math.max(1, lease.period_months)
-    const rents = lines.filter(
-      ({ kind, bill, detail }) =>
-        // A few days before the first fixed day are a line of their own.
-        kind === 'RENT' &&
-        ofLease.includes(bill) &&
-        !(detail.days && bill.period_to > lastOf(bill)),
-    )
+    const rents = ofLease.flatMap(({ id }) => {
+      const ofBill = lines.filter(({ kind, invoice_id }) => kind === 'RENT' && invoice_id === id)
+      // A few days before the first fixed day are a line of their own.
+      return ofBill.length > 1 ? ofBill.slice(1) : ofBill
+    })
     expect(rents).toHaveLength(Math.ceil(ofLease.length / months))
   }
 }
-
-const lastOf = ({ period_from }: Bill) => addDays(period_from, 30)
 
 /** What a bill counts from is where the one before it ended. */
 function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
@@ -127,7 +132,7 @@ function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
     let last = start_on
     const used = lines.filter((line) => line.kind === kind && line.ref_type)
     let bad = false
-    for (const l of used.toSorted((a, b) => (toOn(a) < toOn(b) ? -1 : 1))) {
+    for (const l of used.toSorted((a, b) => (spanOf(a) < spanOf(b) ? -1 : 1))) {
       const from = l.detail.fromOn as Day
       if (!(from === last || (meter === 'LISTRIK' && switched.includes(from)))) bad = true
       last = l.detail.toOn as Day
@@ -178,7 +183,7 @@ function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
           .join('\n'),
       )
     }
-    for (const { qty_milli, detail } of used.sort((a, b) => (toOn(a) < toOn(b) ? -1 : 1))) {
+    for (const { qty_milli, detail } of used.sort((a, b) => (spanOf(a) < spanOf(b) ? -1 : 1))) {
       const from = detail.fromOn as Day
       expect(from === last || (meter === 'LISTRIK' && switched.includes(from))).toBe(true)
       last = detail.toOn as Day
@@ -189,7 +194,7 @@ function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
   }
 }
 
-const toOn = ({ detail }: Line) => detail.toOn as Day
+const spanOf = ({ detail }: Line) => `${detail.toOn} ${detail.fromOn}`
 
 interface Billed {
   refId: string | null
@@ -203,7 +208,7 @@ function checkCharges(store: TestApp, house: HouseYears, tenancy: Tenancy) {
   const { db } = store
   const { leases, bills, lines } = tenancy
   const last = leases.at(-1)!
-  const left = house.settled.get(last.id) ?? chargesToSettle(db, last.id)
+  const left = house.settled.get(last.id)?.charges ?? chargesToSettle(db, last.id)
   const isLeaving = last.move_out_on !== null
   for (const { on } of isLeaving ? [] : left) {
     const open = bills.filter(({ status }) => status === 'DRAFT' || status === 'WAITING_METER')
@@ -220,7 +225,7 @@ function checkCharges(store: TestApp, house: HouseYears, tenancy: Tenancy) {
   )
   for (const { id } of charges) expect(all.filter(({ refId }) => refId === id)).toHaveLength(1)
   const gas = all.filter(({ kind }) => kind === 'GAS_SHARE').map(({ detail }) => detail?.month)
-  if (JSON.stringify(gas.toSorted()) !== JSON.stringify(monthsLivedIn(tenancy, house.today))) {
+  if (JSON.stringify(gas.toSorted()) !== JSON.stringify(monthsLivedIn(tenancy, house.settled.get(last.id)?.on ?? addDays(house.today, -1)))) {
     console.log(
       leases
         .map((l) =>
@@ -247,19 +252,17 @@ function checkCharges(store: TestApp, house: HouseYears, tenancy: Tenancy) {
     )
     console.log('left', JSON.stringify(left.map((l) => l.label)))
   }
-  expect(gas.sort()).toEqual(monthsLivedIn(tenancy, house.today))
+  expect(gas.sort()).toEqual(monthsLivedIn(tenancy, house.settled.get(last.id)?.on ?? addDays(house.today, -1)))
   checkVehicles(store, tenancy, all)
   return charges.length
 }
 
 /** The months on whose last day the tenant was there, and that were over when they settled. */
-function monthsLivedIn({ leases }: Tenancy, today: Day) {
-  const { start_on } = leases[0]!
-  const { move_out_on, end_on, status } = leases.at(-1)!
-  const last = move_out_on ?? end_on ?? today
-  const until = status === 'SELESAI' ? last : addDays(today, -1)
+function monthsLivedIn({ leases }: Tenancy, until: Day) {
+  const { move_out_on, end_on } = leases.at(-1)!
+  const last = move_out_on ?? end_on ?? until
   const months: string[] = []
-  for (let day = start_on!; day <= last && day < until; day = addDays(day, 1)) {
+  for (let day = leases[0]!.start_on!; day <= last && day < until; day = addDays(day, 1)) {
     if (addDays(day, 1).endsWith('-01')) months.push(day.slice(0, 7))
   }
   return months

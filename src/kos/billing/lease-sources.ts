@@ -13,7 +13,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
-import { BillableReadings } from './billable-readings'
+import { loadBillableReadings } from './billable-readings'
 import { billOfCharge, type ChargeTaker, wasLeftOut } from './charge-periods'
 import {
   lastDayOf,
@@ -73,7 +73,10 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
     today: businessToday(db),
     occupants: loadOccupants(db, [...own, ...renewing]),
     charges: loadUnbilledCharges(db, { tenancies, vehicles, terms, scope: 'FIXED' }),
-    readings: new BillableReadings(db, tenancies, terms, until),
+    readings: loadBillableReadings(
+      db,
+      tenancies.filter((tenancy) => terms.countsUse(tenancy)),
+    ),
     billed: billedPeriods(
       db,
       renewing.map(({ scheduleId }) => scheduleId),
@@ -200,9 +203,10 @@ function leaseMeterLines(
   const before = tenancy.at(-2)
   if (!terms.countsUse(tenancy)) return []
   const own = new Set(windows.map(({ period }) => period))
-  const previous = before && terms.windowsOf(before).at(-1)
+  const previous = before ? terms.windowsOf(before) : []
+  const lastBefore = previous.at(-1)?.period ?? ''
   const isFixed = (period: Month) => {
-    if (own.has(period) && !(previous && period <= previous.period)) return isIssued(period)
+    if (own.has(period) && period > lastBefore) return isIssued(period)
     return !before?.isActive || billed(before.scheduleId).issued.has(period)
   }
   const spans = occupants.get(stay.leaseId)
@@ -216,10 +220,7 @@ function leaseMeterLines(
     termsOn: (day) => terms.on(tenancy.findLast(({ startOn }) => startOn <= day) ?? stay, day),
     occupantsOn: (day) =>
       spans ? livingThereOn(spans, day) : (terms.on(stay, day)?.occupants ?? 1),
-    readings: readings.of(
-      tenancy,
-      windows.find(({ period }) => !isIssued(period)),
-    ),
+    readings: readings.get(stay.unitId) ?? [],
   })
   // The lease that renews this one bills what nobody read in time.
   const last = lastDayOf(stay)

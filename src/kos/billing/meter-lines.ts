@@ -18,8 +18,8 @@ export interface MeteredStay {
   /** The periods of the lease, in time order. */
   windows: readonly PeriodWindow[]
   isIssued: (period: Month) => boolean
-  /** Of the lease that this one renews: the use runs on from it. */
-  previous: PeriodWindow | undefined
+  /** The periods of the lease that this one renews: the use runs on from it. */
+  previous: readonly PeriodWindow[]
   /** Whether the bill for which a reading was taken can't change any more, also of an earlier lease. */
   isFixed: (period: Month) => boolean
   /** The first month of the tenant, from before any renewal: only its rent is billed. */
@@ -39,9 +39,9 @@ export interface MeteredStay {
  */
 export function meteredPeriods(
   windows: readonly PeriodWindow[],
-  previous: PeriodWindow | undefined,
+  previous: readonly PeriodWindow[],
 ): PeriodWindow[] {
-  const last = previous ?? windows[0]
+  const last = previous.at(-1) ?? windows[0]
   return windows.filter(({ period }) => last && period > last.period)
 }
 
@@ -153,9 +153,8 @@ class UtilityMeter {
     if (values.length > 1) return { problem: 'CONFLICT', values }
     const opening = this.#openingBefore(closing, period)
     if (!opening) return {}
-    const isInDoubt = opening.context === 'BULANAN' && !opening.isBilled
-    const problem = isInDoubt ? this.#useFor(opening.period ?? '').problem : undefined
-    if (problem) return { problem }
+    const doubt = this.#doubtOf(opening)
+    if (doubt) return { problem: doubt }
     return meterUsage(this.#span(opening, closing, period)).milli === undefined
       ? { problem: 'SMALLER' }
       : { opening, closing }
@@ -166,29 +165,37 @@ class UtilityMeter {
    * bill from that day on that can still change.
    */
   #closingLines(window: PeriodWindow): ChargeLineDraft[] {
-    const since = (this.#stay.previous ?? this.#stay.windows[0])!.from
+    const { previous, isFixed, isIssued } = this.#stay
     const isFirstFrom = (day: Day) =>
-      this.#periods.find(({ from, period }) => from >= day && !this.#stay.isIssued(period)) ===
-      window
+      !previous.some(({ from, period }) => from >= day && !isFixed(period)) &&
+      this.#periods.find(({ from, period }) => from >= day && !isIssued(period)) === window
     return this.#readings
       .filter(
         ({ context, takenOn, isBilled }) =>
           context === 'GANTI_CARA' &&
           !isBilled &&
-          takenOn > since &&
           isFirstFrom(takenOn) &&
           !this.#isMeteredOn(takenOn) &&
           this.#isMeteredOn(dayBefore(takenOn)),
       )
-      .flatMap((closing) => {
-        // A monthly value of the same bill counts only where the bill takes the use before it as well.
-        const notFrom = this.#isMeteredOn(window.from) ? undefined : window.period
-        const opening = this.#openingBefore(closing, notFrom)
-        const line = opening && this.#usageLine(opening, closing, window)
-        if (!line) return []
-        const label = `${line.label}, sampai ${dayOfYearText(closing.takenOn)} (ganti cara)`
-        return [{ ...line, label, detail: { ...line.detail, closing: true } }]
-      })
+      .flatMap((closing) => this.#closingLine(closing, window) ?? [])
+  }
+
+  #closingLine(closing: BillableReading, window: PeriodWindow): ChargeLineDraft | undefined {
+    // A monthly value of the same bill counts only where the bill takes the use before it as well.
+    const notFrom = this.#isMeteredOn(window.from) ? undefined : window.period
+    const opening = this.#openingBefore(closing, notFrom)
+    const doubt = opening && this.#doubtOf(opening)
+    if (doubt) return this.#waitingLine(window, doubt)
+    const line = opening && this.#usageLine(opening, closing, window)
+    if (!line) return undefined
+    const label = `${line.label}, sampai ${dayOfYearText(closing.takenOn)} (ganti cara)`
+    return { ...line, label, detail: { ...line.detail, closing: true } }
+  }
+
+  /** Why the use up to a reading that opens the next one isn't known. */
+  #doubtOf({ context, isBilled, period }: BillableReading) {
+    return context === 'BULANAN' && !isBilled ? this.#useFor(period ?? '').problem : undefined
   }
 
   #openingBefore(closing: BillableReading, notFrom: Month | undefined) {

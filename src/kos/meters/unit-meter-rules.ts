@@ -69,7 +69,7 @@ function readingPeriods(db: LocalDb, stays: ReadonlyMap<string, Stay>, terms: St
   )
   const firstOpen = (stay: Stay) => {
     const before = stays.get(stay.previousId ?? '')
-    const previous = before && terms.windowsOf(before).at(-1)
+    const previous = before ? terms.windowsOf(before) : []
     const { issued } = billed(stay.scheduleId)
     return meteredPeriods(terms.windowsOf(stay), previous).find(({ period }) => !issued.has(period))
   }
