@@ -1,0 +1,108 @@
+import { billingConfig } from '../../billing/billing-settings'
+import type { TermsDocument } from '../../billing/terms/terms'
+import type { LocalDb } from '../../db/local-db'
+import { resolveCurrentLocationId } from '../../store/locations'
+import { AppError } from '../../values/app-error'
+import type { Day } from '../../values/days'
+import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
+import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
+import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
+import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
+import { type UtilityRule, unitUtilityRule } from '../settings/utility-rules'
+
+/** What is agreed for a lease; what is absent follows the room and its building. */
+export interface LeaseTermsInput {
+  unitId: string
+  /** 0: month by month. */
+  periodMonths: number
+  startOn: Day
+  monthlyIdr?: number | null
+  /** For all months of a period together. */
+  periodPriceIdr?: number | null
+  dueRule?: string | null
+  electricity?: UtilityRule | null
+  water?: UtilityRule | null
+  fees?: { code: string; qty: number }[]
+  vehicles?: LeaseVehicleInput[]
+}
+
+export interface LeaseVehicleInput {
+  feeCode: string
+  plate: string
+}
+
+/** The first terms of a new lease, for so many people. */
+export function defaultLeaseTerms(
+  db: LocalDb,
+  lease: LeaseTermsInput,
+  occupants: number,
+): TermsDocument {
+  const unit = loadKosUnit(db, lease.unitId)
+  const settings = effectiveKosSettings(db, unit.location_id)
+  const defaults = kosDefaults()
+  const months = Math.max(1, lease.periodMonths)
+  // Periods of several months always begin with the lease.
+  const rule = months > 1 ? 'FOLLOW_START' : (lease.dueRule ?? settings.dueRule ?? defaults.dueRule)
+  const isFixedDay = rule === 'FIXED_DAY'
+  return {
+    rent: {
+      ...rentPrices(db, unit, lease, months),
+      prorate_in: isFixedDay && settings.prorateIn === true,
+      prorate_out: settings.prorateOut === true,
+    },
+    due: {
+      rule,
+      day: isFixedDay
+        ? (settings.fixedDay ?? defaults.fixedDay)
+        : Number(lease.startOn.slice(8, 10)),
+      draft_days_before: settings.draftDaysBefore ?? defaults.draftDaysBefore,
+    },
+    grace_days: settings.graceDays ?? defaults.graceDays,
+    late: { ...(settings.late ?? billingConfig.defaultTerms.late) },
+    fees: feeTerms(db, unit, lease),
+    electricity: lease.electricity ?? unitUtilityRule(db, unit, 'electricity'),
+    water: lease.water ?? unitUtilityRule(db, unit, 'water'),
+    occupants,
+  }
+}
+
+function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: number) {
+  const listPrice = (period: number) => {
+    const type = unit.type_id ? loadKosUnitType(db, unit.type_id) : undefined
+    const prices = type ? unitTypePricesByMonths(type) : {}
+    return priceForMonths(prices, period, unitFeatures(unit).priceDeltaIdr ?? 0)
+  }
+  const agreed = lease.monthlyIdr ?? undefined
+  const monthly_idr = agreed ?? listPrice(1)
+  const periodPrice = () =>
+    lease.periodPriceIdr ?? (agreed === undefined ? listPrice(months) : months * agreed)
+  return {
+    monthly_idr,
+    period_months: months,
+    period_price_idr: months > 1 ? periodPrice() : monthly_idr,
+  }
+}
+
+/** The chosen fees at the prices of the building; what has no price yet is left out. */
+function feeTerms(db: LocalDb, unit: KosUnit, { fees = [], vehicles = [] }: LeaseTermsInput) {
+  const catalog = listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db))
+  return fees.flatMap(({ code, qty }) => {
+    const entry = catalog.find((fee) => fee.code === code)
+    if (!entry) throw new AppError('INVALID', `Biaya ${code} tidak ada di daftar biaya lain`)
+    if (entry.amount_idr < 1) return []
+    if (entry.per !== 'ITEM') return feeOf(entry, 1)
+    if (entry.needs_plate !== 1) return feeOf(entry, Math.max(1, qty))
+    const plates = vehicles
+      .filter(({ feeCode }) => feeCode === code)
+      .map(({ plate }) => plate.trim().toUpperCase())
+    return plates.length > 0 ? feeOf(entry, plates.length, ` (${plates.join(', ')})`) : []
+  })
+}
+
+const feeOf = ({ code, label, amount_idr, per }: FeeCatalogEntry, qty: number, plates = '') => ({
+  code,
+  label: `${label}${qty > 1 ? ` × ${qty}` : ''}${plates}`,
+  amount_idr,
+  per,
+  qty,
+})

@@ -1,0 +1,107 @@
+import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
+import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { nowIso } from '../../db/clock'
+import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
+import { addCashMovement, requireOpenShift } from '../../pos/cash/open-shifts'
+import { cashDrawerAccountOf, paymentAccountIdForMethod } from '../../pos/cash/payment-accounts'
+import { writeAudit } from '../../store/audit'
+import { resolveCurrentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { loadKosUnit } from '../rooms/room-records'
+import { loadKosLease } from './lease-records'
+
+export interface KosMoney {
+  /** Whole rupiah, at least 1. */
+  amount: number
+  at: string
+  method: string
+  note: string
+  /** What the money is for. */
+  refType: string
+  refId: string
+}
+
+const methods = ['CASH', 'TRANSFER', 'QRIS_STATIC']
+
+/**
+ * Books money that came in for a booking or a lease and pays no bill. Belongs in the transaction
+ * that also credits the tenant with it.
+ */
+export function kosCashIn(store: StoreService, money: KosMoney) {
+  const { amount, at, method, note, refType, refId } = money
+  if (!methods.includes(method)) throw new AppError('INVALID', 'Cara bayar tidak valid')
+  if (!isAmount(amount)) throw new AppError('INVALID', 'Nominal tidak valid')
+  store.db.transaction(() =>
+    insertAccountTransaction(store.db, {
+      accountId:
+        method === 'CASH'
+          ? drawerThatTakes(store, money)
+          : paymentAccountIdForMethod(store.db, method),
+      amount,
+      at,
+      direction: 'IN',
+      category: 'OTHER_IN',
+      note: `${note} (${method})`,
+      refType,
+      refId,
+      userId: store.session.userId,
+    }),
+  )
+}
+
+/** Puts cash into the drawer of the person's shift and gives the drawer's account. */
+function drawerThatTakes(store: StoreService, { amount, at, note }: KosMoney) {
+  kosEnsureCashShift(store)
+  const shift = requireOpenShift(
+    store,
+    'SHIFT_REQUIRED',
+    'Buka shift terlebih dahulu untuk menerima uang tunai',
+  )
+  addCashMovement(store, { shiftId: shift.id, type: 'IN', amount, at, reason: note })
+  return cashDrawerAccountOf(store.db, shift.location_id || resolveCurrentLocationId(store.db))
+}
+
+export const depositCashIn = (
+  store: StoreService,
+  leaseId: string,
+  money: Pick<KosMoney, 'amount' | 'at' | 'note'>,
+) => kosCashIn(store, { ...money, method: 'CASH', refType: 'kos_deposit', refId: leaseId })
+
+/**
+ * Takes deposit money in cash. An opening balance was received before the app was in use: it is held
+ * for the tenant and enters no drawer.
+ */
+export function addLeaseDeposit(
+  store: StoreService,
+  leaseId: string,
+  amount: number,
+  { opening = false } = {},
+) {
+  store.requirePermission('services.manage')
+  if (!opening) store.requirePermission('sales.checkout')
+  if (!isAmount(amount)) throw new AppError('INVALID', 'Nominal deposit tidak valid')
+  store.db.transaction(() => {
+    const { number, status, unit_id, customer_id } = loadKosLease(store.db, leaseId)
+    if (status === 'SELESAI' || status === 'BATAL') {
+      throw new AppError('INVALID', 'Kontrak ini sudah selesai')
+    }
+    const { code } = loadKosUnit(store.db, unit_id)
+    const at = nowIso()
+    const note = `${opening ? 'Saldo awal deposit' : 'Uang jaminan'} ${number} kamar ${code}`
+    if (!opening) depositCashIn(store, leaseId, { amount, at, note })
+    postCustomerCredit(store, {
+      customerId: customer_id,
+      amount,
+      kind: 'DEPOSIT',
+      note,
+      refType: 'kos_deposit',
+      refId: leaseId,
+      at,
+    })
+    const after = { amount, method: opening ? 'OPENING' : 'CASH' }
+    writeAudit(store, 'KOS_DEPOSIT_IN', 'kos_leases', leaseId, after)
+  })
+}
+
+const isAmount = (amount: number) => Number.isSafeInteger(amount) && amount > 0
