@@ -1,6 +1,13 @@
+import { laterThan } from '../../db/clock'
+import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
+import { insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import type { StoreService } from '../../store/store-service'
+import { syncDeviceCode } from '../../store/sync-settings'
 import type { Day } from '../../values/days'
+import { isText, readJsonObject } from '../../values/json'
+import type { KosUnit } from '../rooms/rooms'
 
 export type MeterKind = 'LISTRIK' | 'AIR' | 'TOKEN_KWH'
 
@@ -20,7 +27,9 @@ export interface MeterReading {
   rollover: boolean
 }
 
-const meterReadingFromRow = (row: Row<'kos_meter_readings'>): MeterReading => ({
+export type MeterReadingRow = Row<'kos_meter_readings'>
+
+export const meterReadingFromRow = (row: MeterReadingRow): MeterReading => ({
   id: row.id,
   unitId: row.unit_id,
   meter: row.meter as MeterKind,
@@ -40,7 +49,7 @@ export const listMeterReadings = (
   meter?: MeterKind,
 ): MeterReading[] =>
   db
-    .select<Row<'kos_meter_readings'>>(
+    .select<MeterReadingRow>(
       `SELECT * FROM kos_meter_readings
        WHERE unit_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
          ${meter ? 'AND meter = ?' : ''}
@@ -48,3 +57,56 @@ export const listMeterReadings = (
       [JSON.stringify(unitIds), ...(meter ? [meter] : [])],
     )
     .map(meterReadingFromRow)
+
+export interface NewMeterReading {
+  /** Where something else has to name it first. */
+  id?: string
+  unit: KosUnit
+  leaseId: string | null
+  meter: MeterKind
+  context: string
+  period?: string | null
+  takenOn: Day
+  valueMilli: number
+  rollover?: boolean
+  photoId?: string | null
+}
+
+/** Belongs in the transaction of what it was read for; gives the reading's id. */
+export function insertMeterReading(store: StoreService, reading: NewMeterReading): string {
+  const { db, session } = store
+  const { id = newId(), unit, meter, takenOn } = reading
+  // It comes last on its day, also when this phone's clock is behind the one that read before.
+  const { last } = db.selectOne<{ last: string | null }>(
+    'SELECT max(at) AS last FROM kos_meter_readings WHERE unit_id = ? AND meter = ? AND taken_on = ?',
+    [unit.id, meter, takenOn],
+  )!
+  const at = laterThan(last ?? '')
+  insertRow(db, 'kos_meter_readings', {
+    id,
+    unit_id: unit.id,
+    lease_id: reading.leaseId,
+    meter,
+    meter_no: unitMeterNumber(unit, meter),
+    context: reading.context,
+    period: reading.period ?? null,
+    value_milli: reading.valueMilli,
+    rollover: reading.rollover ? 1 : 0,
+    photo_id: reading.photoId ?? null,
+    taken_on: takenOn,
+    user_id: session.userId,
+    device_code: syncDeviceCode(db),
+    at,
+    created_at: at,
+    updated_at: at,
+  })
+  return id
+}
+
+const numberKeys = { LISTRIK: 'submeter_no', AIR: 'water_no', TOKEN_KWH: 'token_no' }
+
+/** As it stands on the meter; empty when the room has none noted. */
+export function unitMeterNumber({ meter_json }: Pick<KosUnit, 'meter_json'>, meter: MeterKind) {
+  const number = readJsonObject(meter_json, 'kos_units.meter_json')[numberKeys[meter]]
+  return isText(number) ? number : ''
+}

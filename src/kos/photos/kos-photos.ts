@@ -13,7 +13,7 @@ const MAX_BYTES = 8 * 1024 * 1024
 
 export const kosPhotoPath = (id: string) => `kos_photos/${id}.jpg`
 
-type PhotoFile = Pick<NewRow<'kos_photos'>, 'id' | 'bytes' | 'sha256'>
+export type PhotoFile = Pick<NewRow<'kos_photos'>, 'id' | 'bytes' | 'sha256'>
 
 /**
  * Writes the files of some pictures, or of none, without what the camera noted in them, and then has

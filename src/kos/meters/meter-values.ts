@@ -1,0 +1,60 @@
+import { roundMoney } from '../../values/rounding'
+import { meterRolloverBase } from '../billing/meter-usage'
+
+/** Nine digits and three decimals, in thousandths. */
+export const MAX_METER_VALUE = 999_999_999_999
+
+/** "2071,5" → 2071500 thousandths; null when it is no value of a meter. */
+export function parseMeterValue(typed: string): number | null {
+  const [, whole, decimals = ''] = /^(\d{1,9})(?:,(\d{1,3}))?$/.exec(typed.trim()) ?? []
+  return whole === undefined ? null : Number(whole) * 1000 + Number(decimals.padEnd(3, '0'))
+}
+
+/** Each is null where it can't be told. */
+export interface MeterValueCheck {
+  usageMilli: number | null
+  amountIdr: number | null
+  /** The value is smaller than the last one. */
+  smaller: boolean
+  /** What was used if the meter began again from zero. */
+  rolloverUsageMilli: number | null
+  /** Ten times the usual use, when it is more than twice as much. */
+  spikeX10: number | null
+}
+
+export interface MeterPrice {
+  unitPriceIdr: number
+  fixedIdr: number
+}
+
+/** What a typed value would mean; the usages are those of the bills before, oldest first. */
+export function judgeMeterValue(
+  valueMilli: number,
+  lastMilli: number | null,
+  { unitPriceIdr, fixedIdr }: MeterPrice,
+  billedUsages: readonly number[],
+): MeterValueCheck {
+  const check: MeterValueCheck = {
+    usageMilli: null,
+    amountIdr: null,
+    smaller: false,
+    rolloverUsageMilli: null,
+    spikeX10: null,
+  }
+  if (lastMilli === null) return check
+  const usageMilli = valueMilli - lastMilli
+  if (usageMilli < 0) {
+    const rolloverUsageMilli = meterRolloverBase(lastMilli) + usageMilli
+    return { ...check, smaller: true, rolloverUsageMilli }
+  }
+  const amountIdr = fixedIdr + roundMoney((usageMilli * unitPriceIdr) / 1000)
+  return { ...check, usageMilli, amountIdr, spikeX10: spikeX10(usageMilli, billedUsages) }
+}
+
+/** Whole numbers all through, so that exactly twice the usual is no spike on any phone. */
+function spikeX10(usage: number, billedUsages: readonly number[]) {
+  const usual = billedUsages.slice(-3)
+  const sum = usual.reduce((total, each) => total + each, 0)
+  if (usual.length < 3 || sum <= 0 || 3 * usage <= 2 * sum) return null
+  return Math.floor((sum + 60 * usage) / (2 * sum))
+}

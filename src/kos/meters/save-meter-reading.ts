@@ -1,0 +1,185 @@
+import { nowIso } from '../../db/clock'
+import { newId } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow, requireRow } from '../../db/rows'
+import { writeAudit } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { syncDeviceCode } from '../../store/sync-settings'
+import { AppError } from '../../values/app-error'
+import type { Day } from '../../values/days'
+import { milliText } from '../billing/meter-usage'
+import { refreshLeaseInvoices } from '../billing/refresh-invoices'
+import { openLeaseOfUnit } from '../leases/lease-records'
+import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
+import { loadKosUnit } from '../rooms/room-records'
+import { storedKosSetting } from '../settings/kos-settings'
+import {
+  insertMeterReading,
+  listMeterReadings,
+  type MeterKind,
+  type MeterReadingRow,
+} from './meter-readings'
+import { MAX_METER_VALUE } from './meter-values'
+import { unitFirstUnissuedPeriod } from './unit-meter-rules'
+
+export interface TypedMeterReading {
+  unitId: string
+  meter: MeterKind
+  valueMilli: number
+  /** "BULANAN", or at the two ends of a lease "MASUK" and "KELUAR" */
+  context?: string
+  /** The meter began again from zero since the last reading. */
+  rollover?: boolean
+  /** The meter was replaced: what the old one ended and the new one began with. */
+  replacement?: { closingMilli: number; openingMilli: number } | null
+  /** Today when absent. */
+  takenOn?: Day
+}
+
+/** Records what a meter shows, with its picture, and brings the bills of the lease in line. */
+export function saveMeterReading(
+  store: StoreService,
+  reading: TypedMeterReading,
+  photo?: Uint8Array | null,
+): Promise<string> {
+  store.requirePermission('services.operate')
+  return saveKosPhoto(store.phone.files, photo?.length ? [photo] : [], ([file]) =>
+    writeMeterReading(store, reading, file),
+  )
+}
+
+/** The rows of a reading whose picture, if there is one, was stored before. */
+export function writeMeterReading(
+  store: StoreService,
+  typed: TypedMeterReading,
+  photo?: PhotoFile,
+): string {
+  const { db } = store
+  store.requirePermission('services.operate')
+  const { meter, valueMilli, context = 'BULANAN', replacement } = typed
+  checkKind(meter, context)
+  checkValues([valueMilli, ...(replacement ? Object.values(replacement) : [])])
+  return db.transaction(() => {
+    const unit = loadKosUnit(db, typed.unitId)
+    const day = typed.takenOn ?? businessToday(db)
+    const period = context === 'BULANAN' ? unitFirstUnissuedPeriod(db, unit.id, day) : null
+    const readings = listMeterReadings(db, [unit.id], meter)
+    const ofPeriod = readings.filter((reading) => period && reading.period === period)
+    const last = readings.findLast((reading) => !ofPeriod.includes(reading))
+    const isSmaller = meter !== 'TOKEN_KWH' && last !== undefined && valueMilli < last.valueMilli
+    if (replacement) checkReplacement(replacement, valueMilli, last?.valueMilli)
+    else if (isSmaller && !typed.rollover && context !== 'MASUK') {
+      throw smallerValue(last.valueMilli)
+    }
+    if (!photo && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
+      throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
+    }
+
+    const id = newId()
+    if (photo) insertKosPhoto(db, photo, { owner_type: 'METER', owner_id: id, kind: meter })
+    const lease = livingLeaseOf(db, unit.id)
+    // A phone whose clock is a day behind still replaces what was read for the period.
+    const replacedOn = typed.takenOn ? undefined : ofPeriod.at(-1)?.takenOn
+    const takenOn = replacedOn && replacedOn > day ? replacedOn : day
+    const row = { unit, leaseId: lease?.id ?? null, meter, takenOn }
+    if (replacement) {
+      const { closingMilli, openingMilli } = replacement
+      insertMeterReading(store, { ...row, context: 'GANTI_METER_TUTUP', valueMilli: closingMilli })
+      insertMeterReading(store, { ...row, context: 'GANTI_METER_BUKA', valueMilli: openingMilli })
+    }
+    // With the flag a value that is not smaller would be billed as a whole round of the meter.
+    const rollover = isSmaller && !replacement && typed.rollover === true
+    const photoId = photo?.id ?? null
+    insertMeterReading(store, { ...row, id, context, period, valueMilli, rollover, photoId })
+    const ownCode = syncDeviceCode(db) ?? ''
+    removeReadings(
+      db,
+      ofPeriod.filter(({ deviceCode }) => deviceCode === ownCode).map((own) => own.id),
+    )
+    writeAudit(store, 'KOS_METER', 'kos_meter_readings', id, {
+      unit: unit.code,
+      meter,
+      value: valueMilli,
+      context,
+      ...(rollover && { rollover }),
+      ...(replacement && { replaced: true }),
+    })
+    if (lease) refreshLeaseInvoices(store, lease.id, day)
+    return id
+  })
+}
+
+function checkKind(meter: string, context: string) {
+  if (!['LISTRIK', 'AIR', 'TOKEN_KWH'].includes(meter)) {
+    throw new AppError('INVALID', 'Jenis meteran tidak dikenal')
+  }
+  if (!['BULANAN', 'MASUK', 'KELUAR'].includes(context)) {
+    throw new AppError('INVALID', 'Jenis bacaan tidak dikenal')
+  }
+}
+
+function checkValues(values: readonly number[]) {
+  const isValue = (milli: number) =>
+    Number.isSafeInteger(milli) && milli >= 0 && milli <= MAX_METER_VALUE
+  if (!values.every(isValue)) throw new AppError('INVALID', 'Angka meteran tidak valid')
+}
+
+function checkReplacement(
+  { closingMilli, openingMilli }: { closingMilli: number; openingMilli: number },
+  valueMilli: number,
+  lastMilli = 0,
+) {
+  if (closingMilli < lastMilli) {
+    throw new AppError('INVALID', 'Angka tutup meteran lama lebih kecil dari bulan lalu')
+  }
+  if (valueMilli < openingMilli) {
+    throw new AppError('INVALID', 'Angka sekarang lebih kecil dari angka buka meteran baru')
+  }
+}
+
+const smallerValue = (lastMilli: number) =>
+  new AppError(
+    'METER_SMALLER',
+    `Angka lebih kecil dari bulan lalu (${milliText(lastMilli)}). Ketik ulang, atau pilih meteran diganti / berputar dari nol.`,
+  )
+
+/** A booking has used nothing yet. */
+function livingLeaseOf(db: LocalDb, unitId: string) {
+  const lease = openLeaseOfUnit(db, unitId)
+  return lease?.status === 'DIPESAN' ? undefined : lease
+}
+
+function removeReadings(db: LocalDb, ids: readonly string[]) {
+  const rows = db.select<MeterReadingRow>(
+    'SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(ids)],
+  )
+  for (const row of rows) changeRow(db, 'kos_meter_readings', row, { deleted_at: nowIso() })
+}
+
+/** Settles it when phones read different values for one month: the others go. */
+export function pickMeterReading(store: StoreService, readingId: string) {
+  const { db } = store
+  store.requirePermission('services.manage')
+  db.transaction(() => {
+    const kept = requireRow(db, 'kos_meter_readings', readingId, 'Bacaan meteran')
+    const others = db.select<Pick<MeterReadingRow, 'id' | 'value_milli'>>(
+      `SELECT id, value_milli FROM kos_meter_readings
+       WHERE unit_id = ? AND meter = ? AND context = 'BULANAN' AND period IS ? AND id <> ?
+         AND deleted_at IS NULL ORDER BY at, id`,
+      [kept.unit_id, kept.meter, kept.period, kept.id],
+    )
+    removeReadings(
+      db,
+      others.map(({ id }) => id),
+    )
+    const removed = others.map(({ value_milli }) => value_milli)
+    writeAudit(store, 'KOS_METER_PICK', 'kos_meter_readings', kept.id, {
+      kept: kept.value_milli,
+      removed,
+    })
+    const lease = livingLeaseOf(db, kept.unit_id)
+    if (lease) refreshLeaseInvoices(store, lease.id)
+  })
+}
