@@ -1,55 +1,35 @@
-import { newRow } from '../src/db/ids'
-import { insertRow } from '../src/db/rows'
+import { createBillSchedule } from '../src/billing/terms/schedules'
+import type { TermsDocument } from '../src/billing/terms/terms'
+import { findRow, updateRow } from '../src/db/rows'
 import type { NewRow } from '../src/db/schema/tables'
+import { KOS } from '../src/kos/billing/kos-billing-app'
 import { insertLeaseOccupant } from '../src/kos/leases/lease-occupants'
-import type { JsonObject } from '../src/values/json'
+import { monthlyTerms } from './billing'
 import { addLease } from './rooms'
 import type { TestApp } from './store'
 
-const monthlyTerms = {
-  rent: { monthly_idr: 1_000_000, period_months: 1, period_price_idr: 1_000_000 },
-  due: { rule: 'FOLLOW_START', day: 1, draft_days_before: 5 },
-}
-
-/** A running lease with its holder, its bill schedule and its first terms; no bill is made yet. */
+/** A running lease with its holder and its bill schedule; no bill is made yet. */
 export function addBilledLease(
   app: TestApp,
   unitId: string,
   lease: Partial<NewRow<'kos_leases'>> & { start_on: string },
-  terms: JsonObject = {},
+  terms?: TermsDocument,
 ) {
-  const { db } = app
-  const schedule = newRow()
-  const { start_on, end_on = null } = lease
-  const leaseId = addLease(app, unitId, { schedule_id: schedule.id, ...lease })
-  const { customer_id } = db.selectOne<{ customer_id: string }>(
-    'SELECT customer_id FROM kos_leases WHERE id = ?',
-    [leaseId],
-  )!
-  insertLeaseOccupant(db, {
-    leaseId,
-    customerId: customer_id,
-    role: 'PENANGGUNG',
-    fromOn: start_on,
+  const { start_on: startOn, end_on: endOn = null } = lease
+  const leaseId = addLease(app, unitId, lease)
+  const { customer_id: customerId, number } = findRow(app.db, 'kos_leases', leaseId)!
+  insertLeaseOccupant(app.db, { leaseId, customerId, role: 'PENANGGUNG', fromOn: startOn })
+  const scheduleId = createBillSchedule(app.app.store(), {
+    app: KOS,
+    refType: 'kos_lease',
+    refId: leaseId,
+    customerId,
+    locationId: null,
+    numberBase: number,
+    startOn,
+    endOn,
+    terms: monthlyTerms(terms),
   })
-  insertRow(db, 'bill_schedules', {
-    ...schedule,
-    app: 'KOS',
-    ref_type: 'kos_lease',
-    ref_id: leaseId,
-    customer_id,
-    start_on,
-    end_on,
-  })
-  const { id, created_at, updated_at } = newRow()
-  insertRow(db, 'bill_schedule_terms', {
-    id,
-    created_at,
-    updated_at,
-    at: created_at,
-    schedule_id: schedule.id,
-    effective_on: start_on,
-    terms_json: JSON.stringify({ ...monthlyTerms, ...terms }),
-  })
-  return { leaseId, scheduleId: schedule.id, customerId: customer_id }
+  updateRow(app.db, 'kos_leases', { schedule_id: scheduleId }, 'id = ?', [leaseId])
+  return { leaseId, scheduleId, customerId }
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { billsOf } from '../../../test/billing'
 import { addBilledLease } from '../../../test/leases'
 import { addLease, addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -153,6 +154,42 @@ test('phones that read the same value agree', () => {
   expect(round()).toMatchObject([{ current: { id: later }, conflicts: [], isDone: true }])
 })
 
+test('the bill that waits for a reading follows it, and its correction', () => {
+  const start = { start_on: '2026-01-15' }
+  const { scheduleId } = addBilledLease(app, unitId, start, { electricity: submeter })
+  save(100, { context: 'MASUK', takenOn: '2026-01-15' })
+  const use = () => {
+    const { status, lines } = billsOf(app, scheduleId).find(({ period }) => period === '2026-02')!
+    const { qty_milli, amount_idr } = lines.find(({ kind }) => kind === 'ELECTRICITY')!
+    return [status, qty_milli / 1000, amount_idr]
+  }
+  save(900)
+  expect(use()).toEqual(['DRAFT', 800, 1_210_000])
+  const own = save(190)
+  expect(use()).toEqual(['DRAFT', 90, 145_000])
+  usePhone('B2')
+  save(180)
+  expect(use()).toEqual(['WAITING_METER', 0, 0])
+  pickMeterReading(app.app.store(), own)
+  expect(use()).toEqual(['DRAFT', 90, 145_000])
+})
+
+test('the first bill after a renewal is the one that waits for the next reading', () => {
+  const terms = { electricity: submeter }
+  const old = { start_on: '2026-01-15', end_on: '2026-03-14' }
+  const { leaseId } = addBilledLease(app, unitId, old, terms)
+  const renewal = { start_on: '2026-03-15', prev_lease_id: leaseId }
+  const { scheduleId } = addBilledLease(app, unitId, renewal, terms)
+  save(100, { context: 'MASUK', takenOn: '2026-01-15' })
+  save(150)
+  app.db.execute("UPDATE bill_invoices SET status = 'ISSUED'")
+  setAppClock(() => new Date('2026-03-12T03:00:00.000Z'))
+  save(180)
+  expect(billsOf(app, scheduleId)).toMatchObject([
+    { period: '2026-03', lines: [{ kind: 'RENT' }, { kind: 'ELECTRICITY', qty_milli: 30_000 }] },
+  ])
+})
+
 test('a picture is kept with its reading, or nothing is kept', async () => {
   writeSetting(app.db, 'kos', { meterPhotoRequired: true })
   const picture = Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 1, 2, 3])
@@ -178,10 +215,12 @@ test('a typed value is compared with what the bills of the lease charged', () =>
   const start = { start_on: '2025-11-05' }
   const { leaseId, scheduleId: schedule_id, customerId } = addBilledLease(app, unitId, start, terms)
   const bill = (period: string, qty_milli: number, line: object = {}) => {
-    const invoice = { ...newRow(), app: 'KOS', schedule_id, customer_id: customerId, period }
-    insertRow(db, 'bill_invoices', { ...invoice, number: period, due_on: `${period}-05` })
+    const [from, to] = [`${period}-05`, `${period}-28`]
+    const invoice = { ...newRow(), schedule_id, customer_id: customerId, number: period, period }
+    const days = { period_from: from, period_to: to, due_on: from }
+    insertRow(db, 'bill_invoices', { ...invoice, ...days, app: 'KOS', status: 'PAID' })
     const charge = { kind: 'ELECTRICITY', code: 'ELECTRICITY', label: '', source: 'AUTO' }
-    const ref = { ref_type: 'kos_meter_reading', qty_milli }
+    const ref = { ref_type: 'kos_meter_reading', qty_milli, amount_idr: 0 }
     const { id: invoice_id } = invoice
     insertRow(db, 'bill_invoice_lines', { ...newRow(), invoice_id, ...charge, ...ref, ...line })
   }

@@ -2,7 +2,7 @@ import { laterThan } from '../../db/clock'
 import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
-import type { Row } from '../../db/schema/tables'
+import type { BindValue } from '../../db/table'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import type { Day } from '../../values/days'
@@ -27,36 +27,34 @@ export interface MeterReading {
   rollover: boolean
 }
 
-export type MeterReadingRow = Row<'kos_meter_readings'>
+/** For a query that selects from the table as `m`; rows come in the order in which they were taken. */
+export function selectMeterReadings<More = unknown>(
+  db: LocalDb,
+  from: string,
+  parameters: readonly BindValue[],
+  more = '',
+): (MeterReading & More)[] {
+  const rows = db.select<Omit<MeterReading, 'rollover'> & More & { rollover: number }>(
+    `SELECT m.id, m.unit_id AS unitId, m.meter, m.context, m.period, m.taken_on AS takenOn, m.at,
+       coalesce(m.device_code, '') AS deviceCode, m.value_milli AS valueMilli, m.rollover ${more}
+     FROM ${from} ORDER BY m.taken_on, m.at, deviceCode, m.id`,
+    parameters,
+  )
+  return rows.map((row) => ({ ...row, rollover: row.rollover === 1 }))
+}
 
-export const meterReadingFromRow = (row: MeterReadingRow): MeterReading => ({
-  id: row.id,
-  unitId: row.unit_id,
-  meter: row.meter as MeterKind,
-  context: row.context,
-  period: row.period,
-  takenOn: row.taken_on,
-  at: row.at,
-  deviceCode: row.device_code ?? '',
-  valueMilli: row.value_milli,
-  rollover: row.rollover === 1,
-})
-
-/** The readings of some rooms in the order in which they were taken, without replaced ones. */
+/** The readings of some rooms, without replaced ones. */
 export const listMeterReadings = (
   db: LocalDb,
   unitIds: readonly string[],
   meter?: MeterKind,
 ): MeterReading[] =>
-  db
-    .select<MeterReadingRow>(
-      `SELECT * FROM kos_meter_readings
-       WHERE unit_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
-         ${meter ? 'AND meter = ?' : ''}
-       ORDER BY taken_on, at, coalesce(device_code, ''), id`,
-      [JSON.stringify(unitIds), ...(meter ? [meter] : [])],
-    )
-    .map(meterReadingFromRow)
+  selectMeterReadings(
+    db,
+    `kos_meter_readings m WHERE m.unit_id IN (SELECT value FROM json_each(?))
+       AND m.deleted_at IS NULL ${meter ? 'AND m.meter = ?' : ''}`,
+    [JSON.stringify(unitIds), ...(meter ? [meter] : [])],
+  )
 
 export interface NewMeterReading {
   /** Where something else has to name it first. */

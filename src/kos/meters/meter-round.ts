@@ -7,7 +7,7 @@ import { groupBy } from '../../values/group-by'
 import { listRoomBoard } from '../rooms/room-listing'
 import type { KosUnit } from '../rooms/rooms'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
-import { type MeterReading, type MeterReadingRow, meterReadingFromRow } from './meter-readings'
+import { type MeterReading, selectMeterReadings } from './meter-readings'
 import { judgeMeterValue, type MeterPrice, type MeterValueCheck } from './meter-values'
 import { unitsMeterRules } from './unit-meter-rules'
 
@@ -59,7 +59,7 @@ export function listMeterRound(store: StoreService): UnitMeterSummary[] {
     const isAgreed = ofPeriod.every(({ valueMilli }) => valueMilli === current?.valueMilli)
     return {
       ...meter,
-      last: readings.last.get(index)?.[0] ?? null,
+      last: readings.last.get(index)?.at(-1) ?? null,
       current,
       conflicts: isAgreed ? [] : ofPeriod,
       isDone: current !== null && isAgreed,
@@ -75,34 +75,34 @@ interface RoundMeter {
 
 /** By the place of a meter in the round. Of years of readings only these few are touched. */
 function readingsForRound(db: LocalDb, meters: readonly RoundMeter[]) {
-  const keys = JSON.stringify(
-    meters.map(({ unit, meter, period }) => [
-      unit.id,
-      meter,
-      period,
-      addDays(`${period}-01`, -PLANNED_DAYS),
-    ]),
-  )
-  const select = (join: string): ReadonlyMap<number, MeterReading[]> => {
-    const rows = db.select<MeterReadingRow & { place: number }>(
-      `SELECT m.*, round.key AS place FROM json_each(?) round JOIN kos_meter_readings m ON ${join}
-       ORDER BY m.taken_on, m.at, coalesce(m.device_code, ''), m.id`,
-      [keys],
+  const keys = JSON.stringify(meters.map(({ unit, meter, period }) => [unit.id, meter, period]))
+  const round = `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter,
+      value ->> 2 AS period FROM json_each(?) LIMIT -1) round
+    JOIN kos_meter_readings m ON m.unit_id = round.unit_id AND m.meter = round.meter
+      AND m.deleted_at IS NULL`
+  const select = (condition: string, parameters: string[]) =>
+    groupBy(
+      selectMeterReadings<{ place: number }>(
+        db,
+        `${round} AND ${condition}`,
+        [keys, ...parameters],
+        ', round.place',
+      ),
+      ({ place }) => place,
     )
-    const byPlace = [...groupBy(rows, ({ place }) => place)]
-    return new Map(byPlace.map(([place, ofMeter]) => [place, ofMeter.map(meterReadingFromRow)]))
-  }
-  const isOfPeriod = `context = 'BULANAN' AND period = round.value ->> 2`
+  const [firstPeriod = '9999-12'] = meters.map(({ period }) => period).sort()
   return {
-    ofPeriod: select(
-      `m.unit_id = round.value ->> 0 AND m.meter = round.value ->> 1
-       AND m.taken_on >= round.value ->> 3 AND m.deleted_at IS NULL AND ${isOfPeriod}`,
-    ),
+    ofPeriod: select("m.context = 'BULANAN' AND m.period = round.period AND m.taken_on >= ?", [
+      addDays(`${firstPeriod}-01`, -PLANNED_DAYS),
+    ]),
+    /** All of the last day on which something else was read. */
     last: select(
-      `m.id = (SELECT id FROM kos_meter_readings
-         WHERE unit_id = round.value ->> 0 AND meter = round.value ->> 1 AND deleted_at IS NULL
-           AND (${isOfPeriod}) IS NOT 1
-         ORDER BY taken_on DESC, at DESC, coalesce(device_code, '') DESC, id DESC LIMIT 1)`,
+      `(m.context <> 'BULANAN' OR m.period IS NOT round.period) AND m.taken_on = (
+         SELECT taken_on FROM kos_meter_readings
+         WHERE unit_id = round.unit_id AND meter = round.meter AND deleted_at IS NULL
+           AND (context <> 'BULANAN' OR period IS NOT round.period)
+         ORDER BY taken_on DESC LIMIT 1)`,
+      [],
     ),
   }
 }

@@ -1,7 +1,9 @@
+import type { Month } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
 import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, requireRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -10,7 +12,6 @@ import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { milliText } from '../billing/meter-usage'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
-import { openLeaseOfUnit } from '../leases/lease-records'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
 import { loadKosUnit } from '../rooms/room-records'
 import { storedKosSetting } from '../settings/kos-settings'
@@ -18,7 +19,7 @@ import {
   insertMeterReading,
   listMeterReadings,
   type MeterKind,
-  type MeterReadingRow,
+  type MeterReading,
 } from './meter-readings'
 import { MAX_METER_VALUE } from './meter-values'
 import { unitFirstUnissuedPeriod } from './unit-meter-rules'
@@ -64,38 +65,30 @@ export function writeMeterReading(
     const unit = loadKosUnit(db, typed.unitId)
     const day = typed.takenOn ?? businessToday(db)
     const period = context === 'BULANAN' ? unitFirstUnissuedPeriod(db, unit.id, day) : null
-    const readings = listMeterReadings(db, [unit.id], meter)
-    const ofPeriod = readings.filter((reading) => period && reading.period === period)
-    const last = readings.findLast((reading) => !ofPeriod.includes(reading))
-    const isSmaller = meter !== 'TOKEN_KWH' && last !== undefined && valueMilli < last.valueMilli
-    if (replacement) checkReplacement(replacement, valueMilli, last?.valueMilli)
-    else if (isSmaller && !typed.rollover && context !== 'MASUK') {
-      throw smallerValue(last.valueMilli)
-    }
+    const { last, ofPeriod } = readingsBefore(db, unit.id, meter, period)
+    checkAgainst(last, typed)
     if (!photo && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
     }
-
     const id = newId()
     if (photo) insertKosPhoto(db, photo, { owner_type: 'METER', owner_id: id, kind: meter })
-    const lease = livingLeaseOf(db, unit.id)
-    // A phone whose clock is a day behind still replaces what was read for the period.
-    const replacedOn = typed.takenOn ? undefined : ofPeriod.at(-1)?.takenOn
-    const takenOn = replacedOn && replacedOn > day ? replacedOn : day
-    const row = { unit, leaseId: lease?.id ?? null, meter, takenOn }
+    const leaseIds = runningLeaseIds(db, unit.id)
+    // A phone whose clock is a day behind still reads after what it replaces.
+    const takenOn = typed.takenOn ?? latest(day, ofPeriod.at(-1)?.takenOn)
+    const row = { unit, leaseId: leaseIds[0] ?? null, meter, takenOn }
     if (replacement) {
       const { closingMilli, openingMilli } = replacement
       insertMeterReading(store, { ...row, context: 'GANTI_METER_TUTUP', valueMilli: closingMilli })
       insertMeterReading(store, { ...row, context: 'GANTI_METER_BUKA', valueMilli: openingMilli })
     }
     // With the flag a value that is not smaller would be billed as a whole round of the meter.
-    const rollover = isSmaller && !replacement && typed.rollover === true
+    const rollover = typed.rollover === true && !replacement && isSmaller(typed, last)
     const photoId = photo?.id ?? null
     insertMeterReading(store, { ...row, id, context, period, valueMilli, rollover, photoId })
     const ownCode = syncDeviceCode(db) ?? ''
     removeReadings(
       db,
-      ofPeriod.filter(({ deviceCode }) => deviceCode === ownCode).map((own) => own.id),
+      ofPeriod.filter(({ deviceCode }) => deviceCode === ownCode),
     )
     writeAudit(store, 'KOS_METER', 'kos_meter_readings', id, {
       unit: unit.code,
@@ -105,10 +98,22 @@ export function writeMeterReading(
       ...(rollover && { rollover }),
       ...(replacement && { replaced: true }),
     })
-    if (lease) refreshLeaseInvoices(store, lease.id, day)
+    for (const leaseId of leaseIds) refreshLeaseInvoices(store, leaseId, day)
     return id
   })
 }
+
+/** What was read for a month is being replaced: a value counts from the last one beside it. */
+function readingsBefore(db: LocalDb, unitId: string, meter: MeterKind, period: Month | null) {
+  const readings = listMeterReadings(db, [unitId], meter)
+  const isOfPeriod = (reading: MeterReading) => period !== null && reading.period === period
+  return {
+    last: readings.findLast((reading) => !isOfPeriod(reading)),
+    ofPeriod: readings.filter(isOfPeriod),
+  }
+}
+
+const latest = (day: Day, other = day) => (other > day ? other : day)
 
 function checkKind(meter: string, context: string) {
   if (!['LISTRIK', 'AIR', 'TOKEN_KWH'].includes(meter)) {
@@ -125,35 +130,44 @@ function checkValues(values: readonly number[]) {
   if (!values.every(isValue)) throw new AppError('INVALID', 'Angka meteran tidak valid')
 }
 
-function checkReplacement(
-  { closingMilli, openingMilli }: { closingMilli: number; openingMilli: number },
-  valueMilli: number,
-  lastMilli = 0,
-) {
-  if (closingMilli < lastMilli) {
-    throw new AppError('INVALID', 'Angka tutup meteran lama lebih kecil dari bulan lalu')
-  }
-  if (valueMilli < openingMilli) {
-    throw new AppError('INVALID', 'Angka sekarang lebih kecil dari angka buka meteran baru')
+/** What is left on a prepaid meter goes down by itself. */
+const isSmaller = ({ meter, valueMilli }: TypedMeterReading, last: MeterReading | undefined) =>
+  meter !== 'TOKEN_KWH' && last !== undefined && valueMilli < last.valueMilli
+
+function checkAgainst(last: MeterReading | undefined, typed: TypedMeterReading) {
+  const { valueMilli, replacement, rollover, context } = typed
+  if (replacement) {
+    if (last && replacement.closingMilli < last.valueMilli) {
+      throw new AppError('INVALID', 'Angka tutup meteran lama lebih kecil dari bulan lalu')
+    }
+    if (valueMilli < replacement.openingMilli) {
+      throw new AppError('INVALID', 'Angka sekarang lebih kecil dari angka buka meteran baru')
+    }
+  } else if (last && isSmaller(typed, last) && !rollover && context !== 'MASUK') {
+    throw new AppError(
+      'METER_SMALLER',
+      `Angka lebih kecil dari bulan lalu (${milliText(last.valueMilli)}). Ketik ulang, atau pilih meteran diganti / berputar dari nol.`,
+    )
   }
 }
 
-const smallerValue = (lastMilli: number) =>
-  new AppError(
-    'METER_SMALLER',
-    `Angka lebih kecil dari bulan lalu (${milliText(lastMilli)}). Ketik ulang, atau pilih meteran diganti / berputar dari nol.`,
-  )
+/** Around a renewal a room has two, and the bill that waits may be the new one's. */
+const runningLeaseIds = (db: LocalDb, unitId: string) =>
+  db
+    .select<{ id: string }>(
+      `SELECT id FROM kos_leases
+       WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('AKTIF', 'AKAN_KELUAR')
+       ORDER BY start_on, id`,
+      [unitId],
+    )
+    .map(({ id }) => id)
 
-/** A booking has used nothing yet. */
-function livingLeaseOf(db: LocalDb, unitId: string) {
-  const lease = openLeaseOfUnit(db, unitId)
-  return lease?.status === 'DIPESAN' ? undefined : lease
-}
+type MeterReadingRow = Row<'kos_meter_readings'>
 
-function removeReadings(db: LocalDb, ids: readonly string[]) {
+function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
   const rows = db.select<MeterReadingRow>(
     'SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify(ids)],
+    [JSON.stringify(readings.map(({ id }) => id))],
   )
   for (const row of rows) changeRow(db, 'kos_meter_readings', row, { deleted_at: nowIso() })
 }
@@ -170,16 +184,12 @@ export function pickMeterReading(store: StoreService, readingId: string) {
          AND deleted_at IS NULL ORDER BY at, id`,
       [kept.unit_id, kept.meter, kept.period, kept.id],
     )
-    removeReadings(
-      db,
-      others.map(({ id }) => id),
-    )
+    removeReadings(db, others)
     const removed = others.map(({ value_milli }) => value_milli)
     writeAudit(store, 'KOS_METER_PICK', 'kos_meter_readings', kept.id, {
       kept: kept.value_milli,
       removed,
     })
-    const lease = livingLeaseOf(db, kept.unit_id)
-    if (lease) refreshLeaseInvoices(store, lease.id)
+    for (const leaseId of runningLeaseIds(db, kept.unit_id)) refreshLeaseInvoices(store, leaseId)
   })
 }
