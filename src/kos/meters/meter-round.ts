@@ -76,6 +76,7 @@ interface RoundMeter {
 /** By the place of a meter in the round. Of years of readings only these few are touched. */
 function readingsForRound(db: LocalDb, meters: readonly RoundMeter[]) {
   const keys = JSON.stringify(meters.map(({ unit, meter, period }) => [unit.id, meter, period]))
+  // The limit keeps SQLite from parsing a key again for every reading it looks at.
   const round = `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter,
       value ->> 2 AS period FROM json_each(?) LIMIT -1) round
     JOIN kos_meter_readings m ON m.unit_id = round.unit_id AND m.meter = round.meter
