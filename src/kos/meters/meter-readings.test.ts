@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { billsOf } from '../../../test/billing'
 import { addBilledLease } from '../../../test/leases'
 import { addLease, addRoom } from '../../../test/rooms'
@@ -80,6 +80,26 @@ test('the round has every meter that is billed by its count', () => {
   ])
   signInAs(app, addStaff(app, 'GUDANG'))
   expect(round).toThrow('Anda tidak memiliki akses')
+})
+
+test('a larger house takes no more queries', () => {
+  const reads = [vi.spyOn(app.db, 'select'), vi.spyOn(app.db, 'selectOne')]
+  const queries = () => {
+    for (const read of reads) read.mockClear()
+    round()
+    return reads.reduce((sum, { mock }) => sum + mock.calls.length, 0)
+  }
+  const letRoom = (code: string) =>
+    addBilledLease(app, addRoom(app, { code }), { start_on: '2026-01-15' }, { water: waterMeter })
+  letRoom('B1')
+  addRoom(app, { code: 'C1' })
+  const before = queries()
+  for (const floor of [2, 3, 4]) {
+    letRoom(`B${floor}`)
+    addRoom(app, { code: `C${floor}` })
+  }
+  expect(queries()).toBe(before)
+  expect(round()).toHaveLength(5)
 })
 
 test('a value below the last one needs to be explained', () => {

@@ -9,7 +9,7 @@ import { loadStays, type Stay, StayTerms } from '../billing/lease-stays'
 import { meteredPeriods } from '../billing/meter-lines'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
-import { type Utility, type UtilityRule, unitUtilityRule } from '../settings/utility-rules'
+import { type Utility, type UtilityRule, unitUtilityRules } from '../settings/utility-rules'
 
 export interface UnitMeterRules {
   electricity: UtilityRule
@@ -28,7 +28,7 @@ export const unitFirstUnissuedPeriod = (db: LocalDb, unitId: string, day: Day): 
 
 /**
  * How rooms pay for electricity and water on a day, as their tenants agreed or else by their own rules.
- * The number of queries doesn't grow with the rooms that are let.
+ * The number of queries doesn't grow with the house.
  */
 export function unitsMeterRules(
   db: LocalDb,
@@ -42,6 +42,7 @@ export function unitsMeterRules(
   )
   const terms = new StayTerms(db, stays.values(), addDays(day, 31))
   const readingPeriod = readingPeriods(db, stays, terms)
+  const ownRule = unitUtilityRules(db)
   const byId = new Map(units.map((unit) => [unit.id, unit]))
   return (unitId) => {
     const unit = byId.get(unitId)!
@@ -49,7 +50,7 @@ export function unitsMeterRules(
     const history = ofUnit[0] ? terms.historyOf(ofUnit[0]) : []
     const agreed = (entryInEffect(history, day) ?? history[0])?.document
     const rule = (utility: Utility): UtilityRule => {
-      const stored = agreed ? agreed[utility] : unitUtilityRule(db, unit, utility)
+      const stored = agreed ? agreed[utility] : ownRule(unit, utility)
       return { mode: 'TERMASUK', ...(isObject(stored) && stored) }
     }
     return {

@@ -54,25 +54,38 @@ export function ownUtilityRule(row: RuleColumns, utility: Utility): UtilityRule 
   return text === null ? null : readJsonObject(text, `${utility}_json`)
 }
 
+type RuledRoom = RuleColumns & Pick<Row<'kos_units'>, 'type_id' | 'location_id'>
+
 /**
  * What holds for a room: its own rule, or else its type's, or else the building's. A type that was
  * deleted elsewhere still counts for the rooms that have it.
  */
-export const unitUtilityRule = (
-  db: LocalDb,
-  room: RuleColumns & Pick<Row<'kos_units'>, 'type_id' | 'location_id'>,
-  utility: Utility,
-): UtilityRule =>
-  ownUtilityRule(room, utility) ??
-  typeUtilityRule(db, room.type_id, utility) ??
-  effectiveKosSettings(db, room.location_id)[utility]
+export const unitUtilityRule = (db: LocalDb, room: RuledRoom, utility: Utility): UtilityRule =>
+  unitUtilityRules(db)(room, utility)
 
-function typeUtilityRule(db: LocalDb, typeId: string | null, utility: Utility) {
-  const type = db.selectOne<RuleColumns>(
-    'SELECT electricity_json, water_json FROM kos_unit_types WHERE id = ?',
-    [typeId],
+/** The same for many rooms: each type and building is read once. */
+export function unitUtilityRules(db: LocalDb): (room: RuledRoom, utility: Utility) => UtilityRule {
+  const typeOf = readOnce((id: string | null) =>
+    db.selectOne<RuleColumns>(
+      'SELECT electricity_json, water_json FROM kos_unit_types WHERE id = ?',
+      [id],
+    ),
   )
-  return type ? ownUtilityRule(type, utility) : null
+  const settingsOf = readOnce((locationId: string | null) => effectiveKosSettings(db, locationId))
+  return (room, utility) => {
+    const own = ownUtilityRule(room, utility)
+    if (own) return own
+    const type = typeOf(room.type_id)
+    return (type && ownUtilityRule(type, utility)) ?? settingsOf(room.location_id)[utility]
+  }
+}
+
+function readOnce<Key, Value>(read: (key: Key) => Value) {
+  const known = new Map<Key, Value>()
+  return (key: Key): Value => {
+    if (!known.has(key)) known.set(key, read(key))
+    return known.get(key) as Value
+  }
 }
 
 const keysOfMode: Record<string, UtilityRule | undefined> = {
