@@ -36,10 +36,8 @@ export function unitsMeterRules(
   day: Day,
 ): (unitId: string) => UnitMeterRules {
   const leases = billedLeases(db, units)
-  const stays = loadStays(
-    db,
-    [...leases.values()].flat().map(({ id }) => id),
-  )
+  const running = [...leases.values()].flat().map(({ id }) => id)
+  const stays = withPrevious(loadStays(db, running), running)
   const terms = new StayTerms(db, stays.values(), addDays(day, 31))
   const readingPeriod = readingPeriods(db, stays, terms)
   const ownRule = unitUtilityRules(db)
@@ -60,6 +58,13 @@ export function unitsMeterRules(
       firstUnissuedPeriod: readingPeriod(ofUnit) ?? day.slice(0, 7),
     }
   }
+}
+
+/** Of a tenant who has renewed for years, the lease that runs and the one before it are enough. */
+function withPrevious(stays: ReadonlyMap<string, Stay>, leaseIds: readonly string[]) {
+  const running = leaseIds.flatMap((id) => stays.get(id) ?? [])
+  const previous = running.flatMap(({ previousId }) => stays.get(previousId ?? '') ?? [])
+  return new Map([...running, ...previous].map((stay) => [stay.leaseId, stay]))
 }
 
 /** For the leases of a room; undefined: nobody is billed there. */
