@@ -128,13 +128,13 @@ class UtilityMeter {
   /** undefined: the period isn't metered, or there is nothing yet to count from. */
   #monthlyLine(window: PeriodWindow): ChargeLineDraft | undefined {
     if (!this.#isMeteredOn(window.from)) return undefined
-    const { closing, opening, problem, values } = this.#useFor(window.period)
+    const { closing, opening, problem, values } = this.#consumptionFor(window.period)
     if (problem) return this.#waitingLine(window, problem, values)
     return closing && opening && this.#usageLine(opening, closing, window)
   }
 
   /** What the readings for a month say. After one that is in doubt the next one says nothing either. */
-  #useFor(period: Month): MonthlyUse {
+  #consumptionFor(period: Month): MonthlyUse {
     let use = this.#uses.get(period)
     if (!use) {
       use = this.#readUse(period)
@@ -195,7 +195,9 @@ class UtilityMeter {
 
   /** Why the use up to a reading that opens the next one isn't known. */
   #doubtOf({ context, isBilled, period }: BillableReading) {
-    return context === 'BULANAN' && !isBilled ? this.#useFor(period ?? '').problem : undefined
+    return context === 'BULANAN' && !isBilled
+      ? this.#consumptionFor(period ?? '').problem
+      : undefined
   }
 
   #openingBefore(closing: BillableReading, notFrom: Month | undefined) {
