@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
 import { testPhone } from '../../test/phone'
 import type { SqliteConnection } from '../db/local-db'
@@ -9,7 +9,7 @@ import { Core, startApp } from './core'
 const demoFile = '/kos-contoh/dravio.db'
 
 /** A phone with all that its app has open, so that the app can be closed like a tab is. */
-function newPhone() {
+function newPhone(onOpen = (_db: SqliteConnection['db'], _path: string) => {}) {
   const databases = memoryDatabases()
   const opened: SqliteConnection['db'][] = []
   const phone = testPhone({
@@ -18,6 +18,7 @@ function newPhone() {
       open(path) {
         const connection = databases.open(path)
         opened.push(connection.db)
+        onOpen(connection.db, path)
         return connection
       },
     },
@@ -63,13 +64,13 @@ test('the sample store stands beside the own one, survives a restart and leaves 
 })
 
 test('a sample store that could not be filled is taken away again', async () => {
-  const phone = newPhone()
+  const phone = newPhone((db, path) => {
+    // The storage gives up half-way: as soon as the app waits for something else.
+    if (path === demoFile) queueMicrotask(() => db.exec('PRAGMA query_only = 1'))
+  })
   const { ask } = await start(phone)
-  const entering = ask('app', 'enterDemo')
-  const sample = await vi.waitFor(() => phone.opened[1] ?? expect.fail())
-  sample.exec('PRAGMA query_only = 1') // the storage gives up half-way
-  await expect(entering).rejects.toThrow(/readonly/)
-  expect(sample.isOpen()).toBe(false)
+  await expect(ask('app', 'enterDemo')).rejects.toThrow(/readonly/)
+  expect(phone.opened[1]?.isOpen()).toBe(false)
   expect(phone.phone.databases.exists(demoFile)).toBe(false)
   expect(await ask('app', 'firstScreen')).toBe('welcome')
 })
