@@ -16,6 +16,7 @@ export const topics = {
   prospects: async () => (await import('../kos/prospects/api')).prospectsApi,
   fees: async () => (await import('../kos/fees/api')).feesApi,
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
+  contracts: async () => (await import('../kos/contracts/api')).contractsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
 } satisfies Record<string, () => Promise<CallList>>
 

@@ -24,5 +24,9 @@ export function dateTimeInZone(moment: Date, zone: string) {
   return `${day}/${month}/${year} ${time?.slice(0, 5)}`
 }
 
+/** "06.30" */
+export const clockTextInZone = (moment: Date, zone: string) =>
+  clockInZone(moment, zone).toISOString().slice(11, 16).replace(':', '.')
+
 /** Today where the business is, whatever zone the phone is set to. */
 export const businessToday = (db: LocalDb): Day => localDateInZone(appClock(), businessZone(db))

@@ -73,6 +73,25 @@ export function shortDateText(day: Day | null | undefined) {
   return name ? `${Number(date)} ${name} ${Number(year)}` : '-'
 }
 
+const fullMonthNames = [
+  'Januari',
+  'Februari',
+  'Maret',
+  'April',
+  'Mei',
+  'Juni',
+  'Juli',
+  'Agustus',
+  'September',
+  'Oktober',
+  'November',
+  'Desember',
+]
+
+/** "2026-03" → "Maret 2026" */
+export const monthYearText = (month: string) =>
+  `${fullMonthNames[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`
+
 /** "5 Mar 08:07" in the phone's time. */
 export function dayTimeText(timestamp: string) {
   const moment = new Date(timestamp)

@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessZone, localDateInZone } from '../../store/business-zone'
 import { addDays, type Day, daysBetween } from '../../values/days'
-import { isObject, readJsonList, readJsonObject } from '../../values/json'
+import { isObject, type JsonObject, readJsonList, readJsonObject } from '../../values/json'
 import { bpsOf } from '../../values/rounding'
 import {
   type BillInvoice,
@@ -97,17 +97,16 @@ function lateFeeAmount({ mode, amountIdr, bps }: LateFeeRule, days: number, base
   }
 }
 
-export function parseLateFeeRule({
-  late_rule_json,
-}: Pick<BillInvoice, 'late_rule_json'>): LateFeeRule {
-  const rule = readJsonObject(late_rule_json, 'bill_invoices.late_rule_json')
-  return {
-    mode: typeof rule.mode === 'string' ? rule.mode : 'OFF',
-    amountIdr: amountOr0(rule.amount_idr),
-    bps: amountOr0(rule.bps),
-    capIdr: amountOr0(rule.cap_idr),
-  }
-}
+export const parseLateFeeRule = ({ late_rule_json }: Pick<BillInvoice, 'late_rule_json'>) =>
+  lateFeeRuleOf(readJsonObject(late_rule_json, 'bill_invoices.late_rule_json'))
+
+/** As the terms of a lease hold it too. */
+export const lateFeeRuleOf = (rule: JsonObject): LateFeeRule => ({
+  mode: typeof rule.mode === 'string' ? rule.mode : 'OFF',
+  amountIdr: amountOr0(rule.amount_idr),
+  bps: amountOr0(rule.bps),
+  capIdr: amountOr0(rule.cap_idr),
+})
 
 export const waivedLateFeeTotal = ({
   late_fee_waived_json,

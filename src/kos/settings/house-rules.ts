@@ -79,6 +79,10 @@ export function effectiveHouseRules(db: LocalDb, room: RuledRoom = {}): HouseRul
   )
 }
 
+/** All that tenants of a room, or of a building, are told to keep to. */
+export const houseRuleLines = (db: LocalDb, room: RuledRoom = {}): string[] =>
+  houseRuleSentences(effectiveHouseRules(db, room))
+
 /** As tenants read them. */
 export function houseRuleSentences(rules: HouseRules): string[] {
   const { guestFrom, guestTo } = rules

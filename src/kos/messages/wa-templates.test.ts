@@ -1,0 +1,61 @@
+import { beforeEach, expect, test } from 'vitest'
+import { addLease, addRoom } from '../../../test/rooms'
+import { type TestApp, testStore } from '../../../test/store'
+import { changeSetting, writeSetting } from '../../store/settings'
+import { insertLeaseOccupant } from '../leases/lease-occupants'
+import { loadKosLease } from '../leases/lease-records'
+import { welcomeWaText } from '../leases/welcome-text'
+import { paymentAccountText } from './invoice-texts'
+import { leaseTenantLink } from './tenant-link'
+import { billingWaTemplate, fillWaTemplate } from './wa-templates'
+
+let app: TestApp
+
+beforeEach(async () => {
+  app = await testStore()
+})
+
+test('the sentence with the link goes when there is none', () => {
+  const values = { nama: 'Sari', kamar: 'A1', sisa: 'Rp50.000', tautan: null }
+  const fill = (key: 'receipt' | 'bill') =>
+    fillWaTemplate(billingWaTemplate(app.db, key), values).split('\n').at(-1)
+  expect(fill('receipt')).toMatch(/Sisa tagihan Rp50\.000\. Kuitansi\.$/)
+  expect(fill('bill')).toBe('Bayar ke {rekening}. Rincian dan kirim bukti.')
+  expect(fillWaTemplate('Halo {nama}\n\n{tautan}\nRincian: {tautan}', values)).toBe(
+    'Halo Sari\nRincian.',
+  )
+  const link = { nama: 'Sari {kamar} $&', kamar: 'A1', tautan: 'https://kos.test/c/x' }
+  expect(fillWaTemplate('{nama}:\n\n{tautan} {sisa}', link)).toBe(
+    'Sari {kamar} $&:\n\nhttps://kos.test/c/x {sisa}',
+  )
+})
+
+test('a new tenant is welcomed in the words of the owner, with the link to their page', () => {
+  const leaseId = addLease(app, addRoom(app, { code: 'A1' }))
+  const { customer_id: customerId } = loadKosLease(app.db, leaseId)
+  insertLeaseOccupant(app.db, { leaseId, customerId, role: 'PENANGGUNG', fromOn: '2026-03-05' })
+  const text = () => welcomeWaText(app.app.store(), leaseId)
+  changeSetting(app.db, 'kos', { waTexts: { welcome: '  ' } })
+  // Nobody is sent looking for a link that isn't there.
+  expect(text()).toBe('Selamat datang di kos kami, Sari Wijaya. Kamar A1.')
+
+  writeSetting(app.db, 'serviceOrders.track', { baseUrl: 'https://kos.test//' })
+  const link = leaseTenantLink(app.db, leaseId)
+  expect(link).toMatch(/^https:\/\/kos\.test\/c\/[\w-]{16}$/)
+  expect(text().endsWith(`ada di tautan pribadi ini: ${link}`)).toBe(true)
+  changeSetting(app.db, 'kos', { waTexts: { welcome: 'Halo {nama}!' } })
+  expect(text()).toBe('Halo Sari Wijaya!')
+  expect(leaseTenantLink(app.db, 'nobody')).toBeNull()
+})
+
+test.each([
+  [
+    { bank: 'BCA', account: '123', holder: 'Sari', qris: 'QRIS di pos' },
+    'BCA 123 a.n. Sari · QRIS di pos',
+  ],
+  [{ holder: 'Sari' }, '-'],
+  [{ qris: 'QRIS di pos' }, 'QRIS di pos'],
+])('tenants pay to %j as "%s"', (payInfo, text) => {
+  changeSetting(app.db, 'kos', { payInfo })
+  expect(paymentAccountText(app.db)).toBe(text)
+})
