@@ -19,7 +19,6 @@ export function leaseContract(store: StoreService, leaseId: string) {
   if (lease.status === 'DIPESAN') return null
   return {
     agreement: agreementText(lease),
-    isAgreed: lease.agreed_at !== null,
     canRecord: lease.agreed_at === null && store.hasPermission('services.manage'),
     holderName: holderName(bundle),
     disclaimer: moduleCatalog.kos.templateDisclaimer,
