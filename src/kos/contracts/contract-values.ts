@@ -125,7 +125,7 @@ const bookingMoneyReceived = (db: LocalDb, leaseId: string) =>
     [leaseId],
   )?.sum ?? 0
 
-/** "BCA · 1234567890 · a.n. Sari Dewi; BRI · 555" */
+/** "Bank Satu · 1234567890 · a.n. Sari Dewi; Bank Dua · 555" */
 const transferAccounts = (db: LocalDb) =>
   readPaymentSettings(db)
     .transferAccounts.map(({ bank, number, holder }) =>

@@ -29,7 +29,7 @@ export const invoiceLinesText = (db: LocalDb, invoiceId: string) =>
     .map(({ label, amount_idr }) => `${label}: ${rupiahText(amount_idr)}`)
     .join('\n')
 
-/** "BCA 1234567890 a.n. Sari Dewi · QRIS di meja jaga", or "-" */
+/** "Bank Satu 1234567890 a.n. Sari Dewi · QRIS di meja jaga", or "-" */
 export function paymentAccountText(db: LocalDb) {
   const { bank, account, holder, qris } = billingPayInfo(db)
   const transfer = [bank, account].filter(Boolean).join(' ')

@@ -50,8 +50,8 @@ test('a new tenant is welcomed in the words of the owner, with the link to their
 
 test.each([
   [
-    { bank: 'BCA', account: '123', holder: 'Sari', qris: 'QRIS di pos' },
-    'BCA 123 a.n. Sari · QRIS di pos',
+    { bank: 'Bank Satu', account: '123', holder: 'Sari', qris: 'QRIS di pos' },
+    'Bank Satu 123 a.n. Sari · QRIS di pos',
   ],
   [{ holder: 'Sari' }, '-'],
   [{ qris: 'QRIS di pos' }, 'QRIS di pos'],
