@@ -1,7 +1,7 @@
 import { expose } from 'comlink'
 import { topics } from './app/api'
 import { Core, startApp, startProblem } from './app/core'
-import { appContract } from './db/contract'
+import { schemaDigest } from './db/migration'
 import { browserCorePhone } from './platform/core-phone'
 import { loadSqlite } from './platform/databases'
 import type { PagePhone } from './platform/phone'
@@ -13,15 +13,13 @@ keepErrorsWhole()
 
 /** What a start needs loads before it is this page's turn. */
 function preload() {
-  const loading = Promise.all([
+  return Promise.all([
     loadSqlite(),
-    loadHash(),
+    loadHash().then(schemaDigest), // worked out once, and every start compares it
     topics.app(),
     // A new phone asks nobody for a PIN.
     hasDatabaseFolder().then((isUsed) => (isUsed ? topics.signIn() : undefined)),
   ])
-  appContract() // worked out once, and every start compares it
-  return loading
 }
 preload().catch(() => {}) // told by those who wait for it
 

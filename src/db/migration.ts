@@ -1,6 +1,6 @@
 import { AppError } from '../values/app-error'
 import { sha256Hex } from '../values/hash'
-import { type ContractTable, columnRule, describeTable, rowIdSql } from './contract'
+import { appContract, type ContractTable, columnRule, describeTable, rowIdSql } from './contract'
 import type { LocalDb } from './local-db'
 import { ownIndexes, ownTables } from './schema/device'
 
@@ -24,6 +24,14 @@ export function checkOwner(db: LocalDb) {
 /** The versions count up: "0096_sync_triggers_kos_gate". */
 const numberOf = (version = '') => Number.parseInt(version, 10) || 0
 
+let digest: string | undefined
+
+/** Tells whether a file was made for these very tables; worked out once. Needs `loadHash`. */
+export function schemaDigest() {
+  digest ??= sha256Hex(JSON.stringify([appContract().tables, ownIndexes]))
+  return digest
+}
+
 /** Brings the file to the contract; costs a few reads when nothing changed. */
 export function ensureSchema(db: LocalDb) {
   const { application, tables, version } = db.contract
@@ -38,7 +46,7 @@ export function ensureSchema(db: LocalDb) {
     contract: version,
     contract_tables: names(tables),
     contract_synced: names(tables.filter((table) => table.synced)),
-    contract_digest: sha256Hex(JSON.stringify([tables, ownIndexes])),
+    contract_digest: schemaDigest(),
   }
   if (Object.entries(applied).every(([key, value]) => db.readMeta(key) === value)) return
   db.transaction(() => {
