@@ -21,7 +21,12 @@ export const feePriceText = ({
   `${rupiahText(amount_idr)} per ${{ UNIT: 'kamar', PERSON: 'orang' }[per] ?? unit_label ?? 'barang'}`
 
 /** How many vehicles have a place in the building on that day, by the code of their fee. */
-export const usedParkingSlots = (db: LocalDb, locationId: string, on: Day) =>
+export const usedParkingSlots = (
+  db: LocalDb,
+  locationId: string,
+  on: Day,
+  exceptLeaseId: string | null = null,
+) =>
   new Map(
     db
       .select<{ code: string; used: number }>(
@@ -31,8 +36,9 @@ export const usedParkingSlots = (db: LocalDb, locationId: string, on: Day) =>
          JOIN kos_lease_vehicles v ON v.lease_id = l.id AND v.deleted_at IS NULL
          WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
            AND v.fee_code IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?)
+           AND l.id IS NOT ?
          GROUP BY v.fee_code`,
-        [locationId, on],
+        [locationId, on, exceptLeaseId],
       )
       .map(({ code, used }) => [code, used]),
   )

@@ -9,6 +9,7 @@ import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { type UtilityRule, unitUtilityRule } from '../settings/utility-rules'
+import type { VehicleInput } from './new-lease'
 
 /** What is agreed for a lease; what is absent follows the room and its building. */
 export interface LeaseTermsInput {
@@ -22,13 +23,8 @@ export interface LeaseTermsInput {
   dueRule?: string | null
   electricity?: UtilityRule | null
   water?: UtilityRule | null
-  fees?: { code: string; qty: number }[]
-  vehicles?: LeaseVehicleInput[]
-}
-
-export interface LeaseVehicleInput {
-  feeCode: string
-  plate: string
+  fees?: readonly { code: string; qty: number }[]
+  vehicles?: readonly Pick<VehicleInput, 'feeCode' | 'plate'>[]
 }
 
 /** The first terms of a new lease, for so many people. */

@@ -9,6 +9,7 @@ import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { loadKosUnit } from '../rooms/room-records'
+import type { HeldRef } from './held-money'
 import { loadKosLease } from './lease-records'
 
 export interface KosMoney {
@@ -48,6 +49,26 @@ export function kosCashIn(store: StoreService, money: KosMoney) {
       userId: store.session.userId,
     }),
   )
+}
+
+/** Takes money that stays the tenant's until it is used. */
+export function receiveHeldMoney(
+  store: StoreService,
+  customerId: string,
+  money: KosMoney & { refType: HeldRef },
+  creditNote: string = money.note,
+) {
+  const { amount, at, refType, refId } = money
+  kosCashIn(store, money)
+  postCustomerCredit(store, {
+    customerId,
+    amount,
+    kind: 'DEPOSIT',
+    note: creditNote,
+    refType,
+    refId,
+    at,
+  })
 }
 
 /** Puts cash into the drawer of the person's shift and gives the drawer's account. */

@@ -1,0 +1,249 @@
+import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { getCustomer } from '../../backoffice/customers/customers'
+import { readTerms } from '../../billing/terms/read-terms'
+import { createBillSchedule } from '../../billing/terms/schedules'
+import type { TermsDocument } from '../../billing/terms/terms'
+import { nowIso } from '../../db/clock'
+import { newRow } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow, insertRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import { writeAudit } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
+import { resolveCurrentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { addDays, type Day } from '../../values/days'
+import { sha256Hex } from '../../values/hash'
+import { cleanText } from '../../values/texts'
+import { KOS } from '../billing/kos-billing-app'
+import { refreshLeaseInvoices } from '../billing/refresh-invoices'
+import { seedFeeCatalogIfEmpty } from '../fees/fee-catalog'
+import { prospectMovedIn } from '../prospects/prospect-progress'
+import { loadKosUnit } from '../rooms/room-records'
+import { refreshUnitStatus } from '../rooms/room-status'
+import type { KosUnit } from '../rooms/rooms'
+import { effectiveKosSettings } from '../settings/effective-settings'
+import { houseRuleLines } from '../settings/house-rules'
+import { tenantForNewLease } from '../tenants/tenant-for-lease'
+import { ensureStillBooked } from './book-room'
+import { defaultLeaseTerms } from './default-lease-terms'
+import { bookingMoneyHeld } from './held-money'
+import { checkHouseRules } from './house-rule-check'
+import { nextKosDocumentNumber } from './kos-document-numbers'
+import { receiveHeldMoney } from './lease-money'
+import { insertLeaseOccupant } from './lease-occupants'
+import { leaseEndDate, leasePeriods } from './lease-period'
+import { type KosLease, loadKosLease } from './lease-records'
+import type { CreatedLease, NewLeaseInput, VehicleInput } from './new-lease'
+import { checkUnitFree } from './room-availability'
+
+const MOST_OTHER_OCCUPANTS = 3
+
+/** Makes a lease, or turns a booking into one, with its first bills. */
+export function createLease(store: StoreService, input: NewLeaseInput): CreatedLease {
+  const { db } = store
+  store.requirePermission('services.manage')
+  checkLeaseInput(store, input)
+  const unit = loadKosUnit(db, input.unitId)
+  const booking = input.bookingLeaseId ? bookingOfRoom(db, input.bookingLeaseId, unit) : undefined
+  const endOn = leaseEndDate(input.startOn, input.periodMonths)
+  checkUnitFree(db, unit, { from: input.startOn, to: endOn, exceptLeaseId: booking?.id })
+  const { quotaNotes, warnings: found } = checkHouseRules(store, input)
+  // Whoever already lives there was let in before.
+  const warnings = input.renewedLeaseId ? [] : found
+  const reason = cleanText(input.warningReason, 300)
+  if (warnings.length > 0 && !reason) {
+    throw new AppError('KOS_RULE_WARNING', `${warnings.join('. ')}. Isi alasan untuk tetap lanjut.`)
+  }
+  const locationId = unit.location_id ?? resolveCurrentLocationId(db)
+  seedFeeCatalogIfEmpty(db, locationId)
+  const plan = { input, unit, booking, endOn, locationId, warnings, reason }
+  return db.transaction(() => ({ ...createLeaseTx(store, plan), quotaNotes }))
+}
+
+function checkLeaseInput(store: StoreService, input: NewLeaseInput) {
+  const { periodMonths, depositIdr, depositPaidIdr, occupantIds } = input
+  if (!leasePeriods.includes(periodMonths)) {
+    throw new AppError('INVALID', 'Lama sewa tidak valid').at('periodMonths')
+  }
+  const isAmount = (amount: number) => Number.isSafeInteger(amount) && amount >= 0
+  if (!isAmount(depositIdr) || !isAmount(depositPaidIdr) || depositPaidIdr > depositIdr) {
+    throw new AppError('INVALID', 'Nominal deposit tidak valid').at('depositIdr')
+  }
+  if (depositPaidIdr > 0) store.requirePermission('sales.checkout')
+  if (occupantIds.length > MOST_OTHER_OCCUPANTS) {
+    throw new AppError('INVALID', 'Paling banyak 4 penghuni per kamar').at('occupantIds')
+  }
+}
+
+function bookingOfRoom(db: LocalDb, bookingId: string, unit: KosUnit): KosLease {
+  const booking = loadKosLease(db, bookingId)
+  ensureStillBooked(booking)
+  if (booking.unit_id !== unit.id) {
+    throw new AppError('INVALID', 'Tanda jadi ini untuk kamar lain')
+  }
+  return booking
+}
+
+interface LeasePlan {
+  input: NewLeaseInput
+  unit: KosUnit
+  booking: KosLease | undefined
+  endOn: Day | null
+  locationId: string
+  warnings: string[]
+  reason: string | null
+}
+
+function createLeaseTx(store: StoreService, plan: LeasePlan) {
+  const { db } = store
+  const { input, unit, booking } = plan
+  const { startOn } = input
+  const holderId = booking?.customer_id ?? tenantForNewLease(store, input)
+  const others = [...new Set(input.occupantIds)]
+    .filter((id) => id !== holderId)
+    .map((id) => getCustomer(store, id).id)
+  const terms = defaultLeaseTerms(db, input, others.length + 1)
+  const billedFrom = input.billingStartOn ?? startOn
+
+  const row = newRow()
+  const leaseId = booking?.id ?? row.id
+  const number = booking?.number ?? nextKosDocumentNumber(db, 'KS')
+  const schedule_id = createBillSchedule(store, {
+    app: KOS,
+    refType: 'kos_lease',
+    refId: leaseId,
+    customerId: holderId,
+    locationId: plan.locationId,
+    numberBase: number,
+    startOn: billedFrom,
+    endOn: plan.endOn,
+    terms,
+  })
+  const columns = { ...leaseColumns(db, plan), number, customer_id: holderId, schedule_id }
+  if (booking) {
+    changeRow(db, 'kos_leases', booking, columns)
+    moveHolderIn(db, leaseId, startOn)
+  } else {
+    insertRow(db, 'kos_leases', { ...row, ...columns })
+    insertLeaseOccupant(db, { leaseId, customerId: holderId, role: 'PENANGGUNG', fromOn: startOn })
+  }
+  for (const customerId of others) {
+    insertLeaseOccupant(db, { leaseId, customerId, role: 'TAMBAHAN', fromOn: startOn })
+  }
+  for (const vehicle of input.vehicles) insertVehicle(db, leaseId, vehicle, startOn)
+
+  const lease = loadKosLease(db, leaseId)
+  if (booking) settleBookingMoney(store, lease, row.created_at)
+  if (input.depositPaidIdr > 0) {
+    receiveHeldMoney(store, holderId, {
+      amount: input.depositPaidIdr,
+      at: row.created_at,
+      method: input.method,
+      note: `Uang jaminan ${number} kamar ${unit.code}`,
+      refType: 'kos_deposit',
+      refId: leaseId,
+    })
+  }
+  prospectMovedIn(db, input.prospectId, leaseId)
+  cancelIdPurge(db, holderId)
+  refreshUnitStatus(db, unit.id)
+  auditNewLease(store, leaseId, plan)
+  return { leaseId, firstInvoiceId: firstBill(store, leaseId, billedFrom, terms) }
+}
+
+function auditNewLease(store: StoreService, leaseId: string, plan: LeasePlan) {
+  const { input, unit, warnings, reason } = plan
+  const wasWarned = warnings.length > 0
+  const after = {
+    unit: unit.code,
+    months: input.periodMonths,
+    start: input.startOn,
+    deposit: input.depositIdr,
+    ...(wasWarned && { ruleWarnings: warnings }),
+  }
+  const note = wasWarned ? reason : null
+  writeAudit(store, 'KOS_LEASE_CREATE', 'kos_leases', leaseId, after, { note })
+}
+
+/** It is there at once, also for a lease that starts later. */
+function firstBill(store: StoreService, leaseId: string, billedFrom: Day, terms: TermsDocument) {
+  const draftOn = addDays(billedFrom, -readTerms(terms).due.draftDaysBefore)
+  const [, day] = [draftOn, businessToday(store.db)].sort()
+  return refreshLeaseInvoices(store, leaseId, day)[0] ?? null
+}
+
+function leaseColumns(db: LocalDb, { input, unit, booking, endOn }: LeasePlan) {
+  const settings = effectiveKosSettings(db, unit.location_id)
+  return {
+    unit_id: unit.id,
+    status: 'AKTIF',
+    start_on: input.startOn,
+    end_on: endOn,
+    period_months: input.periodMonths,
+    deposit_idr: input.depositIdr,
+    booking_rule: booking?.booking_rule ?? settings.bookingRule ?? undefined,
+    notice_days: settings.noticeDays ?? undefined,
+    source: 'PETUGAS',
+    show_bill_to_all: settings.showBillToAll === true ? 1 : 0,
+    rules_version: rulesVersionOf(houseRuleLines(db, unit)),
+    ...(input.renewedLeaseId && { prev_lease_id: input.renewedLeaseId }),
+  }
+}
+
+/** Tells later whether the tenant knew the rules as they are now. */
+export const rulesVersionOf = (sentences: readonly string[]) => sha256Hex(sentences.join('\n'))
+
+function moveHolderIn(db: LocalDb, leaseId: string, from_on: Day) {
+  const holders = db.select<Row<'kos_lease_occupants'>>(
+    `SELECT * FROM kos_lease_occupants
+     WHERE lease_id = ? AND role = 'PENANGGUNG' AND deleted_at IS NULL`,
+    [leaseId],
+  )
+  for (const holder of holders) changeRow(db, 'kos_lease_occupants', holder, { from_on })
+}
+
+function insertVehicle(db: LocalDb, lease_id: string, vehicle: VehicleInput, from_on: Day) {
+  const plate = cleanText(vehicle.plate, 15)?.toUpperCase()
+  if (!plate) throw new AppError('INVALID', 'Isi plat nomor kendaraan').at('plate')
+  insertRow(db, 'kos_lease_vehicles', {
+    ...newRow(),
+    lease_id,
+    fee_code: vehicle.feeCode,
+    kind: vehicle.kind,
+    plate,
+    note: cleanText(vehicle.note, 100),
+    from_on,
+  })
+}
+
+/** What held the room becomes deposit, or the tenant's own to pay the first rent with. */
+function settleBookingMoney(store: StoreService, lease: KosLease, at: string) {
+  const { id, number, customer_id: customerId } = lease
+  const held = bookingMoneyHeld(store.db, id)
+  if (held <= 0) return
+  const move = { customerId, kind: 'ADJUST', at } as const
+  const booking = { refType: 'kos_booking', refId: id }
+  postCustomerCredit(store, {
+    ...move,
+    ...booking,
+    amount: -held,
+    note: `Tanda jadi ${number} dipakai`,
+  })
+  postCustomerCredit(store, {
+    ...move,
+    amount: held,
+    ...(lease.booking_rule === 'JADI_DEPOSIT'
+      ? { note: `Tanda jadi ${number} jadi deposit`, refType: 'kos_deposit', refId: id }
+      : { note: `Tanda jadi ${number} untuk sewa pertama` }),
+  })
+}
+
+/** Somebody who comes back keeps the identity papers that were about to be deleted. */
+export const cancelIdPurge = (db: LocalDb, customerId: string) =>
+  db.execute(
+    `UPDATE kos_identity_docs SET purge_at = NULL, updated_at = ?
+     WHERE customer_id = ? AND purge_at IS NOT NULL`,
+    [nowIso(), customerId],
+  )
