@@ -2,7 +2,6 @@ import { nowIso } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
-import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { type Day, shortDateText } from '../../values/days'
@@ -19,7 +18,7 @@ import { nextKosDocumentNumber } from './kos-document-numbers'
 import { holderName, loadLeaseBundle } from './lease-bundle'
 import { receiveHeldMoney } from './lease-money'
 import { insertLeaseOccupant } from './lease-occupants'
-import type { KosLease } from './lease-records'
+import { ensureNotPast } from './open-booking'
 import { checkUnitFree } from './room-availability'
 
 export interface BookingInput extends TenantForLease {
@@ -46,12 +45,6 @@ export function validateAndBook(store: StoreService, booking: BookingInput): str
   ensureNotPast(store, bookedUntil)
   checkUnitFree(db, unit, { from: bookedUntil, to: null })
   return db.transaction(() => createBookingTx(store, booking))
-}
-
-export function ensureNotPast({ db }: StoreService, bookedUntil: Day) {
-  if (bookedUntil < businessToday(db)) {
-    throw new AppError('INVALID', 'Tanggal dipesan sampai sudah lewat').at('bookedUntil')
-  }
 }
 
 function createBookingTx(store: StoreService, booking: BookingInput): string {
@@ -96,12 +89,6 @@ function createBookingTx(store: StoreService, booking: BookingInput): string {
   const after = { unit: code, amount, method, until: bookedUntil }
   writeAudit(store, 'KOS_BOOKING', 'kos_leases', row.id, after)
   return row.id
-}
-
-export function ensureStillBooked({ status }: Pick<KosLease, 'status'>) {
-  if (status !== 'DIPESAN') {
-    throw new AppError('INVALID', 'Kontrak ini sudah tidak dalam status dipesan')
-  }
 }
 
 /** Confirms a booking to whoever made it. */

@@ -26,7 +26,6 @@ import type { KosUnit } from '../rooms/rooms'
 import { effectiveKosSettings } from '../settings/effective-settings'
 import { houseRuleLines } from '../settings/house-rules'
 import { tenantForNewLease } from '../tenants/tenant-for-lease'
-import { ensureStillBooked } from './book-room'
 import { defaultLeaseTerms } from './default-lease-terms'
 import { bookingMoneyHeld } from './held-money'
 import { checkHouseRules } from './house-rule-check'
@@ -36,6 +35,7 @@ import { insertLeaseOccupant } from './lease-occupants'
 import { leaseEndDate, leasePeriods } from './lease-period'
 import { type KosLease, loadKosLease } from './lease-records'
 import type { CreatedLease, NewLeaseInput, VehicleInput } from './new-lease'
+import { loadOpenBooking } from './open-booking'
 import { checkUnitFree } from './room-availability'
 
 const MOST_OTHER_OCCUPANTS = 3
@@ -78,8 +78,7 @@ function checkLeaseInput(store: StoreService, input: NewLeaseInput) {
 }
 
 function bookingOfRoom(db: LocalDb, bookingId: string, unit: KosUnit): KosLease {
-  const booking = loadKosLease(db, bookingId)
-  ensureStillBooked(booking)
+  const booking = loadOpenBooking(db, bookingId)
   if (booking.unit_id !== unit.id) {
     throw new AppError('INVALID', 'Tanda jadi ini untuk kamar lain')
   }

@@ -29,7 +29,12 @@ const methods = ['CASH', 'TRANSFER', 'QRIS_STATIC']
  * Books money that came in for a booking or a lease and pays no bill. Belongs in the transaction
  * that also credits the tenant with it.
  */
-export function kosCashIn(store: StoreService, money: KosMoney) {
+export const kosCashIn = (store: StoreService, money: KosMoney) => moveMoney(store, 'IN', money)
+
+/** The same for money that is given back. */
+export const kosCashOut = (store: StoreService, money: KosMoney) => moveMoney(store, 'OUT', money)
+
+function moveMoney(store: StoreService, direction: 'IN' | 'OUT', money: KosMoney) {
   const { amount, at, method, note, refType, refId } = money
   if (!methods.includes(method)) throw new AppError('INVALID', 'Cara bayar tidak valid')
   if (!isAmount(amount)) throw new AppError('INVALID', 'Nominal tidak valid')
@@ -37,18 +42,30 @@ export function kosCashIn(store: StoreService, money: KosMoney) {
     insertAccountTransaction(store.db, {
       accountId:
         method === 'CASH'
-          ? drawerThatTakes(store, money)
+          ? drawerThatMoves(store, direction, money)
           : paymentAccountIdForMethod(store.db, method),
       amount,
       at,
-      direction: 'IN',
-      category: 'OTHER_IN',
+      direction,
+      category: `OTHER_${direction}`,
       note: `${note} (${method})`,
       refType,
       refId,
       userId: store.session.userId,
     }),
   )
+}
+
+/** Puts cash into the drawer of the person's shift, or takes it out, and gives the drawer's account. */
+function drawerThatMoves(store: StoreService, type: 'IN' | 'OUT', { amount, at, note }: KosMoney) {
+  kosEnsureCashShift(store)
+  const shift = requireOpenShift(
+    store,
+    'SHIFT_REQUIRED',
+    `Buka shift terlebih dahulu untuk ${type === 'IN' ? 'menerima' : 'mengembalikan'} uang tunai`,
+  )
+  addCashMovement(store, { shiftId: shift.id, type, amount, at, reason: note })
+  return cashDrawerAccountOf(store.db, shift.location_id || resolveCurrentLocationId(store.db))
 }
 
 /** Takes money that stays the tenant's until it is used. */
@@ -69,18 +86,6 @@ export function receiveHeldMoney(
     refId,
     at,
   })
-}
-
-/** Puts cash into the drawer of the person's shift and gives the drawer's account. */
-function drawerThatTakes(store: StoreService, { amount, at, note }: KosMoney) {
-  kosEnsureCashShift(store)
-  const shift = requireOpenShift(
-    store,
-    'SHIFT_REQUIRED',
-    'Buka shift terlebih dahulu untuk menerima uang tunai',
-  )
-  addCashMovement(store, { shiftId: shift.id, type: 'IN', amount, at, reason: note })
-  return cashDrawerAccountOf(store.db, shift.location_id || resolveCurrentLocationId(store.db))
 }
 
 export const depositCashIn = (
@@ -110,16 +115,9 @@ export function addLeaseDeposit(
     const { code } = loadKosUnit(store.db, unit_id)
     const at = nowIso()
     const note = `${opening ? 'Saldo awal deposit' : 'Uang jaminan'} ${number} kamar ${code}`
-    if (!opening) depositCashIn(store, leaseId, { amount, at, note })
-    postCustomerCredit(store, {
-      customerId: customer_id,
-      amount,
-      kind: 'DEPOSIT',
-      note,
-      refType: 'kos_deposit',
-      refId: leaseId,
-      at,
-    })
+    const money = { amount, at, note, refType: 'kos_deposit', refId: leaseId } as const
+    if (opening) postCustomerCredit(store, { ...money, customerId: customer_id, kind: 'DEPOSIT' })
+    else receiveHeldMoney(store, customer_id, { ...money, method: 'CASH' })
     const after = { amount, method: opening ? 'OPENING' : 'CASH' }
     writeAudit(store, 'KOS_DEPOSIT_IN', 'kos_leases', leaseId, after)
   })
