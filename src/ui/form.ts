@@ -28,6 +28,8 @@ interface FormPlan<Values, Result> {
    * saved or left on purpose. With the id of the record: `room/${id}`. Without a name it does not.
    */
   draft?: string
+  /** Asked before saving; "no" leaves the form as it stands. */
+  mayStart?: (values: Values) => Promise<boolean>
   save: (core: CoreClient, values: Values) => Promise<Result>
   doneText?: string | ((result: Result, values: Values) => string)
   onSaved?: (result: Result) => void
@@ -52,7 +54,7 @@ interface FormPlan<Values, Result> {
  */
 export function useForm<Values extends object, Result>(
   stored: Values,
-  { draft: draftName, save, doneText, onSaved }: FormPlan<Values, Result>,
+  { draft: draftName, mayStart, save, doneText, onSaved }: FormPlan<Values, Result>,
 ) {
   const [touched, setTouched] = useState<Partial<Values>>({})
   const [wasSent, setWasSent] = useState(false)
@@ -86,6 +88,9 @@ export function useForm<Values extends object, Result>(
 
   const action = useAction(
     (core) => async (form: HTMLFormElement) => {
+      if (mayStart && !(await mayStart(values))) return
+      // An app that ends right after saving must not offer the same payment again.
+      draft.drop()
       try {
         return { result: await save(core, values) }
       } catch (error) {
@@ -96,7 +101,10 @@ export function useForm<Values extends object, Result>(
         throw error
       }
     },
-    ({ result }) => (typeof doneText === 'function' ? doneText(result, values) : (doneText ?? '')),
+    (done) => {
+      if (!done || !doneText) return ''
+      return typeof doneText === 'function' ? doneText(done.result, values) : doneText
+    },
   )
 
   const set = (changes: Partial<Values>) => {
@@ -132,12 +140,10 @@ export function useForm<Values extends object, Result>(
     setWasSent(true)
     const [first] = problems
     if (first !== undefined) return focusField(form, first)
-    // An app that ends right after saving must not offer the same payment again.
-    draft.drop()
-    const saved = await action.run(form)
-    if (!saved) return keepDraft()
+    const done = (await action.run(form))?.value
+    if (!done) return keepDraft()
     finish()
-    onSaved?.(saved.value.result)
+    onSaved?.(done.result)
   }
 
   return {
@@ -198,7 +204,7 @@ function moveOnEnter(event: KeyboardEvent<HTMLFormElement>) {
   const fields = [...form.elements].filter(
     (element): element is HTMLElement =>
       element.matches('input:not([type=radio], [type=checkbox]), textarea, select') &&
-      element.matches(':enabled:not([aria-hidden=true])'),
+      element.matches(':enabled:not([aria-hidden=true], [tabindex="-1"])'),
   )
   const next = fields[fields.indexOf(target) + 1]
   if (next) next.focus()

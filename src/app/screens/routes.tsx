@@ -3,6 +3,7 @@ import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
+import { leaseRoutes } from '../../kos/leases/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
@@ -29,6 +30,7 @@ const pages: RouteObject[] = [
   ...typeRoutes,
   ...tenantRoutes,
   ...prospectRoutes,
+  ...leaseRoutes,
   ...feeRoutes,
 ]
 

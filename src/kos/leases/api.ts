@@ -1,11 +1,14 @@
 import { signedIn } from '../../store/calls'
 import { validateAndBook } from './book-room'
+import { bookingChat, bookingForm } from './booking-form'
 import { createLease } from './create-lease'
 import { checkHouseRules } from './house-rule-check'
 import { validateBookingCancel, validateBookingExtend } from './open-booking'
 
 export const leasesApi = signedIn({
+  bookingForm,
   book: validateAndBook,
+  bookingChat,
   extendBooking: validateBookingExtend,
   cancelBooking: validateBookingCancel,
   checkHouseRules,

@@ -10,6 +10,7 @@ export const { prospectSources } = moduleCatalog.kos
 
 interface ListedProspect extends Row<'kos_prospects'> {
   unit_code: string | null
+  unit_deleted_at: string | null
   type_name: string | null
 }
 
@@ -17,7 +18,8 @@ interface ListedProspect extends Row<'kos_prospects'> {
 export const listProspects = (db: LocalDb, status?: string) =>
   db.select<ListedProspect>(
     // A room or type that was deleted since is still what they asked for.
-    `SELECT p.*, u.code AS unit_code, t.name AS type_name
+    `SELECT p.*, u.code AS unit_code, u.deleted_at AS unit_deleted_at,
+       t.name AS type_name
      FROM kos_prospects p
      LEFT JOIN kos_units u ON u.id = p.wanted_unit_id
      LEFT JOIN kos_unit_types t ON t.id = p.wanted_type_id
@@ -48,21 +50,26 @@ export interface ProspectRow {
   name: string
   details: string
   note: string
+  /** null also when that room is gone. */
+  wantedUnitId: string | null
 }
 
 export interface ProspectList {
   canChange: boolean
+  canMakeLease: boolean
   rows: ProspectRow[]
   sources: { key: string; label: string; details: string }[]
 }
 
 export const prospectList = (store: StoreService, status?: string): ProspectList => ({
   canChange: store.hasPermission('services.operate'),
+  canMakeLease: store.hasPermission('services.manage'),
   rows: listProspects(store.db, status).map((prospect) => ({
     id: prospect.id,
     name: prospect.name,
     details: detailsOf(prospect),
     note: prospect.note ?? '',
+    wantedUnitId: prospect.unit_deleted_at ? null : prospect.wanted_unit_id,
   })),
   sources: prospectSourceStats(store.db).map(({ source, prospects, movedIn }) => ({
     key: source ?? '',

@@ -51,7 +51,7 @@ export function Component() {
   )
 }
 
-function Prospects({ rows, sources, canChange }: ProspectList) {
+function Prospects({ rows, sources, ...rights }: ProspectList) {
   const [openId, setOpenId] = useState<string>()
   const open = rows.find(({ id }) => id === openId)
   return (
@@ -83,9 +83,7 @@ function Prospects({ rows, sources, canChange }: ProspectList) {
           </List>
         </>
       )}
-      {open && (
-        <ProspectSheet prospect={open} canChange={canChange} onClose={() => setOpenId(undefined)} />
-      )}
+      {open && <ProspectSheet prospect={open} {...rights} onClose={() => setOpenId(undefined)} />}
     </>
   )
 }

@@ -1,28 +1,37 @@
+import BookmarkAdded from '@mui/icons-material/BookmarkAdded'
 import CancelOutlined from '@mui/icons-material/CancelOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import HowToReg from '@mui/icons-material/HowToReg'
+import VpnKeyOutlined from '@mui/icons-material/VpnKeyOutlined'
 import { Drawer, List, TextField, Typography } from '@mui/material'
 import { useState } from 'react'
+import { useNavigate } from 'react-router'
 import { atMostLines } from '../../../ui/at-most-lines'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { ListRow } from '../../../ui/ListRow'
 import type { ProspectRow } from '../prospect-list'
+import { VacantRoomSheet } from './VacantRoomSheet'
 
 interface ProspectSheetProps {
   prospect: ProspectRow
   canChange: boolean
+  canMakeLease: boolean
   onClose: () => void
 }
 
-type Step = 'SURVEI' | 'BATAL'
+type NotedStep = 'SURVEI' | 'BATAL'
 
 /** What is known of somebody who asked for a room, and what comes next. */
-export function ProspectSheet({ prospect, canChange, onClose }: ProspectSheetProps) {
-  const { id, name, note } = prospect
-  const [step, setStep] = useState<Step>()
+export function ProspectSheet({ prospect, canChange, canMakeLease, onClose }: ProspectSheetProps) {
+  const { id, name, note, wantedUnitId } = prospect
+  const navigate = useNavigate()
+  const [step, setStep] = useState<NotedStep | 'BOOK'>()
   useBackToClose(!step, onClose)
+  const book = (unitId: string) => navigate(`/kontrak/pesan?kamar=${unitId}&prospek=${id}`)
+  if (step === 'BOOK')
+    return <VacantRoomSheet title="Pilih kamar" onPick={book} onClose={onClose} />
   if (step) return <StepDialog id={id} step={step} onClose={onClose} />
   return (
     <Drawer anchor="bottom" open onClose={onClose} slotProps={{ paper: { 'aria-label': name } }}>
@@ -47,6 +56,20 @@ export function ProspectSheet({ prospect, canChange, onClose }: ProspectSheetPro
               testId="prospect-survey"
             />
             <ListRow
+              icon={BookmarkAdded}
+              title="Tanda jadi"
+              onClick={() => (wantedUnitId ? book(wantedUnitId) : setStep('BOOK'))}
+              testId="prospect-book"
+            />
+            {canMakeLease && (
+              <ListRow
+                icon={VpnKeyOutlined}
+                title="Langsung jadi penghuni"
+                to={`/kontrak/baru?prospek=${id}`}
+                testId="prospect-lease"
+              />
+            )}
+            <ListRow
               icon={EditOutlined}
               title="Ubah data"
               to={`/calon/${id}/ubah`}
@@ -67,7 +90,7 @@ export function ProspectSheet({ prospect, canChange, onClose }: ProspectSheetPro
   )
 }
 
-function StepDialog({ id, step, onClose }: { id: string; step: Step; onClose: () => void }) {
+function StepDialog({ id, step, onClose }: { id: string; step: NotedStep; onClose: () => void }) {
   const form = useForm(
     { note: '' },
     {

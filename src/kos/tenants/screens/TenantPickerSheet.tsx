@@ -14,7 +14,7 @@ import { TenantFields, useTenantForm } from './TenantFields'
 import { TenantSearchField, useSearch } from './tenant-search'
 
 interface TenantPickerProps {
-  onPick: (customerId: string) => void
+  onPick: (customerId: string, name: string) => void
   onClose: () => void
 }
 
@@ -54,7 +54,12 @@ export function TenantPickerSheet({ onPick, onClose }: TenantPickerProps) {
   )
 }
 
-function Choices({ rows, onPick }: { rows: TenantRow[]; onPick: (id: string) => void }) {
+interface ChoicesProps {
+  rows: TenantRow[]
+  onPick: TenantPickerProps['onPick']
+}
+
+function Choices({ rows, onPick }: ChoicesProps) {
   const box = useRef<HTMLDivElement>(null)
   const list = useVirtualizer({
     count: rows.length,
@@ -80,7 +85,7 @@ function Choices({ rows, onPick }: { rows: TenantRow[]; onPick: (id: string) => 
                 inItem
                 title={title}
                 details={details}
-                onClick={() => onPick(id)}
+                onClick={() => onPick(id, title)}
                 trailing={null}
                 testId={`tenant-pick-${id}`}
               />
@@ -93,7 +98,7 @@ function Choices({ rows, onPick }: { rows: TenantRow[]; onPick: (id: string) => 
 }
 
 interface NewTenantProps {
-  onSaved: (customerId: string) => void
+  onSaved: TenantPickerProps['onPick']
   onClose: () => void
 }
 
@@ -103,7 +108,10 @@ function NewTenantDialog(props: NewTenantProps) {
 }
 
 function NewTenantForm({ start, onSaved, onClose }: NewTenantProps & { start: TenantForm }) {
-  const form = useTenantForm({ start, onSaved })
+  const form = useTenantForm({
+    start,
+    onSaved: (customerId) => onSaved(customerId, form.values.name.trim()),
+  })
   return (
     <FormDialog
       form={form}

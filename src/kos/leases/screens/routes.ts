@@ -1,0 +1,5 @@
+import type { RouteObject } from 'react-router'
+
+export const leaseRoutes: RouteObject[] = [
+  { path: 'kontrak/pesan', lazy: () => import('./BookRoomScreen') },
+]
