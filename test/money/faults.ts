@@ -4,6 +4,9 @@ import { shiftSummary } from '../../src/pos/cash/shift-summary'
 import { headOf } from './credit'
 import { type House, heldIn } from './house'
 
+/** What a tenant's credit is held for; it says itself what came in and went out. */
+const heldRefs = "('kos_booking', 'kos_deposit')"
+
 /**
  * What each kind of document says it brought into or took out of the account of a method. Nothing
  * else may stand in the accounts: a new kind of document adds its line.
@@ -13,7 +16,8 @@ const documents: Record<string, string> = {
     FROM sales s JOIN payments p ON p.sale_id = s.id GROUP BY s.id, p.method`,
   refund: 'SELECT id, method, receivable_credit - total AS amount FROM refunds',
   cash_movement: `SELECT id, 'CASH' AS method, iif(type = 'IN', amount, -amount) AS amount
-    FROM cash_movements WHERE coalesce(reason, '') NOT IN (SELECT number || ' · ' || category FROM expenses)`,
+    FROM cash_movements WHERE coalesce(reason, '') NOT IN (SELECT number || ' · ' || category FROM expenses)
+      AND reason || ' (CASH)' NOT IN (SELECT note FROM account_transactions WHERE ref_type IN ${heldRefs})`,
   expense: "SELECT id, 'CASH' AS method, -amount AS amount FROM expenses",
   shift_close: "SELECT id, 'CASH' AS method, counted_cash - expected_cash AS amount FROM shifts",
 }
@@ -45,6 +49,15 @@ const contradictions: Record<string, string> = {
   'what came back whole gave back everything': `SELECT * FROM sales s
     WHERE refunded_total <> grand_total AND NOT EXISTS
       (SELECT 1 FROM sale_items WHERE sale_id = s.id AND refunded_qty_milli < qty_milli)`,
+  'held money is with the tenant as it came in and went out': `SELECT ref_id, sum(amount) AS rest
+    FROM (SELECT ref_id, ref_type, amount FROM customer_credits
+        WHERE kind = 'DEPOSIT' OR note = 'Tanda jadi dikembalikan'
+      UNION ALL SELECT ref_id, ref_type, iif(direction = 'IN', -amount, amount)
+        FROM account_transactions)
+    WHERE ref_type IN ${heldRefs} GROUP BY ref_type, ref_id HAVING rest <> 0`,
+  'booking money is held only for a booking': `SELECT l.number, sum(amount) AS held
+    FROM customer_credits c JOIN kos_leases l ON l.id = c.ref_id
+    WHERE c.ref_type = 'kos_booking' AND l.status <> 'DIPESAN' GROUP BY l.id HAVING held <> 0`,
   'cash is taken by who sells, in a shift that is open': `SELECT * FROM sales s
     LEFT JOIN shifts h ON h.id = s.shift_id
     WHERE h.user_id IS NOT s.user_id OR s.at > coalesce(h.closed_at, '9999')`,
@@ -97,6 +110,7 @@ export function allFaults(house: House): string[] {
     SELECT type, id, account, sum(amount) AS rest FROM (
       SELECT ref_type AS type, ref_id AS id, account_id AS account,
         iif(direction = 'IN', amount, -amount) AS amount FROM account_transactions
+        WHERE ref_type NOT IN ${heldRefs}
       UNION ALL SELECT type, id, account, -amount FROM (${explained.join(' UNION ALL ')}))
     GROUP BY type, id, account HAVING rest <> 0`
   return [

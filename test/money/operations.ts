@@ -1,6 +1,7 @@
 import { cashOperations } from './cash'
 import { creditOperations } from './credit'
 import type { Operation } from './house'
+import { leaseOperations } from './leases'
 import { returnOperations } from './returns'
 import { saleOperations } from './sales'
 
@@ -10,4 +11,5 @@ export const operations: readonly Operation[] = [
   ...returnOperations,
   ...cashOperations,
   ...creditOperations,
+  ...leaseOperations,
 ]

@@ -223,13 +223,7 @@ function settleBookingMoney(store: StoreService, lease: KosLease, at: string) {
   const held = bookingMoneyHeld(store.db, id)
   if (held <= 0) return
   const move = { customerId, kind: 'ADJUST', at } as const
-  const booking = { refType: 'kos_booking', refId: id }
-  postCustomerCredit(store, {
-    ...move,
-    ...booking,
-    amount: -held,
-    note: `Tanda jadi ${number} dipakai`,
-  })
+  // What comes in goes first: it is the tenant's even if another phone has spent their balance.
   postCustomerCredit(store, {
     ...move,
     amount: held,
@@ -237,6 +231,8 @@ function settleBookingMoney(store: StoreService, lease: KosLease, at: string) {
       ? { note: `Tanda jadi ${number} jadi deposit`, refType: 'kos_deposit', refId: id }
       : { note: `Tanda jadi ${number} untuk sewa pertama` }),
   })
+  const note = `Tanda jadi ${number} dipakai`
+  postCustomerCredit(store, { ...move, amount: -held, note, refType: 'kos_booking', refId: id })
 }
 
 /** Somebody who comes back keeps the identity papers that were about to be deleted. */
