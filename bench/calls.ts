@@ -1,3 +1,5 @@
+import { localDay } from '../src/values/days'
+import { newLease } from '../test/leases'
 import { LONG_SHIFT } from '../test/many-sales'
 import { sell } from '../test/sales'
 import type { TestApp } from '../test/store'
@@ -5,6 +7,7 @@ import type { TestApp } from '../test/store'
 /** An open store with 500 rooms, its owner signed in. */
 export interface House extends TestApp {
   roomId: string
+  emptyRoomId: string
 }
 
 export interface Call {
@@ -12,6 +15,13 @@ export interface Call {
   run: (house: House) => unknown
   /** What it is meant to take at most, where that was promised. */
   withinMs?: number
+}
+
+/** The room is empty again afterwards. */
+function moveIn({ core, db, emptyRoomId }: House) {
+  const startOn = localDay(new Date())
+  const { leaseId } = core.leases.create(newLease(emptyRoomId, { startOn }))
+  db.execute("UPDATE kos_leases SET status = 'SELESAI' WHERE id = ?", [leaseId])
 }
 
 /**
@@ -51,6 +61,11 @@ export const calls: Call[] = [
   {
     name: 'tenants of a name',
     run: ({ core }) => core.tenants.list({ onlyLiving: false, query: 'sari' }),
+  },
+  {
+    name: 'tenant of an empty room with bills',
+    run: moveIn,
+    withinMs: 20,
   },
   {
     name: 'sale of three lines',

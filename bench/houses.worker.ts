@@ -31,8 +31,9 @@ async function buildHouses() {
     await core.signIn.createStore({ ...owner, address: '', phone: '', ownerPhone: '' }, 'LENGKAP')
     fillWithRooms(app.db, { rooms: 500, leases: 450, months: 12 * years })
     fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
-    const room = app.db.selectOne<{ id: string }>("SELECT id FROM kos_units WHERE code = '101'")
-    return { app, core, db: app.db, roomId: room!.id }
+    const roomOf = (code: string) =>
+      app.db.selectOne<{ id: string }>('SELECT id FROM kos_units WHERE code = ?', [code])!.id
+    return { app, core, db: app.db, roomId: roomOf('101'), emptyRoomId: roomOf('1050') }
   }
   houses = [await build(1), await build(3)]
 }

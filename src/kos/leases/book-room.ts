@@ -42,7 +42,7 @@ export function validateAndBook(store: StoreService, booking: BookingInput): str
   }
   if (amount > 0) store.requirePermission('sales.checkout')
   const unit = loadKosUnit(db, booking.unitId)
-  ensureNotPast(store, bookedUntil)
+  ensureNotPast(store, bookedUntil, 'bookedUntil')
   checkUnitFree(db, unit, { from: bookedUntil, to: null })
   return db.transaction(() => createBookingTx(store, booking))
 }

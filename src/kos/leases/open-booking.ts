@@ -27,9 +27,10 @@ export function loadOpenBooking(db: LocalDb, leaseId: string): KosLease {
   return lease
 }
 
-export function ensureNotPast({ db }: StoreService, bookedUntil: Day) {
+/** The field is that of the form in which the day was chosen. */
+export function ensureNotPast({ db }: StoreService, bookedUntil: Day, field: string) {
   if (bookedUntil < businessToday(db)) {
-    throw new AppError('INVALID', 'Tanggal dipesan sampai sudah lewat').at('bookedUntil')
+    throw new AppError('INVALID', 'Tanggal dipesan sampai sudah lewat').at(field)
   }
 }
 
@@ -38,7 +39,7 @@ export function validateBookingExtend(store: StoreService, leaseId: string, book
   const { db } = store
   store.requirePermission('services.operate')
   const booking = loadOpenBooking(db, leaseId)
-  ensureNotPast(store, bookedUntil)
+  ensureNotPast(store, bookedUntil, 'day')
   const { booked_until, start_on } = booking
   db.transaction(() => {
     changeRow(db, 'kos_leases', booking, {
@@ -66,7 +67,7 @@ export function validateBookingCancel(
 ) {
   store.requirePermission('services.manage')
   const reason = cleanText(typedReason, 200) ?? ''
-  if (reason.length < 3) throw new AppError('INVALID', 'Alasan wajib diisi')
+  if (reason.length < 3) throw new AppError('INVALID', 'Alasan wajib diisi').at('text')
   const booking = loadOpenBooking(store.db, leaseId)
   store.db.transaction(() => cancelBookingTx(store, booking, forfeit, reason))
 }
