@@ -4,37 +4,19 @@ import { findRow, updateRow } from '../src/db/rows'
 import type { NewRow } from '../src/db/schema/tables'
 import { KOS } from '../src/kos/billing/kos-billing-app'
 import { insertLeaseOccupant } from '../src/kos/leases/lease-occupants'
-import type { NewLeaseInput } from '../src/kos/leases/new-lease'
+import { type NewLeaseInput, plainLease } from '../src/kos/leases/new-lease'
 import { monthlyTerms } from './billing'
 import { addLease } from './rooms'
 import type { TestApp } from './store'
 
 /** Somebody new who moves in for a month at a time, with nothing beside the rent. */
 export const newLease = (unitId: string, changes: Partial<NewLeaseInput> = {}): NewLeaseInput => ({
+  ...plainLease,
   unitId,
-  customerId: null,
   name: 'Sari Wijaya',
   phone: '081234567890',
-  occupantIds: [],
-  periodMonths: 0,
   startOn: '2027-01-04',
   monthlyIdr: 1_000_000,
-  periodPriceIdr: null,
-  dueRule: null,
-  electricity: null,
-  water: null,
-  fees: [],
-  vehicles: [],
-  depositIdr: 0,
-  depositPaidIdr: 0,
-  method: 'CASH',
-  bookingLeaseId: null,
-  pets: [],
-  isCouple: false,
-  warningReason: null,
-  prospectId: null,
-  renewedLeaseId: null,
-  billingStartOn: null,
   ...changes,
 })
 

@@ -1,8 +1,13 @@
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
+import { addDays, type Day, monthDate } from '../../values/days'
+import { createLease } from '../leases/create-lease'
+import { plainLease } from '../leases/new-lease'
+import { writeMeterReading } from '../meters/save-meter-reading'
 import { saveUnitType } from '../room-types/room-type-form'
 import { addRooms } from '../rooms/add-rooms'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
-import { setKosMode } from '../settings/kos-settings'
+import { saveKosSettings, setKosMode } from '../settings/kos-settings'
 import { saveTenant } from '../tenants/save-tenant'
 
 /**
@@ -40,27 +45,79 @@ export function seedSampleKos(store: StoreService): void {
     ac: 'AC',
     facilities: ['meja', 'lemari'],
   })
-  bulkUpdateUnits(store, rooms.slice(7), deluxe, {
+  bulkUpdateUnits(store, rooms.slice(FIRST_ROOM_UPSTAIRS), deluxe, {
     mode: 'SUBMETER',
     price_per_kwh_idr: 1700,
     fixed_idr: 0,
   })
-  people.forEach(([name, nickname, gender], index) => {
-    // Nobody has these numbers.
-    const phone = `0812000000${String(index).padStart(2, '0')}`
-    saveTenant(store, { name, nickname, gender, phone })
+  saveKosSettings(store, {
+    graceDays: 0,
+    late: { mode: 'PER_DAY', amount_idr: 5000, bps: 0, cap_idr: 50_000 },
+  })
+  const today = businessToday(store.db)
+  people.forEach((person, index) => {
+    moveIn(store, person, { index, today, unitId: rooms[person.room]! })
+  })
+  monthlyReadings.forEach(([room, valueMilli]) => {
+    writeMeterReading(store, { unitId: rooms[room]!, meter: 'LISTRIK', valueMilli })
   })
 }
 
+type Person = (typeof people)[number]
+
+/** They have lived there for months, and are billed from this month on. */
+function moveIn(
+  store: StoreService,
+  { name, nickname, gender, room, billedDays, months }: Person,
+  { index, today, unitId }: { index: number; today: Day; unitId: string },
+) {
+  // Nobody has these numbers.
+  const phone = `0812000000${String(index).padStart(2, '0')}`
+  const customerId = saveTenant(store, { name, nickname, gender, phone })
+  const billedFrom = addDays(today, -Math.min(billedDays, Number(today.slice(8)) - 1))
+  createLease(store, {
+    ...plainLease,
+    unitId,
+    customerId,
+    startOn: monthsBefore(billedFrom, months),
+    billingStartOn: billedFrom,
+  })
+  if (room >= FIRST_ROOM_UPSTAIRS) {
+    writeMeterReading(store, {
+      unitId,
+      meter: 'LISTRIK',
+      context: 'MASUK',
+      valueMilli: 1_200_000 + 35_000 * index,
+      takenOn: billedFrom,
+    })
+  }
+}
+
+/** Not every month has the last days. */
+const monthsBefore = (day: Day, months: number): Day => {
+  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+  return date > 28 ? day : monthDate(year, month - months, date)
+}
+
+const FIRST_ROOM_UPSTAIRS = 7
+
+/** The rooms of three more people have been read this month. */
+const monthlyReadings = [
+  [7, 1_437_000],
+  [8, 1_481_000],
+  [9, 1_525_000],
+] as const
+
+/** With the days for which they are billed, and the months that they had lived there before. */
 const people = [
-  ['Wulan Safitri', 'Wulan', 'P'],
-  ['Rizky Pratama', 'Rizky', 'L'],
-  ['Siti Rahmawati', 'Siti', 'P'],
-  ['Andi Saputra', 'Andi', 'L'],
-  ['Maya Anggraini', 'Maya', 'P'],
-  ['Fajar Nugroho', 'Fajar', 'L'],
-  ['Putri Maharani', 'Putri', 'P'],
-  ['Yoga Permana', 'Yoga', 'L'],
-  ['Intan Kusuma', 'Intan', 'P'],
-  ['Bayu Setiawan', 'Bayu', 'L'],
+  { name: 'Wulan Safitri', nickname: 'Wulan', gender: 'P', room: 0, billedDays: 12, months: 8 },
+  { name: 'Rizky Pratama', nickname: 'Rizky', gender: 'L', room: 1, billedDays: 9, months: 5 },
+  { name: 'Siti Rahmawati', nickname: 'Siti', gender: 'P', room: 2, billedDays: 6, months: 14 },
+  { name: 'Andi Saputra', nickname: 'Andi', gender: 'L', room: 4, billedDays: 3, months: 3 },
+  { name: 'Maya Anggraini', nickname: 'Maya', gender: 'P', room: 5, billedDays: 1, months: 2 },
+  { name: 'Fajar Nugroho', nickname: 'Fajar', gender: 'L', room: 7, billedDays: 10, months: 11 },
+  { name: 'Putri Maharani', nickname: 'Putri', gender: 'P', room: 8, billedDays: 7, months: 6 },
+  { name: 'Yoga Permana', nickname: 'Yoga', gender: 'L', room: 9, billedDays: 4, months: 4 },
+  { name: 'Intan Kusuma', nickname: 'Intan', gender: 'P', room: 11, billedDays: 2, months: 9 },
+  { name: 'Bayu Setiawan', nickname: 'Bayu', gender: 'L', room: 12, billedDays: 0, months: 1 },
 ] as const

@@ -55,3 +55,29 @@ export interface CreatedLease {
   /** Parking that is full now. */
   quotaNotes: string[]
 }
+
+/** As the room has it, month by month, and nothing is paid yet. */
+export const plainLease = {
+  customerId: null,
+  name: null,
+  phone: null,
+  occupantIds: [],
+  periodMonths: 0,
+  monthlyIdr: null,
+  periodPriceIdr: null,
+  dueRule: null,
+  electricity: null,
+  water: null,
+  fees: [],
+  vehicles: [],
+  depositIdr: 0,
+  depositPaidIdr: 0,
+  method: 'CASH',
+  bookingLeaseId: null,
+  pets: [],
+  isCouple: false,
+  warningReason: null,
+  prospectId: null,
+  renewedLeaseId: null,
+  billingStartOn: null,
+} satisfies Partial<NewLeaseInput>

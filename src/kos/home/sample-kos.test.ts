@@ -1,0 +1,41 @@
+import { afterEach, expect, test } from 'vitest'
+import { testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import type { Row } from '../../db/schema/tables'
+import { seedSampleKos } from './sample-kos'
+
+afterEach(() => setAppClock(undefined))
+
+test.each([
+  ['2027-03-20', ['2027-03-08', '2027-03-20'], ['2026-07-08', '2027-02-20']],
+  ['2027-03-01', ['2027-03-01', '2027-03-01'], ['2026-07-01', '2027-02-01']],
+  // February has no 31st.
+  ['2027-03-31', ['2027-03-19', '2027-03-31'], ['2026-07-19', '2027-03-31']],
+])(
+  'on %s ten people live in the sample house, with this month to pay',
+  async (day, billed, since) => {
+    const app = await testStore()
+    setAppClock(() => new Date(`${day}T03:00:00Z`))
+    app.db.transaction(() => seedSampleKos(app.app.store()))
+    const rooms = app.db.select<{ status: string }>('SELECT status FROM kos_units ORDER BY sort')
+    expect(rooms.flatMap(({ status }, room) => (status === 'KOSONG' ? room : []))).toEqual([
+      3, 6, 10, 13,
+    ])
+    const leases = app.db.select<Row<'kos_leases'>>('SELECT * FROM kos_leases ORDER BY number')
+    const bills = leases.map(
+      ({ schedule_id }) =>
+        app.db.selectOne<Row<'bill_invoices'>>(
+          'SELECT * FROM bill_invoices WHERE schedule_id = ? ORDER BY period',
+          [schedule_id],
+        )!,
+    )
+    expect([leases[0]?.start_on, leases.at(-1)?.start_on]).toEqual(since)
+    expect([bills[0]?.period_from, bills.at(-1)?.period_from]).toEqual(billed)
+    // Upstairs every meter was read at the start, and three for the next bills.
+    const readings = app.db.select<{ context: string }>('SELECT context FROM kos_meter_readings')
+    expect(readings.map(({ context }) => context).sort()).toEqual([
+      ...Array(3).fill('BULANAN'),
+      ...Array(5).fill('MASUK'),
+    ])
+  },
+)
