@@ -88,12 +88,6 @@ export function receiveHeldMoney(
   })
 }
 
-export const depositCashIn = (
-  store: StoreService,
-  leaseId: string,
-  money: Pick<KosMoney, 'amount' | 'at' | 'note'>,
-) => kosCashIn(store, { ...money, method: 'CASH', refType: 'kos_deposit', refId: leaseId })
-
 /**
  * Takes deposit money in cash. An opening balance was received before the app was in use: it is held
  * for the tenant and enters no drawer.
