@@ -17,6 +17,10 @@ export const sharedIds = {
   leaseEndReminder: shared<[leaseId: string]>('kos-lease-end'),
   tenantProfile: shared<[customerId: string]>('kos-profile'),
   fee: shared<[locationId: string, code: string]>('kos-fee'),
+  /** The lease that renews another one. */
+  renewal: shared<[leaseId: string]>('kos-renewal'),
+  /** What a lease begins with: its schedule, the people by their customer id, "vehicle 1". */
+  leasePart: shared<[leaseId: string, part: string]>('kos-lease-part'),
   inspection: shared<[leaseId: string, kind: string]>('kos-insp'),
   inspectionItem: shared<[inspectionId: string, code: string]>('kos-insp-item'),
   moveOut: shared<[leaseId: string]>('kos-moveout'),

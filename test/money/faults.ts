@@ -58,6 +58,10 @@ const contradictions: Record<string, string> = {
   'booking money is held only for a booking': `SELECT l.number, sum(amount) AS held
     FROM customer_credits c JOIN kos_leases l ON l.id = c.ref_id
     WHERE c.ref_type = 'kos_booking' AND l.status <> 'DIPESAN' GROUP BY l.id HAVING held <> 0`,
+  'the deposit moves along with a renewal': `SELECT l.number, sum(amount) AS held
+    FROM customer_credits c JOIN kos_leases l ON l.id = c.ref_id
+    WHERE c.ref_type = 'kos_deposit' AND l.id IN (SELECT prev_lease_id FROM kos_leases)
+    GROUP BY l.id HAVING held <> 0`,
   'cash is taken by who sells, in a shift that is open': `SELECT * FROM sales s
     LEFT JOIN shifts h ON h.id = s.shift_id
     WHERE h.user_id IS NOT s.user_id OR s.at > coalesce(h.closed_at, '9999')`,

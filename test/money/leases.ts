@@ -14,7 +14,7 @@ import { add } from './recount'
 import { withoutShift } from './sales'
 
 /** Money that comes in for a tenant, or with a negative amount goes back to them. */
-function heldMoney(house: House, customerId: string, amount: number, method = 'CASH') {
+export function heldMoney(house: House, customerId: string, amount: number, method = 'CASH') {
   const moves: NonNullable<Plan['moves']> = {}
   add(moves, `credit ${headOf(house, customerId)}`, amount)
   add(moves, `account ${house.accounts[method]}`, amount)
@@ -22,17 +22,17 @@ function heldMoney(house: House, customerId: string, amount: number, method = 'C
   return moves
 }
 
-const forbidden = ({ app }: House, ...needed: PermissionKey[]) =>
+export const forbidden = ({ app }: House, ...needed: PermissionKey[]) =>
   needed.every((key) => app.store().hasPermission(key)) ? undefined : 'FORBIDDEN'
 
-const noDrawer = (house: House, amount: number, method = 'CASH') =>
+export const noDrawer = (house: House, amount: number, method = 'CASH') =>
   amount > 0 && method === 'CASH' ? withoutShift(house) : undefined
 
 const someMethod = ({ random }: House) => random.oneOf(['CASH', 'CASH', 'TRANSFER', 'QRIS_STATIC'])
 
 const someHeldAmount = ({ random }: House) => random.oneOf([0, 500_000, random.from(1, 2_000_000)])
 
-const leasesOf = ({ db }: House, statuses: string[]) =>
+export const leasesOf = ({ db }: House, statuses: string[]) =>
   db.select<Row<'kos_leases'>>(
     'SELECT * FROM kos_leases WHERE status IN (SELECT value FROM json_each(?)) ORDER BY id',
     [JSON.stringify(statuses)],
@@ -154,11 +154,14 @@ const deposit: Operation = {
     const running = leasesOf(house, ['AKTIF'])
     if (running.length === 0) return undefined
     const { id, customer_id } = house.random.oneOf(running)
+    const isRenewed = running.some(({ prev_lease_id }) => prev_lease_id === id)
     const amount = house.random.from(1, 500_000)
     return {
       run: (store) => addLeaseDeposit(store, id, amount),
       moves: heldMoney(house, customer_id, amount),
-      refused: forbidden(house, 'services.manage', 'sales.checkout') ?? noDrawer(house, amount),
+      refused:
+        forbidden(house, 'services.manage', 'sales.checkout') ??
+        (isRenewed ? 'INVALID' : noDrawer(house, amount)),
     }
   },
 }

@@ -2,6 +2,7 @@ import { cashOperations } from './cash'
 import { creditOperations } from './credit'
 import type { Operation } from './house'
 import { leaseOperations } from './leases'
+import { renewalOperations } from './renewals'
 import { returnOperations } from './returns'
 import { saleOperations } from './sales'
 
@@ -12,4 +13,5 @@ export const operations: readonly Operation[] = [
   ...cashOperations,
   ...creditOperations,
   ...leaseOperations,
+  ...renewalOperations,
 ]

@@ -33,6 +33,8 @@ const creditSum = (db: LocalDb, customerId: string, condition: string, values: s
   )?.sum ?? 0
 
 export interface CreditMovement {
+  /** For one that two phones may book. */
+  id?: string
   customerId: string
   /** Positive adds to the balance, negative uses it. */
   amount: number
@@ -54,7 +56,7 @@ export function postCustomerCredit(store: StoreService, movement: CreditMovement
   const balance = customerCreditBalance(db, customerId)
   // Money that comes in is always welcome, also while other phones have spent more than there was.
   if (amount < 0 && balance + amount < 0) throw insufficientCredit(balance)
-  const { id, created_at } = newRow()
+  const { id, created_at } = { ...newRow(), ...(movement.id && { id: movement.id }) }
   insertRow(db, 'customer_credits', {
     id,
     customer_id: customerId,

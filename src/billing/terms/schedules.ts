@@ -19,6 +19,8 @@ export const loadBillSchedule = (db: LocalDb, id: string): BillSchedule =>
   requireRow(db, 'bill_schedules', id, 'Jadwal tagihan')
 
 export interface NewBillSchedule {
+  /** For a schedule that two phones may make. */
+  id?: string
   /** The code of the billing app. */
   app: string
   /** What is billed, such as a lease. */
@@ -39,7 +41,7 @@ export function createBillSchedule(store: StoreService, schedule: NewBillSchedul
   requireBillingPermission(store, app, 'services.manage')
   validateScheduleTerms(terms)
   return store.db.transaction(() => {
-    const row = newRow()
+    const row = { ...newRow(), ...(schedule.id && { id: schedule.id }) }
     insertRow(store.db, 'bill_schedules', {
       ...row,
       app,

@@ -4,6 +4,7 @@ import { bookingChat, bookingForm } from './booking-form'
 import { createLease } from './create-lease'
 import { checkHouseRules } from './house-rule-check'
 import { validateBookingCancel, validateBookingExtend } from './open-booking'
+import { renewalCalls } from './renewal-api'
 
 export const leasesApi = signedIn({
   bookingForm,
@@ -13,4 +14,5 @@ export const leasesApi = signedIn({
   cancelBooking: validateBookingCancel,
   checkHouseRules,
   create: createLease,
+  ...renewalCalls,
 })

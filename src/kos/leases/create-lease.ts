@@ -4,10 +4,11 @@ import { readTerms } from '../../billing/terms/read-terms'
 import { createBillSchedule } from '../../billing/terms/schedules'
 import type { TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
-import { newRow } from '../../db/ids'
+import { newId, newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, insertRow } from '../../db/rows'
+import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { sharedIds } from '../../db/shared-ids'
 import { writeAudit } from '../../store/audit'
 import { businessToday } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
@@ -107,9 +108,12 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
   const billedFrom = input.billingStartOn ?? startOn
 
   const row = newRow()
-  const leaseId = booking?.id ?? row.id
+  // Two phones may renew one lease, or turn one booking into a lease: they meet on the same rows.
+  const leaseId = booking?.id ?? renewalId(db, input.renewedLeaseId) ?? row.id
+  const idOf = (part: string) => (leaseId === row.id ? newId() : sharedIds.leasePart(leaseId, part))
   const number = booking?.number ?? nextKosDocumentNumber(db, 'KS')
   const schedule_id = createBillSchedule(store, {
+    id: idOf('schedule'),
     app: KOS,
     refType: 'kos_lease',
     refId: leaseId,
@@ -125,13 +129,17 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
     changeRow(db, 'kos_leases', booking, columns)
     moveHolderIn(db, leaseId, startOn)
   } else {
-    insertRow(db, 'kos_leases', { ...row, ...columns })
-    insertLeaseOccupant(db, { leaseId, customerId: holderId, role: 'PENANGGUNG', fromOn: startOn })
+    insertRow(db, 'kos_leases', { ...row, ...columns, id: leaseId })
+    const holder = { id: idOf(holderId), leaseId, customerId: holderId, fromOn: startOn }
+    insertLeaseOccupant(db, { ...holder, role: 'PENANGGUNG' })
   }
   for (const customerId of others) {
-    insertLeaseOccupant(db, { leaseId, customerId, role: 'TAMBAHAN', fromOn: startOn })
+    const occupant = { id: idOf(customerId), leaseId, customerId, fromOn: startOn }
+    insertLeaseOccupant(db, { ...occupant, role: 'TAMBAHAN' })
   }
-  for (const vehicle of input.vehicles) insertVehicle(db, leaseId, vehicle, startOn)
+  for (const [index, vehicle] of input.vehicles.entries()) {
+    insertVehicle(db, idOf(`vehicle ${index + 1}`), leaseId, vehicle, startOn)
+  }
 
   const lease = loadKosLease(db, leaseId)
   if (booking) settleBookingMoney(store, lease, row.created_at)
@@ -150,6 +158,12 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
   refreshUnitStatus(db, unit.id)
   auditNewLease(store, leaseId, plan)
   return { leaseId, firstInvoiceId: firstBill(store, leaseId, billedFrom, terms) }
+}
+
+/** undefined also after a renewal that came to nothing. */
+function renewalId(db: LocalDb, renewedLeaseId: string | null) {
+  const id = renewedLeaseId && sharedIds.renewal(renewedLeaseId)
+  return id && !findRow(db, 'kos_leases', id) ? id : undefined
 }
 
 function auditNewLease(store: StoreService, leaseId: string, plan: LeasePlan) {
@@ -203,11 +217,18 @@ function moveHolderIn(db: LocalDb, leaseId: string, from_on: Day) {
   for (const holder of holders) changeRow(db, 'kos_lease_occupants', holder, { from_on })
 }
 
-function insertVehicle(db: LocalDb, lease_id: string, vehicle: VehicleInput, from_on: Day) {
+function insertVehicle(
+  db: LocalDb,
+  id: string,
+  lease_id: string,
+  vehicle: VehicleInput,
+  from_on: Day,
+) {
   const plate = cleanText(vehicle.plate, 15)?.toUpperCase()
   if (!plate) throw new AppError('INVALID', 'Isi plat nomor kendaraan').at('plate')
   insertRow(db, 'kos_lease_vehicles', {
     ...newRow(),
+    id,
     lease_id,
     fee_code: vehicle.feeCode,
     kind: vehicle.kind,

@@ -9,7 +9,7 @@ import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { type UtilityRule, unitUtilityRule } from '../settings/utility-rules'
-import type { VehicleInput } from './new-lease'
+import type { LeaseFeeInput, VehicleInput } from './new-lease'
 
 /** What is agreed for a lease; what is absent follows the room and its building. */
 export interface LeaseTermsInput {
@@ -17,13 +17,15 @@ export interface LeaseTermsInput {
   /** 0: month by month. */
   periodMonths: number
   startOn: Day
+  /** Where the bills begin later than the lease. */
+  billingStartOn?: Day | null
   monthlyIdr?: number | null
   /** For all months of a period together. */
   periodPriceIdr?: number | null
   dueRule?: string | null
   electricity?: UtilityRule | null
   water?: UtilityRule | null
-  fees?: readonly { code: string; qty: number }[]
+  fees?: readonly LeaseFeeInput[]
   vehicles?: readonly Pick<VehicleInput, 'feeCode' | 'plate'>[]
 }
 
@@ -50,7 +52,7 @@ export function defaultLeaseTerms(
       rule,
       day: isFixedDay
         ? (settings.fixedDay ?? defaults.fixedDay)
-        : Number(lease.startOn.slice(8, 10)),
+        : Number((lease.billingStartOn ?? lease.startOn).slice(8, 10)),
       draft_days_before: settings.draftDaysBefore ?? defaults.draftDaysBefore,
     },
     grace_days: settings.graceDays ?? defaults.graceDays,
@@ -82,8 +84,9 @@ function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: 
 /** The chosen fees at the prices of the building; what has no price yet is left out. */
 function feeTerms(db: LocalDb, unit: KosUnit, { fees = [], vehicles = [] }: LeaseTermsInput) {
   const catalog = listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db))
-  return fees.flatMap(({ code, qty }) => {
+  return fees.flatMap(({ code, qty, before }) => {
     const entry = catalog.find((fee) => fee.code === code)
+    if (!entry && before) return before
     if (!entry) throw new AppError('INVALID', `Biaya ${code} tidak ada di daftar biaya lain`)
     if (entry.amount_idr < 1) return []
     if (entry.per !== 'ITEM') return feeOf(entry, 1)

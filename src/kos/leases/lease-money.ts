@@ -10,7 +10,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { loadKosUnit } from '../rooms/room-records'
 import type { HeldRef } from './held-money'
-import { loadKosLease } from './lease-records'
+import { loadKosLease, loadRenewalOf } from './lease-records'
 
 export interface KosMoney {
   /** Whole rupiah, at least 1. */
@@ -105,6 +105,10 @@ export function addLeaseDeposit(
     const { number, status, unit_id, customer_id } = loadKosLease(store.db, leaseId)
     if (status === 'SELESAI' || status === 'BATAL') {
       throw new AppError('INVALID', 'Kontrak ini sudah selesai')
+    }
+    // The deposit has moved on: what came in here would be given back to nobody.
+    if (loadRenewalOf(store.db, leaseId)) {
+      throw new AppError('INVALID', 'Kontrak ini sudah diperpanjang')
     }
     const { code } = loadKosUnit(store.db, unit_id)
     const at = nowIso()

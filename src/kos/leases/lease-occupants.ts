@@ -4,6 +4,8 @@ import { insertRow } from '../../db/rows'
 import type { Day } from '../../values/days'
 
 export interface NewOccupant {
+  /** For one that two phones may add. */
+  id?: string
   leaseId: string
   customerId: string
   /** Whoever holds the contract, or somebody who lives there as well. */
@@ -13,7 +15,7 @@ export interface NewOccupant {
 
 /** In the transaction of the lease; gives the occupant's id. */
 export function insertLeaseOccupant(db: LocalDb, occupant: NewOccupant): string {
-  const row = newRow()
+  const row = { ...newRow(), ...(occupant.id && { id: occupant.id }) }
   insertRow(db, 'kos_lease_occupants', {
     ...row,
     lease_id: occupant.leaseId,

@@ -15,3 +15,12 @@ export const openLeaseOfUnit = (db: LocalDb, unitId: string) =>
      ORDER BY status = 'DIPESAN', start_on, id LIMIT 1`,
     [unitId],
   )
+
+/** The lease that follows this one, whatever has become of it but for a cancelled one. */
+export const loadRenewalOf = (db: LocalDb, leaseId: string) =>
+  db.selectOne<KosLease>(
+    `SELECT * FROM kos_leases
+     WHERE prev_lease_id = ? AND deleted_at IS NULL AND status <> 'BATAL'
+     ORDER BY created_at, id LIMIT 1`,
+    [leaseId],
+  )

@@ -10,6 +10,14 @@ export interface VehicleInput {
   note: string | null
 }
 
+/** A monthly fee by its code in the building's list. */
+export interface LeaseFeeInput {
+  code: string
+  qty: number
+  /** As the lease before had it: so it stays once the list no longer has it. */
+  before?: JsonObject | undefined
+}
+
 /** All that makes a lease; null: as the room, its type or its building has it. */
 export interface NewLeaseInput {
   unitId: string
@@ -28,7 +36,7 @@ export interface NewLeaseInput {
   dueRule: string | null
   electricity: JsonObject | null
   water: JsonObject | null
-  fees: readonly { code: string; qty: number }[]
+  fees: readonly LeaseFeeInput[]
   vehicles: readonly VehicleInput[]
   depositIdr: number
   depositPaidIdr: number
