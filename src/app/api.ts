@@ -17,6 +17,7 @@ export const topics = {
   leases: async () => (await import('../kos/leases/api')).leasesApi,
   fees: async () => (await import('../kos/fees/api')).feesApi,
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
+  leases: async () => (await import('../kos/leases/api')).leasesApi,
   contracts: async () => (await import('../kos/contracts/api')).contractsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
 } satisfies Record<string, () => Promise<CallList>>

@@ -61,14 +61,14 @@ export function createBillSchedule(store: StoreService, schedule: NewBillSchedul
 }
 
 /**
- * Changes the terms from a day on, also those that were already agreed for later days. Returns the
- * new terms.
+ * Changes the terms from a day on, also those that were already agreed for later days: each is given
+ * with the day from which it holds. Returns the new terms.
  */
 export function addScheduleTerms(
   store: StoreService,
   scheduleId: string,
   effectiveOn: Day,
-  change: (terms: TermsDocument) => TermsDocument,
+  change: (terms: TermsDocument, day: Day) => TermsDocument,
   reason: string | null,
 ): TermsDocument {
   const schedule = loadBillSchedule(store.db, scheduleId)
@@ -79,7 +79,7 @@ export function addScheduleTerms(
     const laterDays = [...new Set(later)].sort()
     // All is checked before anything is written: an old agreement may not bear the change.
     const changed = [effectiveOn, ...laterDays].map((day) => {
-      const terms = change(termsToChange(history, day))
+      const terms = change(termsToChange(history, day), day)
       validateScheduleTerms(terms)
       return { day, terms }
     })

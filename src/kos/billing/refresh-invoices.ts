@@ -1,13 +1,13 @@
 import { type BillInvoice, linesByInvoice } from '../../billing/invoices/invoice-rows'
 import { refreshInvoicesOf, refreshScheduleInvoices } from '../../billing/invoices/refresh-invoices'
-import type { BillSchedule } from '../../billing/terms/schedules'
+import { type BillSchedule, loadBillSchedule } from '../../billing/terms/schedules'
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, changeRowInPlace } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
-import { loadKosLease } from '../leases/lease-records'
+import { type KosLease, loadKosLease } from '../leases/lease-records'
 import { KOS } from './kos-billing-app'
 import { closeRenewedLeases } from './renewed-leases'
 
@@ -40,6 +40,14 @@ export function refreshLeaseInvoices(
   const { schedule_id } = loadKosLease(store.db, leaseId)
   if (!schedule_id || !store.hasPermission('services.operate')) return []
   return refreshScheduleInvoices(store, schedule_id, day)
+}
+
+/** The same inside a change of the lease that was allowed already: its bills belong to it. */
+export function replanLeaseInvoices(db: LocalDb, { schedule_id }: Pick<KosLease, 'schedule_id'>) {
+  if (!schedule_id) return
+  refreshInvoicesOf(db, [loadBillSchedule(db, schedule_id)], businessToday(db), (error) => {
+    throw error
+  })
 }
 
 /** Takes back the bills that nobody issued yet for periods after a day. */

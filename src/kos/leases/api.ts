@@ -3,6 +3,7 @@ import { validateAndBook } from './book-room'
 import { bookingChat, bookingForm } from './booking-form'
 import { createLease } from './create-lease'
 import { checkHouseRules } from './house-rule-check'
+import { leasePageCalls } from './lease-page-api'
 import { validateBookingCancel, validateBookingExtend } from './open-booking'
 import { renewalCalls } from './renewal-api'
 
@@ -15,4 +16,5 @@ export const leasesApi = signedIn({
   checkHouseRules,
   create: createLease,
   ...renewalCalls,
+  ...leasePageCalls,
 })

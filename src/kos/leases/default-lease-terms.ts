@@ -98,7 +98,12 @@ function feeTerms(db: LocalDb, unit: KosUnit, { fees = [], vehicles = [] }: Leas
   })
 }
 
-const feeOf = ({ code, label, amount_idr, per }: FeeCatalogEntry, qty: number, plates = '') => ({
+/** A fee as the terms of a lease keep it. */
+export const feeOf = (
+  { code, label, amount_idr, per }: FeeCatalogEntry,
+  qty: number,
+  plates = '',
+) => ({
   code,
   label: `${label}${qty > 1 ? ` × ${qty}` : ''}${plates}`,
   amount_idr,

@@ -72,6 +72,12 @@ export function depositLedger(db: LocalDb, leaseId: string): DepositLedger {
   }
 }
 
+/** Once any of it was given back or moved to the next lease, nothing is owed any more. */
+export const depositStillUnpaid = ({ movements, heldIdr, agreedIdr }: DepositLedger) =>
+  movements.some(({ kind }) => kind === 'KEMBALI' || kind === 'PINDAH')
+    ? 0
+    : Math.max(0, agreedIdr - heldIdr)
+
 export type DepositMovementKind =
   'MASUK' | 'TAGIHAN' | 'GANTI_RUGI' | 'HANGUS' | 'KEMBALI' | 'PINDAH' | 'LAIN'
 

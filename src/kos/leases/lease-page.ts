@@ -1,0 +1,156 @@
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
+import { resolveCurrentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { type Day, shortDateText } from '../../values/days'
+import { rupiahText } from '../../values/money'
+import { listFeeCatalog } from '../fees/fee-catalog'
+import { leaseTenantLink } from '../messages/tenant-link'
+import {
+  bookingMoneyHeld,
+  type DepositMovementKind,
+  depositLedger,
+  depositStillUnpaid,
+} from './held-money'
+import { leaseBillCards } from './lease-bills'
+import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
+import { leasePeriodLabel } from './lease-period-text'
+import type { KosLease } from './lease-records'
+import { leaseTermRows } from './lease-term-rows'
+import { leaseStatusLabel } from './lease-texts'
+import { loadMoveOutOfLease } from './move-out-notice'
+
+export type LeasePage = ReturnType<typeof leasePage>
+
+const MOST_BILLS = 24
+
+/** What the page of a lease or booking shows; sections with calls of their own read for themselves. */
+export function leasePage(store: StoreService, leaseId: string) {
+  const { db } = store
+  const bundle = loadLeaseBundle(store, leaseId)
+  const { lease, unit, occupants } = bundle
+  const bookingMoney = bookingMoneyHeld(db, leaseId)
+  const isBooking = lease.status === 'DIPESAN'
+  return {
+    id: leaseId,
+    number: lease.number,
+    isBooking,
+    title: `Kamar ${unit.code} · ${leaseStatusLabel(lease.status)}`,
+    period: periodText(lease),
+    terms: leaseTermRows(db, lease),
+    bookingMoney: bookingMoney > 0 ? rupiahText(bookingMoney) : null,
+    bookedUntil: lease.booked_until,
+    canManage: store.hasPermission('services.manage'),
+    today: businessToday(db),
+    /** Whom the chats about the lease go to; null: none, or not for this person to see. */
+    phone: occupants[0]?.phone ?? null,
+    occupants: occupants.map(({ id, customer_id, name, role, phone }) => ({
+      id,
+      customerId: customer_id,
+      name,
+      details: [role === 'PENANGGUNG' ? 'Penanggung' : 'Penghuni tambahan', phone]
+        .filter(Boolean)
+        .join(' · '),
+    })),
+    canOpenTenants: store.hasPermission('customers.view'),
+    tenantLink: leaseTenantLink(db, leaseId),
+    vehicles: vehiclesOf(store, bundle),
+    bills: leaseBillCards(store, leaseId, MOST_BILLS),
+    deposit: depositOf(store, lease),
+    leaving: leavingOf(store, lease),
+  }
+}
+
+function periodText({ status, start_on, end_on, booked_until, period_months }: KosLease) {
+  if (status === 'DIPESAN') {
+    return `Dipesan sampai ${shortDateText(booked_until)} · rencana masuk ${shortDateText(start_on)}`
+  }
+  const until = end_on ? ` sampai ${shortDateText(end_on)}` : ''
+  return `${leasePeriodLabel(period_months)} · ${shortDateText(start_on)}${until}`
+}
+
+function vehiclesOf(store: StoreService, { lease, unit, vehicles }: LeaseBundle) {
+  const { db } = store
+  const canManage = store.hasPermission('services.manage')
+  const isOver = lease.status === 'SELESAI' || lease.status === 'BATAL'
+  const canAdd = canManage && isRunning(lease)
+  return {
+    canAdd,
+    rows: vehicles.map(({ id, kind, plate, from_on, to_on }) => ({
+      id,
+      plate: plate ?? '-',
+      isCar: kind === 'MOBIL',
+      details: to_on ? `Berhenti ${shortDateText(to_on)}` : `Sejak ${shortDateText(from_on)}`,
+      canStop: canManage && !to_on && !isOver,
+    })),
+    parkingFees: canAdd
+      ? listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db), { activeOnly: true })
+          .filter(({ needs_plate }) => needs_plate === 1)
+          .map(({ code, label, amount_idr }) => ({
+            value: code,
+            label: `${label} ${rupiahText(amount_idr)}`,
+            kind: code.includes('mobil') ? 'MOBIL' : 'MOTOR',
+          }))
+      : [],
+  }
+}
+
+const isRunning = ({ status }: KosLease) => status === 'AKTIF' || status === 'AKAN_KELUAR'
+
+const depositLabels: Record<DepositMovementKind, string> = {
+  MASUK: 'Masuk',
+  TAGIHAN: 'Dipakai untuk tagihan',
+  GANTI_RUGI: 'Potongan',
+  HANGUS: 'Hangus',
+  KEMBALI: 'Dikembalikan',
+  PINDAH: 'Pindah ke kontrak baru',
+  LAIN: 'Lainnya',
+}
+
+/** null: there is none before a lease begins. */
+function depositOf(store: StoreService, lease: KosLease) {
+  if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
+  const { db } = store
+  const ledger = depositLedger(db, lease.id)
+  const unpaidIdr = depositStillUnpaid(ledger)
+  const zone = businessZone(db)
+  return {
+    held: rupiahText(ledger.heldIdr),
+    unpaidIdr,
+    canTake:
+      unpaidIdr > 0 &&
+      isRunning(lease) &&
+      store.hasPermission('services.manage') &&
+      store.hasPermission('sales.checkout'),
+    movements: ledger.movements.map(({ at, amountIdr, kind, note }) => ({
+      isIn: amountIdr > 0,
+      title: `${depositLabels[kind]} ${rupiahText(Math.abs(amountIdr))}`,
+      details: `${shortDateText(localDateInZone(new Date(at), zone))} · ${note}`,
+    })),
+  }
+}
+
+/** null: there is nothing to say or do yet. */
+function leavingOf(store: StoreService, lease: KosLease) {
+  if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
+  const { db } = store
+  const renewal = db.selectOne<{ id: string; number: string; start_on: Day | null }>(
+    `SELECT id, number, start_on FROM kos_leases
+     WHERE prev_lease_id = ? AND deleted_at IS NULL AND status <> 'BATAL' ORDER BY created_at, id`,
+    [lease.id],
+  )
+  const mayChange = store.hasPermission('services.manage') && isRunning(lease) && !renewal
+  const isStaying = mayChange && lease.status === 'AKTIF'
+  const isSettled = loadMoveOutOfLease(db, lease.id)?.status === 'SELESAI'
+  return {
+    renewal: renewal && {
+      id: renewal.id,
+      text: `Diperpanjang: kontrak ${renewal.number} mulai ${shortDateText(renewal.start_on)}`,
+    },
+    moveOut: lease.move_out_on && `Keluar ${shortDateText(lease.move_out_on)}`,
+    canLeave: isStaying,
+    /** What the notice proposes. */
+    lastDay: lease.end_on ?? businessToday(db),
+    canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
+    canRenew: isStaying && lease.end_on !== null,
+  }
+}

@@ -1,0 +1,53 @@
+import { entryInEffect, loadScheduleTerms } from '../../billing/terms/schedule-terms'
+import type { ScheduleTerms } from '../../billing/terms/terms'
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import type { Day } from '../../values/days'
+import { isObject } from '../../values/json'
+import { rupiahText } from '../../values/money'
+import { type Utility, type UtilityRule, utilityRuleText } from '../settings/utility-rules'
+import { leasePeriodLabel } from './lease-period-text'
+import type { KosLease } from './lease-records'
+
+/** What the tenant pays now; of a lease that is to come or over, what its first or last day has. */
+export function leaseTermRows(db: LocalDb, lease: KosLease) {
+  if (!lease.schedule_id) return []
+  const history = loadScheduleTerms(db, lease.schedule_id)
+  const entry = entryInEffect(history, dayShown(lease, businessToday(db))) ?? history[0]
+  return entry ? [...rentRow(lease, entry), ...utilityRows(entry), ...feeRows(entry)] : []
+}
+
+function dayShown({ start_on, end_on, move_out_on }: KosLease, today: Day): Day {
+  const last = move_out_on ?? end_on
+  if (start_on && today < start_on) return start_on
+  return last && today > last ? last : today
+}
+
+function rentRow({ period_months }: KosLease, { document, terms: { rent } }: ScheduleTerms) {
+  if (!isObject(document.rent)) return []
+  return period_months < 2
+    ? [{ label: 'Sewa per bulan', value: rupiahText(rent.monthlyIdr) }]
+    : [
+        {
+          label: `Sewa ${leasePeriodLabel(period_months)}`,
+          value: rupiahText(rent.periodPriceIdr ?? rent.monthlyIdr * period_months),
+        },
+      ]
+}
+
+const utilityLabels: Record<Utility, string> = { electricity: 'Listrik', water: 'Air' }
+
+const utilityRows = ({ document }: ScheduleTerms) =>
+  (['electricity', 'water'] as const).map((utility) => {
+    const rule = document[utility]
+    return {
+      label: utilityLabels[utility],
+      value: utilityRuleText(utility, isObject(rule) ? (rule as UtilityRule) : {}),
+    }
+  })
+
+const feeRows = ({ terms: { fees } }: ScheduleTerms) =>
+  fees.map(({ label, amountIdr, per, qty }) => ({
+    label,
+    value: rupiahText(amountIdr * (per === 'ITEM' ? qty : 1)),
+  }))
