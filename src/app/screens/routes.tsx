@@ -29,6 +29,7 @@ const pages: RouteObject[] = [
   ...roomRoutes,
   ...typeRoutes,
   ...tenantRoutes,
+  ...leaseRoutes,
   ...prospectRoutes,
   ...leaseRoutes,
   ...feeRoutes,

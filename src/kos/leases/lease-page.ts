@@ -121,7 +121,8 @@ function depositOf(store: StoreService, lease: KosLease) {
       isRunning(lease) &&
       store.hasPermission('services.manage') &&
       store.hasPermission('sales.checkout'),
-    movements: ledger.movements.map(({ at, amountIdr, kind, note }) => ({
+    movements: ledger.movements.map(({ at, amountIdr, kind, note }, index) => ({
+      id: index,
       isIn: amountIdr > 0,
       title: `${depositLabels[kind]} ${rupiahText(Math.abs(amountIdr))}`,
       details: `${shortDateText(localDateInZone(new Date(at), zone))} · ${note}`,

@@ -4,6 +4,9 @@ import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { leasePeriodLabel } from '../leases/lease-period-text'
+import { type KosLease, loadKosLease } from '../leases/lease-records'
+import { leaseStatusLabel } from '../leases/lease-texts'
 import { listActiveLocations } from '../settings/kos-settings'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
 import { unitTypeProfileForUnit } from './room-records'
@@ -30,6 +33,9 @@ export function roomDetail(store: StoreService, unitId: string) {
     subtitle: subtitleOf(db, row),
     description: unitTypeDescription(specs),
     prices: roomPrices(store, unit, specs.priceDeltaIdr),
+    lease: lease && leaseRow(db, lease.id),
+    earlierLeases: leasesOfUnit(db, unitId, lease?.id),
+    ...roomOffers(store, row),
     canEdit: store.hasPermission('settings.manage'),
     isInRepair: unit.status === 'PERBAIKAN',
     canSetRepair:
@@ -37,6 +43,42 @@ export function roomDetail(store: StoreService, unitId: string) {
       (unit.status === 'PERBAIKAN' || (unit.status !== 'NONAKTIF' && !lease)),
   }
 }
+
+/** What can be done with a room, depending on who is in it. */
+function roomOffers(store: StoreService, { unit, lease }: RoomBoardRow) {
+  const isInUse = unit.status !== 'PERBAIKAN' && unit.status !== 'NONAKTIF'
+  const canManage = store.hasPermission('services.manage')
+  return {
+    canBook: isInUse && !lease?.isBooking && store.hasPermission('services.operate'),
+    canLet: isInUse && !lease && canManage,
+    canConvert: canManage && lease?.isBooking === true,
+  }
+}
+
+function leaseRow(db: LocalDb, leaseId: string) {
+  const { id, number, status, period_months, start_on } = loadKosLease(db, leaseId)
+  return {
+    id,
+    title: `Kontrak ${number} · ${leaseStatusLabel(status)}`,
+    details: `${leasePeriodLabel(period_months)} · mulai ${shortDateText(start_on)}`,
+  }
+}
+
+/** Newest first, without the one that says who is in the room. */
+const leasesOfUnit = (db: LocalDb, unitId: string, exceptId: string | undefined) =>
+  db
+    .select<Pick<KosLease, 'id' | 'number' | 'status' | 'start_on'> & { name: string | null }>(
+      `SELECT l.id, l.number, l.status, l.start_on, c.name
+       FROM kos_leases l LEFT JOIN customers c ON c.id = l.customer_id
+       WHERE l.unit_id = ? AND l.deleted_at IS NULL AND l.id IS NOT ?
+       ORDER BY l.created_at DESC, l.id DESC`,
+      [unitId, exceptId ?? null],
+    )
+    .map(({ id, number, status, start_on, name }) => ({
+      id,
+      title: [number, name].filter(Boolean).join(' · '),
+      details: `${leaseStatusLabel(status)} · ${shortDateText(start_on)}`,
+    }))
 
 /** "Melati 2 · Sari · sampai 5 Mar 2026" */
 function subtitleOf(db: LocalDb, { buildingName, lease }: RoomBoardRow) {

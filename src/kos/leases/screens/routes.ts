@@ -2,4 +2,5 @@ import type { RouteObject } from 'react-router'
 
 export const leaseRoutes: RouteObject[] = [
   { path: 'kontrak/pesan', lazy: () => import('./BookRoomScreen') },
+  { path: 'kontrak/:id', lazy: () => import('./LeaseDetailScreen') },
 ]

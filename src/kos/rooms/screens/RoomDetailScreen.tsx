@@ -1,7 +1,10 @@
+import DescriptionOutlined from '@mui/icons-material/DescriptionOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
-import { Box, Button, Card, IconButton, Typography } from '@mui/material'
+import History from '@mui/icons-material/History'
+import { Box, Button, Card, IconButton, List, Stack, Typography } from '@mui/material'
 import { Link, useParams } from 'react-router'
 import { useAction, useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
@@ -28,7 +31,6 @@ export function Component() {
 }
 
 function Room({ id, room }: { id: string; room: RoomDetail }) {
-  const setStatus = useAction((core) => core.rooms.setStatus)
   const { icon: StatusIcon, paint } = roomToneOf(room.tone)
   return (
     <>
@@ -42,17 +44,19 @@ function Room({ id, room }: { id: string; room: RoomDetail }) {
           {room.subtitle && <Typography variant="body2">{room.subtitle}</Typography>}
         </Box>
       </Card>
-      {room.canSetRepair && (
-        <Button
-          variant="outlined"
-          disabled={setStatus.busy}
-          onClick={() => setStatus.run(id, room.isInRepair ? null : 'PERBAIKAN')}
-          data-testid="room-repair"
-          sx={{ mt: 2 }}
-        >
-          {room.isInRepair ? 'Selesai perbaikan' : 'Sedang perbaikan'}
-        </Button>
+      {room.lease && (
+        <Card sx={{ mt: 1 }}>
+          <ListRow
+            inItem
+            icon={DescriptionOutlined}
+            title={room.lease.title}
+            details={room.lease.details}
+            to={`/kontrak/${room.lease.id}`}
+            testId="room-lease"
+          />
+        </Card>
       )}
+      <RoomActions id={id} room={room} />
 
       <PaddedSectionTitle>Isi kamar</PaddedSectionTitle>
       <Typography data-testid="room-features">{room.description}</Typography>
@@ -65,6 +69,73 @@ function Room({ id, room }: { id: string; room: RoomDetail }) {
           ))}
         </>
       )}
+
+      {room.earlierLeases.length > 0 && (
+        <>
+          <PaddedSectionTitle>Riwayat kontrak</PaddedSectionTitle>
+          <Card>
+            <List disablePadding>
+              {room.earlierLeases.map((lease) => (
+                <ListRow
+                  key={lease.id}
+                  icon={History}
+                  title={lease.title}
+                  details={lease.details}
+                  to={`/kontrak/${lease.id}`}
+                />
+              ))}
+            </List>
+          </Card>
+        </>
+      )}
     </>
+  )
+}
+
+function RoomActions({ id, room }: { id: string; room: RoomDetail }) {
+  const setStatus = useAction((core) => core.rooms.setStatus)
+  return (
+    <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', mt: 2 }}>
+      {room.canBook && (
+        <Button
+          component={Link}
+          to={`/kontrak/pesan?kamar=${id}`}
+          variant="outlined"
+          data-testid="room-book"
+        >
+          Tanda jadi
+        </Button>
+      )}
+      {room.canLet && (
+        <Button
+          component={Link}
+          to={`/kontrak/baru?kamar=${id}`}
+          variant="contained"
+          data-testid="room-new-lease"
+        >
+          Penghuni baru
+        </Button>
+      )}
+      {room.canConvert && (
+        <Button
+          component={Link}
+          to={`/kontrak/baru?pesanan=${room.lease?.id}`}
+          variant="contained"
+          data-testid="room-convert"
+        >
+          Jadikan kontrak
+        </Button>
+      )}
+      {room.canSetRepair && (
+        <Button
+          variant="outlined"
+          disabled={setStatus.busy}
+          onClick={() => setStatus.run(id, room.isInRepair ? null : 'PERBAIKAN')}
+          data-testid="room-repair"
+        >
+          {room.isInRepair ? 'Selesai perbaikan' : 'Sedang perbaikan'}
+        </Button>
+      )}
+    </Stack>
   )
 }

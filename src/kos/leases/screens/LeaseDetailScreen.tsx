@@ -1,0 +1,44 @@
+import { useParams, useSearchParams } from 'react-router'
+import { useCore } from '../../../ui/core'
+import { Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import { ContractSection } from '../../contracts/screens/ContractSection'
+import { OldContractPhotos } from '../../old-contracts/screens/OldContractPhotos'
+import type { LeasePage } from '../lease-page'
+import { BillsSection } from './lease-page/BillsSection'
+import { BookingActions } from './lease-page/BookingActions'
+import { DepositSection } from './lease-page/DepositSection'
+import { LeaseCreatedCard } from './lease-page/LeaseCreatedCard'
+import { LeaseSummary } from './lease-page/LeaseSummary'
+import { LeavingSection } from './lease-page/LeavingSection'
+import { OccupantsSection } from './lease-page/OccupantsSection'
+import { VehiclesSection } from './lease-page/VehiclesSection'
+
+export function Component() {
+  const { id = '' } = useParams()
+  const lease = useCore((core) => core.leases.page, id)
+  return (
+    <Page title={lease.data ? `Kontrak ${lease.data.number}` : 'Kontrak'}>
+      <Loaded from={lease}>{(loaded) => <Lease lease={loaded} />}</Loaded>
+    </Page>
+  )
+}
+
+/** Each section knows by itself whether it has anything to show. */
+function Lease({ lease }: { lease: LeasePage }) {
+  const [params] = useSearchParams()
+  return (
+    <>
+      {params.has('baru') && <LeaseCreatedCard lease={lease} />}
+      <LeaseSummary lease={lease} />
+      <BookingActions lease={lease} />
+      <OccupantsSection lease={lease} />
+      <VehiclesSection lease={lease} />
+      <BillsSection lease={lease} />
+      <DepositSection lease={lease} />
+      <LeavingSection lease={lease} />
+      <ContractSection leaseId={lease.id} />
+      <OldContractPhotos leaseId={lease.id} />
+    </>
+  )
+}

@@ -1,0 +1,65 @@
+import Logout from '@mui/icons-material/Logout'
+import { Button, Card, List, Stack } from '@mui/material'
+import { useState } from 'react'
+import { useAction } from '../../../../ui/core'
+import { ListRow } from '../../../../ui/ListRow'
+import { PaddedSectionTitle } from '../../../../ui/rows'
+import { shortDateText } from '../../../../values/days'
+import type { LeasePage } from '../../lease-page'
+import { AskDayDialog } from '../AskDayDialog'
+
+export const LeavingSection = ({ lease: { id, leaving } }: { lease: LeasePage }) =>
+  leaving && <Leaving leaseId={id} leaving={leaving} />
+
+interface LeavingProps {
+  leaseId: string
+  leaving: NonNullable<LeasePage['leaving']>
+}
+
+/** How the lease goes on, or ends. */
+function Leaving({ leaseId, leaving }: LeavingProps) {
+  const { renewal, moveOut, canLeave, canStay, lastDay } = leaving
+  const [isAsked, setAsked] = useState(false)
+  const stay = useAction((core) => core.leases.takeNoticeBack, 'Batal keluar')
+  if (!renewal && !moveOut && !canLeave) return null
+  return (
+    <section>
+      <PaddedSectionTitle>Cek kondisi & keluar</PaddedSectionTitle>
+      {(moveOut || renewal) && (
+        <Card>
+          <List disablePadding>
+            {moveOut && <ListRow icon={Logout} title={moveOut} testId="lease-moveout" />}
+            {renewal && <ListRow title={renewal.text} to={`/kontrak/${renewal.id}`} />}
+          </List>
+        </Card>
+      )}
+      <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', my: 1.5 }}>
+        {canLeave && (
+          <Button variant="outlined" onClick={() => setAsked(true)} data-testid="lease-leave">
+            Penghuni keluar
+          </Button>
+        )}
+        {canStay && (
+          <Button
+            variant="outlined"
+            disabled={stay.busy}
+            onClick={() => stay.run(leaseId)}
+            data-testid="lease-leave-cancel"
+          >
+            Batal keluar
+          </Button>
+        )}
+      </Stack>
+      {isAsked && (
+        <AskDayDialog
+          title="Penghuni keluar"
+          label="Hari terakhir tinggal"
+          startDay={lastDay}
+          save={(core, day) => core.leases.giveNotice(leaseId, day)}
+          doneText={(day) => `Penghuni keluar ${shortDateText(day)}`}
+          onClose={() => setAsked(false)}
+        />
+      )}
+    </section>
+  )
+}
