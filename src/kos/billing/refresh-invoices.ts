@@ -1,4 +1,8 @@
-import { type BillInvoice, linesByInvoice } from '../../billing/invoices/invoice-rows'
+import {
+  type BillInvoice,
+  type InvoiceLine,
+  linesByInvoice,
+} from '../../billing/invoices/invoice-rows'
 import { refreshInvoicesOf, refreshScheduleInvoices } from '../../billing/invoices/refresh-invoices'
 import { type BillSchedule, loadBillSchedule } from '../../billing/terms/schedules'
 import { nowIso } from '../../db/clock'
@@ -70,6 +74,20 @@ export function dropInvoicesAfter(db: LocalDb, scheduleId: string | null, day: D
 function dropLines(db: LocalDb, invoiceId: string, deleted_at: string) {
   const lines = linesByInvoice(db, [invoiceId]).get(invoiceId) ?? []
   for (const line of lines) changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at })
+}
+
+/**
+ * What people wrote on bills that were taken back, for those that begin until a day: planning brings
+ * back only its own lines.
+ */
+export function restoreWrittenLines(db: LocalDb, scheduleId: string | null, until = '9999-12-31') {
+  const lines = db.select<InvoiceLine>(
+    `SELECT l.* FROM bill_invoices i
+     JOIN bill_invoice_lines l ON l.invoice_id = i.id AND l.deleted_at = i.deleted_at
+     WHERE i.schedule_id = ? AND i.period_from <= ? AND l.source <> 'AUTO'`,
+    [scheduleId, until],
+  )
+  for (const line of lines) changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at: null })
 }
 
 /** Before a lease is settled its bills end with the day on which the tenant leaves. */

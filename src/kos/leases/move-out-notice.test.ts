@@ -29,6 +29,19 @@ const lease = () => findRow(app.db, 'kos_leases', leaseId)
 
 test('a notice drops the later bills, and taking it back brings them back', () => {
   expect(periods()).toEqual(['2026-01', '2026-02', '2026-03'])
+  const discount = {
+    label: 'Potongan',
+    kind: 'DISCOUNT',
+    code: 'DISCOUNT',
+    amount_idr: -50_000,
+    sort: 9,
+  }
+  insertRow(app.db, 'bill_invoice_lines', {
+    ...newRow(),
+    ...discount,
+    invoice_id: sharedIds.invoice(scheduleId, '2026-03'),
+    source: 'MANUAL',
+  })
   // Whoever may manage leases but runs no errands plans bills all the same.
   const { session } = app.app.store()
   const permissions = new Set(session.permissions)
@@ -42,7 +55,10 @@ test('a notice drops the later bills, and taking it back brings them back', () =
 
   app.core.leases.takeNoticeBack(leaseId)
   expect(periods()).toEqual(['2026-01', '2026-02', '2026-03'])
-  expect(billsOf(app, scheduleId).at(-1)).toMatchObject({ subtotal_idr: 1_000_000 })
+  expect(billsOf(app, scheduleId).at(-1)).toMatchObject({
+    subtotal_idr: 950_000,
+    lines: [{ kind: 'RENT' }, discount],
+  })
   expect(lease()).toMatchObject({ status: 'AKTIF', move_out_on: null })
   expect(findRow(app.db, 'kos_units', unitId)?.status).toBe('TERISI')
   expect(activityLog(app, { entityId: leaseId }).map(({ action }) => action)).toEqual([

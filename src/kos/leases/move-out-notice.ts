@@ -7,7 +7,11 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { type Day, shortDateText } from '../../values/days'
-import { dropInvoicesAfter, replanLeaseInvoices } from '../billing/refresh-invoices'
+import {
+  dropInvoicesAfter,
+  replanLeaseInvoices,
+  restoreWrittenLines,
+} from '../billing/refresh-invoices'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { loadKosLease } from './lease-records'
 
@@ -44,6 +48,8 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
       move_out_on: day,
       move_out_reason: null,
     })
+    // An earlier notice may have taken back more.
+    restoreWrittenLines(db, lease.schedule_id, day)
     dropInvoicesAfter(db, lease.schedule_id, day)
     replanLeaseInvoices(db, lease)
     refreshUnitStatus(db, lease.unit_id)
@@ -64,6 +70,7 @@ export function validateMoveOutCancel(store: StoreService, leaseId: string) {
     changeRow(db, 'kos_leases', lease, { status: 'AKTIF', move_out_on: null })
     const draft = loadMoveOutOfLease(db, leaseId)
     if (draft) changeRow(db, 'kos_moveouts', draft, { deleted_at: nowIso() })
+    restoreWrittenLines(db, lease.schedule_id)
     replanLeaseInvoices(db, lease)
     refreshUnitStatus(db, lease.unit_id)
     writeAudit(store, 'KOS_MOVE_OUT_CANCEL', 'kos_leases', leaseId)

@@ -1,3 +1,4 @@
+import { Stack } from '@mui/material'
 import { useParams, useSearchParams } from 'react-router'
 import { useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
@@ -28,7 +29,7 @@ export function Component() {
 function Lease({ lease }: { lease: LeasePage }) {
   const [params] = useSearchParams()
   return (
-    <>
+    <Stack spacing={1.5}>
       {params.has('baru') && <LeaseCreatedCard lease={lease} />}
       <LeaseSummary lease={lease} />
       <BookingActions lease={lease} />
@@ -39,6 +40,6 @@ function Lease({ lease }: { lease: LeasePage }) {
       <LeavingSection lease={lease} />
       <ContractSection leaseId={lease.id} />
       <OldContractPhotos leaseId={lease.id} />
-    </>
+    </Stack>
   )
 }

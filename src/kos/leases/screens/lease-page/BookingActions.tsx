@@ -6,7 +6,7 @@ import type { LeasePage } from '../../lease-page'
 export function BookingActions({ lease }: { lease: LeasePage }) {
   if (!lease.isBooking || !lease.canManage) return null
   return (
-    <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', py: 1 }}>
+    <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap' }}>
       <Button
         component={Link}
         to={`/kontrak/baru?pesanan=${lease.id}`}

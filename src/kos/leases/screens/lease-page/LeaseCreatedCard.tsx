@@ -14,7 +14,6 @@ export function LeaseCreatedCard({ lease: { id, phone } }: { lease: LeasePage })
       data-testid="lease-created"
       sx={{
         p: 2,
-        mb: 2,
         bgcolor: 'secondaryContainer.main',
         color: 'secondaryContainer.contrastText',
       }}

@@ -27,7 +27,7 @@ export const OccupantsSection = ({ lease }: { lease: LeasePage }) => {
             <ListRow
               icon={LinkOutlined}
               title="Tautan pribadi penanggung"
-              details={tenantLink}
+              details={<span style={{ overflowWrap: 'anywhere' }}>{tenantLink}</span>}
               onClick={() => shareText(tenantLink)}
               trailing={null}
             />
