@@ -14,7 +14,6 @@ export const topics = {
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
   prospects: async () => (await import('../kos/prospects/api')).prospectsApi,
-  leases: async () => (await import('../kos/leases/api')).leasesApi,
   fees: async () => (await import('../kos/fees/api')).feesApi,
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
   leases: async () => (await import('../kos/leases/api')).leasesApi,

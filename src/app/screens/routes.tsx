@@ -29,7 +29,6 @@ const pages: RouteObject[] = [
   ...roomRoutes,
   ...typeRoutes,
   ...tenantRoutes,
-  ...leaseRoutes,
   ...prospectRoutes,
   ...leaseRoutes,
   ...feeRoutes,

@@ -30,12 +30,13 @@ import { tenantForNewLease } from '../tenants/tenant-for-lease'
 import { defaultLeaseTerms } from './default-lease-terms'
 import { bookingMoneyHeld } from './held-money'
 import { checkHouseRules } from './house-rule-check'
+import { insertVehicle } from './insert-vehicle'
 import { nextKosDocumentNumber } from './kos-document-numbers'
 import { receiveHeldMoney } from './lease-money'
 import { insertLeaseOccupant } from './lease-occupants'
 import { leaseEndDate, leasePeriods } from './lease-period'
 import { type KosLease, loadKosLease } from './lease-records'
-import type { CreatedLease, NewLeaseInput, VehicleInput } from './new-lease'
+import type { CreatedLease, NewLeaseInput } from './new-lease'
 import { loadOpenBooking } from './open-booking'
 import { checkUnitFree } from './room-availability'
 
@@ -138,7 +139,7 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
     insertLeaseOccupant(db, { ...occupant, role: 'TAMBAHAN' })
   }
   for (const [index, vehicle] of input.vehicles.entries()) {
-    insertVehicle(db, idOf(`vehicle ${index + 1}`), leaseId, vehicle, startOn)
+    insertVehicle(db, { id: idOf(`vehicle ${index + 1}`), leaseId, vehicle, from: startOn })
   }
 
   const lease = loadKosLease(db, leaseId)
@@ -215,27 +216,6 @@ function moveHolderIn(db: LocalDb, leaseId: string, from_on: Day) {
     [leaseId],
   )
   for (const holder of holders) changeRow(db, 'kos_lease_occupants', holder, { from_on })
-}
-
-function insertVehicle(
-  db: LocalDb,
-  id: string,
-  lease_id: string,
-  vehicle: VehicleInput,
-  from_on: Day,
-) {
-  const plate = cleanText(vehicle.plate, 15)?.toUpperCase()
-  if (!plate) throw new AppError('INVALID', 'Isi plat nomor kendaraan').at('plate')
-  insertRow(db, 'kos_lease_vehicles', {
-    ...newRow(),
-    id,
-    lease_id,
-    fee_code: vehicle.feeCode,
-    kind: vehicle.kind,
-    plate,
-    note: cleanText(vehicle.note, 100),
-    from_on,
-  })
 }
 
 /** What held the room becomes deposit, or the tenant's own to pay the first rent with. */

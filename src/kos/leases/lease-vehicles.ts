@@ -2,20 +2,19 @@ import { walkPeriods } from '../../billing/plan/rent-plan'
 import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { addScheduleTerms, loadBillSchedule } from '../../billing/terms/schedules'
 import type { TermsDocument } from '../../billing/terms/terms'
-import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, insertRow, requireRow } from '../../db/rows'
+import { changeRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { isObject } from '../../values/json'
-import { cleanText } from '../../values/texts'
 import { replanLeaseInvoices } from '../billing/refresh-invoices'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit } from '../rooms/room-records'
 import { feeOf } from './default-lease-terms'
+import { insertVehicle } from './insert-vehicle'
 import { type KosLease, loadKosLease } from './lease-records'
 import type { VehicleInput } from './new-lease'
 
@@ -28,24 +27,13 @@ export function addVehicle(
 ): string {
   const { db } = store
   store.requirePermission('services.manage')
-  const plate = cleanText(vehicle.plate, 15)?.toUpperCase()
-  if (!plate) throw new AppError('INVALID', 'Isi plat nomor kendaraan').at('plate')
   return db.transaction(() => {
     const lease = loadKosLease(db, leaseId)
-    const row = newRow()
-    insertRow(db, 'kos_lease_vehicles', {
-      ...row,
-      lease_id: leaseId,
-      fee_code: vehicle.feeCode,
-      kind: vehicle.kind,
-      plate,
-      note: cleanText(vehicle.note, 100),
-      from_on: from,
-    })
-    writeAudit(store, 'CREATE', 'kos_lease_vehicles', row.id, { lease: leaseId, plate })
+    const { id, plate } = insertVehicle(db, { leaseId, vehicle, from })
+    writeAudit(store, 'CREATE', 'kos_lease_vehicles', id, { lease: leaseId, plate })
     const isLater = lease.start_on !== null && from > lease.start_on
     billParking(store, lease, vehicle.feeCode, isLater ? nextPeriodStart(db, lease, from) : from)
-    return row.id
+    return id
   })
 }
 

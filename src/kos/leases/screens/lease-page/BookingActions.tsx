@@ -1,6 +1,7 @@
 import { Button, Stack } from '@mui/material'
 import { Link } from 'react-router'
 import type { LeasePage } from '../../lease-page'
+import { BookingSteps } from '../BookingSteps'
 
 /** What can become of a booking. */
 export function BookingActions({ lease }: { lease: LeasePage }) {
@@ -16,6 +17,11 @@ export function BookingActions({ lease }: { lease: LeasePage }) {
       >
         Jadikan kontrak
       </Button>
+      <BookingSteps
+        leaseId={lease.id}
+        bookedUntil={lease.bookedUntil ?? lease.today}
+        hasMoney={lease.bookingMoney !== null}
+      />
     </Stack>
   )
 }

@@ -7,6 +7,7 @@ import { PaddedSectionTitle } from '../../../../ui/rows'
 import { shortDateText } from '../../../../values/days'
 import type { LeasePage } from '../../lease-page'
 import { AskDayDialog } from '../AskDayDialog'
+import { RenewLeaseDialog } from '../RenewLeaseDialog'
 
 export const LeavingSection = ({ lease: { id, leaving } }: { lease: LeasePage }) =>
   leaving && <Leaving leaseId={id} leaving={leaving} />
@@ -18,8 +19,9 @@ interface LeavingProps {
 
 /** How the lease goes on, or ends. */
 function Leaving({ leaseId, leaving }: LeavingProps) {
-  const { renewal, moveOut, canLeave, canStay, lastDay } = leaving
+  const { renewal, moveOut, canLeave, canStay, canRenew, lastDay } = leaving
   const [isAsked, setAsked] = useState(false)
+  const [isRenewing, setRenewing] = useState(false)
   const stay = useAction((core) => core.leases.takeNoticeBack, 'Batal keluar')
   if (!renewal && !moveOut && !canLeave) return null
   return (
@@ -49,7 +51,13 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
             Batal keluar
           </Button>
         )}
+        {canRenew && (
+          <Button variant="outlined" onClick={() => setRenewing(true)} data-testid="lease-renew">
+            Perpanjang
+          </Button>
+        )}
       </Stack>
+      {isRenewing && <RenewLeaseDialog leaseId={leaseId} onClose={() => setRenewing(false)} />}
       {isAsked && (
         <AskDayDialog
           title="Penghuni keluar"
