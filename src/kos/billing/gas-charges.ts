@@ -32,19 +32,39 @@ export function gasCharges(
   )
   if (sharing.length === 0) return []
   const isBilled = billedGasMonths(db, sharing.flat(), scope)
-  const shares = new Map<GasMonth, number>()
-  const shareOf = (month: GasMonth) => {
-    if (!shares.has(month)) shares.set(month, gasShare(month.totalIdr, occupiedRooms(db, month)))
-    return shares.get(month)!
-  }
-  return sharing.flatMap((tenancy) =>
-    months.get(tenancy[0]?.locationId ?? '')!.flatMap((month): Charge[] => {
+  const owed = sharing.flatMap((tenancy) =>
+    months.get(tenancy[0]?.locationId ?? '')!.flatMap((month) => {
       const stay = tenancy.find((lease) => livedThereOn(lease, month.lastDay))
-      if (!stay || tenancy.some((lease) => isBilled(lease, month.month))) return []
-      const amountIdr = shareOf(month)
-      return amountIdr > 0 ? [gasCharge(stay, month, amountIdr)] : []
+      const isOwed = stay && !tenancy.some((lease) => isBilled(lease, month.month))
+      return isOwed ? [{ stay, month }] : []
     }),
   )
+  const shares = gasShares(db, new Set(owed.map(({ month }) => month)))
+  return owed.flatMap(({ stay, month }) => {
+    const amountIdr = shares.get(month) ?? 0
+    return amountIdr > 0 ? [gasCharge(stay, month, amountIdr)] : []
+  })
+}
+
+/** What each room pays that was let on the last day of the month. */
+function gasShares(db: LocalDb, months: ReadonlySet<GasMonth>): ReadonlyMap<GasMonth, number> {
+  const days = [...months].map(({ lastDay }) => lastDay).sort()
+  const leases = db.select<{ unitId: string; locationId: string; from: Day; to: Day }>(
+    `SELECT l.unit_id AS unitId, coalesce(u.location_id, '') AS locationId, l.start_on AS "from",
+       coalesce(l.move_out_on, l.end_on, '9999') AS "to"
+     FROM kos_leases l JOIN kos_units u ON u.id = l.unit_id
+     WHERE u.deleted_at IS NULL AND l.deleted_at IS NULL AND l.status NOT IN ('BATAL', 'DIPESAN')
+       AND l.start_on <= ? AND coalesce(l.move_out_on, l.end_on, '9999') >= ?`,
+    [days.at(-1) ?? '', days[0] ?? '9999'],
+  )
+  const roomsOn = ({ locationId, lastDay }: GasMonth) =>
+    new Set(
+      leases
+        .filter((lease) => lease.locationId === locationId)
+        .filter(({ from, to }) => from <= lastDay && lastDay <= to)
+        .map(({ unitId }) => unitId),
+    ).size
+  return new Map([...months].map((month) => [month, gasShare(month.totalIdr, roomsOn(month))]))
 }
 
 /** Whole rupiah; nobody pays the rest. */
@@ -111,15 +131,6 @@ function gasMonths(db: LocalDb, facilityId: string, locationId: string): GasMont
 
 const lastDayOfMonth = (month: Month) =>
   monthDate(Number(month.slice(0, 4)), Number(month.slice(5, 7)), 31)
-
-const occupiedRooms = (db: LocalDb, { locationId, lastDay }: GasMonth) =>
-  db.selectOne<{ rooms: number }>(
-    `SELECT count(DISTINCT l.unit_id) AS rooms FROM kos_leases l JOIN kos_units u ON u.id = l.unit_id
-     WHERE coalesce(u.location_id, '') = ? AND u.deleted_at IS NULL AND l.deleted_at IS NULL
-       AND l.status NOT IN ('BATAL', 'DIPESAN') AND l.start_on <= ?
-       AND coalesce(l.move_out_on, l.end_on, ?) >= ?`,
-    [locationId, lastDay, lastDay, lastDay],
-  )?.rooms ?? 0
 
 /** Their lines name only the facility: the month stands in the details, or comes before the bill's. */
 function billedGasMonths(db: LocalDb, stays: readonly Stay[], scope: BillScope) {
