@@ -1,3 +1,4 @@
+import { appClock } from '../db/clock'
 import type { AppContext } from '../store/app-context'
 import { businessToday } from '../store/business-zone'
 import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
@@ -23,7 +24,11 @@ export const jobs = (app: AppContext): Job[] => [
 function hourly(app: AppContext, work: () => unknown) {
   let last: { at: number; day: string; userId: string | undefined } | undefined
   return async () => {
-    const now = { at: Date.now(), day: businessToday(app.db), userId: app.session?.userId }
+    const now = {
+      at: appClock().getTime(),
+      day: businessToday(app.db),
+      userId: app.session?.userId,
+    }
     const isDone =
       last && last.day === now.day && last.userId === now.userId && now.at - last.at < HOUR
     if (isDone) return
