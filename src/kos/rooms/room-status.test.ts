@@ -3,7 +3,7 @@ import { addLease, addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import type { NewRow } from '../../db/schema/tables'
 import { addDays } from '../../values/days'
-import { type LeaseSpan, refreshUnitStatus, unitStatusOf } from './room-status'
+import { type LeaseSpan, refreshUnitStatus, refreshUnitStatuses, unitStatusOf } from './room-status'
 
 type LeaseColumns = Partial<NewRow<'kos_leases'>>
 
@@ -108,4 +108,27 @@ test('only who sets the house up takes a room out of use or brings it back', asy
   expect(() => core.rooms.setStatus(unused, 'PERBAIKAN')).toThrow(refused)
   signInAs(store, addStaff(store, 'GUDANG'))
   expect(() => core.rooms.setStatus(id, null)).toThrow(refused)
+})
+
+test('a new day changes the rooms whose leases begin or come to their end, and no other', async () => {
+  const store = await testStore()
+  const rooms: [string, LeaseColumns | null][] = [
+    ['TERISI', { start_on: inDays(0) }],
+    ['AKAN_KOSONG', { start_on: inDays(-300), end_on: inDays(30) }],
+    ['PERBAIKAN', { start_on: inDays(-300) }],
+    ['KOSONG', { status: 'SELESAI' }],
+    ['KOSONG', null],
+  ]
+  const stored = ['DIPESAN', 'TERISI', 'PERBAIKAN', 'TERISI', 'KOSONG']
+  const ids = rooms.map(([, columns], index) => {
+    const id = addRoom(store, { code: String(index), status: stored[index]! })
+    if (columns) addLease(store, id, columns)
+    return id
+  })
+  refreshUnitStatuses(store.db, today)
+  refreshUnitStatuses(store.db, today)
+  const changed = [2, 2, 1, 2, 1]
+  expect(ids.map((id) => statusOf(store, id))).toMatchObject(
+    rooms.map(([status], index) => ({ status, version: changed[index] })),
+  )
 })

@@ -1,0 +1,251 @@
+import { expect, test } from 'vitest'
+import { HouseYears } from '../../../test/house-years'
+import { type TestApp, testStore } from '../../../test/store'
+import { insertRow } from '../../db/rows'
+import type { NewRow, Row } from '../../db/schema/tables'
+import { addDays, type Day, daysBetween } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { type JsonObject, readJsonObject } from '../../values/json'
+import { chargesToSettle } from './charges-to-settle'
+
+type Lease = Row<'kos_leases'>
+type Bill = Row<'bill_invoices'>
+type Line = Row<'bill_invoice_lines'> & { bill: Bill; detail: JsonObject }
+
+test('three years of a house are billed without a gap and with nothing twice', async () => {
+  const store = await testStore()
+  const house = new HouseYears(store, 40, '2024-01-03', 11)
+  for (let day = 0; day < 1045; day++) house.liveOneDay()
+  // From now on all bills stay drafts.
+  house.isIssuing = false
+  const before = planOf(store)
+  for (let day = 0; day < 50; day++) house.liveOneDay()
+
+  const tenancies = tenanciesOf(store)
+  expect(tenancies.length).toBeGreaterThan(80)
+  let [charges, readings] = [0, 0]
+  for (const tenancy of tenancies) {
+    checkPeriods(tenancy, house.today)
+    readings += checkMeters(house, tenancy)
+    charges += checkCharges(house, tenancy)
+  }
+  expect(charges).toBeGreaterThan(300)
+  expect(readings).toBeGreaterThan(800)
+
+  const written = totalChanges(store)
+  expect(house.plan().length).toBeGreaterThan(60)
+  expect(totalChanges(store)).toBe(written)
+
+  const daily = billsOf(store)
+  restorePlan(store, before)
+  expect(billsOf(store)).not.toEqual(daily)
+  house.plan()
+  expect(billsOf(store)).toEqual(daily)
+})
+
+interface Tenancy {
+  leases: Lease[]
+  bills: Bill[]
+  lines: Line[]
+}
+
+/** Each tenant's leases with all that is billed for them, in time order. */
+function tenanciesOf({ db }: TestApp): Tenancy[] {
+  const leases = db.select<Lease>('SELECT * FROM kos_leases ORDER BY start_on')
+  const bills = db.select<Bill>(
+    "SELECT * FROM bill_invoices WHERE deleted_at IS NULL AND status <> 'VOID' ORDER BY period_from",
+  )
+  const byId = new Map(bills.map((bill) => [bill.id, bill]))
+  const lines = db
+    .select<Row<'bill_invoice_lines'>>(
+      'SELECT * FROM bill_invoice_lines WHERE deleted_at IS NULL ORDER BY sort',
+    )
+    .map((line) => ({
+      ...line,
+      bill: byId.get(line.invoice_id)!,
+      detail: readJsonObject(line.detail_json, 'detail_json'),
+    }))
+  const linesOf = groupBy(lines, ({ invoice_id }) => invoice_id)
+  const billsOfSchedule = groupBy(bills, ({ schedule_id }) => schedule_id)
+  return leases
+    .filter(({ prev_lease_id }) => !prev_lease_id)
+    .map((first) => {
+      const own = [first]
+      for (let next: Lease | undefined = first; next; ) {
+        const { id }: Lease = next
+        next = leases.find(({ prev_lease_id }) => prev_lease_id === id)
+        if (next) own.push(next)
+      }
+      const ownBills = own.flatMap((lease) => billsOfSchedule.get(lease.schedule_id!) ?? [])
+      return {
+        leases: own,
+        bills: ownBills,
+        lines: ownBills.flatMap(({ id }) => linesOf.get(id) ?? []),
+      }
+    })
+}
+
+/** Every day from the first to the last is in one period, and its rent is there once. */
+function checkPeriods({ leases, bills, lines }: Tenancy, today: Day) {
+  let next = leases[0]!.start_on!
+  for (const bill of bills) {
+    expect(bill.period_from).toBe(next)
+    next = addDays(bill.period_to, 1)
+  }
+  const { move_out_on, end_on } = leases.at(-1)!
+  const last = move_out_on ?? end_on
+  expect(next > (last && last < today ? last : today)).toBe(true)
+  expect(lines.filter(({ code }) => code === 'FEE:sampah')).toHaveLength(bills.length)
+  for (const lease of leases) {
+    const ofLease = bills.filter(({ schedule_id }) => schedule_id === lease.schedule_id)
+    const months = Math.max(1, lease.period_months)
+    const rents = ofLease.flatMap(({ id }) => {
+      const ofBill = lines.filter(({ kind, invoice_id }) => kind === 'RENT' && invoice_id === id)
+      // A few days before the first fixed day are a line of their own.
+      return ofBill.length > 1 ? ofBill.slice(1) : ofBill
+    })
+    expect(rents).toHaveLength(Math.ceil(ofLease.length / months))
+  }
+}
+
+/** What a bill counts from is where the one before it ended. */
+function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
+  const { unit_id, start_on } = leases[0]!
+  const switched = house.store.db
+    .select<{ day: Day }>(
+      "SELECT taken_on AS day FROM kos_meter_readings WHERE unit_id = ? AND context = 'GANTI_CARA'",
+      [unit_id],
+    )
+    .map(({ day }) => day)
+  for (const [kind, meter] of [
+    ['ELECTRICITY', 'LISTRIK'],
+    ['WATER', 'AIR'],
+  ] as const) {
+    let last = start_on
+    const used = lines.filter((line) => line.kind === kind && line.ref_type)
+    for (const { qty_milli, detail } of used.sort((a, b) => (spanOf(a) < spanOf(b) ? -1 : 1))) {
+      const from = detail.fromOn as Day
+      expect(from === last || (meter === 'LISTRIK' && switched.includes(from))).toBe(true)
+      last = detail.toOn as Day
+      expect(qty_milli).toBe(
+        house.countedOn(unit_id, meter, last) - house.countedOn(unit_id, meter, from),
+      )
+    }
+  }
+  return lines.filter(({ ref_type }) => ref_type === 'kos_meter_reading').length
+}
+
+const spanOf = ({ detail }: Line) => `${detail.toOn} ${detail.fromOn}`
+
+interface Billed {
+  refId: string | null
+  kind: string
+  label: string
+  detail: JsonObject | null
+}
+
+/** Each charge is on one bill, or left for the settlement or for a bill that isn't there yet. */
+function checkCharges(house: HouseYears, tenancy: Tenancy) {
+  const { db } = house.store
+  const { leases, bills, lines } = tenancy
+  const last = leases.at(-1)!
+  const left = house.settled.get(last.id)?.charges ?? chargesToSettle(db, last.id)
+  const isLeaving = last.move_out_on !== null
+  for (const { on } of isLeaving ? [] : left) {
+    const open = bills.filter(({ status }) => status === 'DRAFT' || status === 'WAITING_METER')
+    expect(open.filter(({ period_from }) => period_from > on)).toEqual([])
+  }
+  const all: Billed[] = [...left, ...lines.map((line) => ({ ...line, refId: line.ref_id }))]
+  const ids = JSON.stringify(leases.map(({ id }) => id))
+  const charges = db.select<{ id: string }>(
+    `SELECT id FROM kos_guest_stays WHERE lease_id IN (SELECT value FROM json_each(?1))
+     UNION ALL SELECT id FROM kos_tickets WHERE lease_id IN (SELECT value FROM json_each(?1))
+     UNION ALL SELECT id FROM kos_packages WHERE unit_id = ?2
+       AND substr(picked_at, 1, 10) BETWEEN ?3 AND ?4`,
+    [ids, last.unit_id, leases[0]!.start_on, last.move_out_on ?? last.end_on ?? '9999'],
+  )
+  for (const { id } of charges) expect(all.filter(({ refId }) => refId === id)).toHaveLength(1)
+  const gas = all.filter(({ kind }) => kind === 'GAS_SHARE').map(({ detail }) => detail?.month)
+  expect(gas.sort()).toEqual(
+    monthsLivedIn(tenancy, house.settled.get(last.id)?.on ?? addDays(house.today, -1)),
+  )
+  checkVehicles(house.store, tenancy, all)
+  return charges.length
+}
+
+/** The months on whose last day the tenant was there, and that were over when they settled. */
+function monthsLivedIn({ leases }: Tenancy, until: Day) {
+  const { move_out_on, end_on } = leases.at(-1)!
+  const last = move_out_on ?? end_on ?? until
+  const months: string[] = []
+  for (let day = leases[0]!.start_on!; day <= last && day < until; day = addDays(day, 1)) {
+    if (addDays(day, 1).endsWith('-01')) months.push(day.slice(0, 7))
+  }
+  return months
+}
+
+/** The days charged beside whole months are those of the month of coming, less those after leaving. */
+function checkVehicles({ db }: TestApp, { leases, bills }: Tenancy, all: readonly Billed[]) {
+  for (const lease of leases) {
+    // The last bill may have gone out for a whole month before the tenant said when they leave.
+    const last = lease.move_out_on ?? '9999'
+    const windows = bills
+      .filter(({ schedule_id }) => schedule_id === lease.schedule_id)
+      .map((bill) => ({ ...bill, period_to: [bill.period_to, last].sort()[0]! }))
+    const vehicles = db.select<Row<'kos_lease_vehicles'>>(
+      'SELECT * FROM kos_lease_vehicles WHERE lease_id = ?',
+      [lease.id],
+    )
+    for (const { plate, from_on, to_on } of vehicles) {
+      const windowOf = (day: Day) =>
+        windows.find(({ period_from, period_to }) => period_from <= day && day <= period_to)
+      const [came, left] = [windowOf(from_on!), to_on ? windowOf(to_on) : undefined]
+      const paidTo = left === came && to_on ? to_on : came!.period_to
+      const days =
+        (from_on! > came!.period_from ? daysBetween(from_on!, paidTo) + 1 : 0) -
+        (left && (left !== came || from_on === came!.period_from)
+          ? daysBetween(to_on!, left.period_to)
+          : 0)
+      const billed = all
+        .filter(({ detail }) => detail?.plate === plate)
+        .map(({ kind, label }) => Number(/(\d+) hari/.exec(label)?.[1]) * (kind === 'FEE' ? 1 : -1))
+      expect(billed.reduce((total, value) => total + value, 0)).toBe(days)
+    }
+  }
+}
+
+const planTables = ['bill_invoices', 'bill_invoice_lines'] as const
+
+const planOf = ({ db }: TestApp) => ({
+  closed: db.select<{ id: string }>("SELECT id FROM kos_leases WHERE status = 'SELESAI'"),
+  rows: planTables.map((table) => db.select<NewRow<typeof table>>(`SELECT * FROM ${table}`)),
+})
+
+/** Takes back what planning wrote since, and nothing of what people did. */
+function restorePlan({ db }: TestApp, { closed, rows }: ReturnType<typeof planOf>) {
+  db.transaction(() => {
+    for (const [index, table] of planTables.entries()) {
+      db.execute(`DELETE FROM ${table}`)
+      for (const row of rows[index]!) insertRow(db, table, row)
+    }
+    const before = JSON.stringify(closed.map(({ id }) => id))
+    const isClosedSince = "status = 'SELESAI' AND id NOT IN (SELECT value FROM json_each(?))"
+    db.execute(
+      `UPDATE bill_schedules SET status = 'ACTIVE'
+       WHERE ref_id IN (SELECT id FROM kos_leases WHERE ${isClosedSince})`,
+      [before],
+    )
+    db.execute(`UPDATE kos_leases SET status = 'AKTIF' WHERE ${isClosedSince}`, [before])
+  })
+}
+
+const billsOf = ({ db }: TestApp) =>
+  db.select(
+    `SELECT i.id, i.number, i.period_from, i.period_to, i.status, i.subtotal_idr, b.code, b.label,
+       b.amount_idr, b.detail_json
+     FROM bill_invoices i JOIN bill_invoice_lines b ON b.invoice_id = i.id
+     WHERE i.deleted_at IS NULL AND b.deleted_at IS NULL ORDER BY i.id, b.sort`,
+  )
+
+const totalChanges = ({ db }: TestApp) =>
+  db.selectOne<{ changes: number }>('SELECT total_changes() AS changes')!.changes

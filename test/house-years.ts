@@ -1,0 +1,419 @@
+import { recomputeInvoiceStatuses } from '../src/billing/invoices/invoice-status'
+import { addScheduleTerms } from '../src/billing/terms/schedules'
+import type { TermsDocument } from '../src/billing/terms/terms'
+import { nowIso, setAppClock } from '../src/db/clock'
+import { newRow } from '../src/db/ids'
+import { insertRow } from '../src/db/rows'
+import type { NewRow, Row } from '../src/db/schema/tables'
+import { sharedIds } from '../src/db/shared-ids'
+import { type ChargeToSettle, chargesToSettle } from '../src/kos/billing/charges-to-settle'
+import {
+  refreshAllKosInvoices,
+  refreshLeaseInvoices,
+  resyncLeaseInvoices,
+} from '../src/kos/billing/refresh-invoices'
+import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
+import type { KosUnit } from '../src/kos/rooms/rooms'
+import { addDays, type Day, daysBetween, monthDate } from '../src/values/days'
+import { groupBy } from '../src/values/group-by'
+import { readJsonObject } from '../src/values/json'
+import { addBilledLease } from './billed-leases'
+import { addRoom } from './rooms'
+import type { TestApp } from './store'
+
+type Lease = Row<'kos_leases'> & { schedule_id: string; start_on: Day }
+type Meter = 'LISTRIK' | 'AIR'
+
+/** How long a lease runs (0: without end) and on which day its periods begin. */
+const kinds: [months: number, fixedDay: number | null][] = [
+  [0, null],
+  [1, null],
+  [3, null],
+  [6, null],
+  [12, null],
+  [0, 1],
+  [0, 10],
+  [0, 31],
+  [1, 1],
+]
+
+const electricity = { SUBMETER: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 5000 } }
+const waterRules = [
+  { mode: 'METERAN', price_per_m3_idr: 4000 },
+  { mode: 'TETAP', amount_idr: 30_000, per: 'PERSON' },
+  { mode: 'TERMASUK' },
+]
+
+/** The same numbers in every run. */
+export function numbersFrom(seed: number) {
+  let state = seed
+  return (below: number) => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
+    return Math.floor((state / 2 ** 31) * below)
+  }
+}
+
+/** A house as its people run it from day to day, written as the app would write it. */
+export class HouseYears {
+  readonly store: TestApp
+  readonly below: (limit: number) => number
+  readonly settled = new Map<string, { on: Day; charges: ChargeToSettle[] }>()
+  /** Where false, nobody issues bills, moves in or is settled. */
+  isIssuing = true
+  today: Day
+  readonly #rooms: string[]
+  readonly #freeFrom = new Map<string, Day>()
+  readonly #replacedAt = new Map<string, number>()
+  #number = 0
+
+  constructor(store: TestApp, rooms: number, start: Day, seed: number) {
+    this.store = store
+    this.below = numbersFrom(seed)
+    this.today = start
+    this.#setClock()
+    this.#rooms = Array.from({ length: rooms }, (_, index) => {
+      const id = addRoom(store, { code: `A-${index + 1}` })
+      this.#freeFrom.set(id, addDays(start, this.below(60)))
+      return id
+    })
+    const location_id = this.#location()
+    const gas = { location_id, kind: 'GAS', name: 'Gas', cost_rule: 'PATUNGAN' }
+    insertRow(store.db, 'kos_facilities', { ...newRow(), ...gas })
+    const parking = { code: 'parkir', label: 'Parkir motor', amount_idr: 100_000, per: 'ITEM' }
+    const rules = { needs_plate: 1, prorate: 'PRORATA' }
+    insertRow(store.db, 'kos_fee_catalog', { ...newRow(), location_id, ...parking, ...rules })
+  }
+
+  /**
+   * What happens on a day, in one commit. As long as bills are issued the app is opened every few days
+   * only; what changes a lease brings its own bills up to date.
+   */
+  liveOneDay() {
+    this.#setClock()
+    this.store.db.transaction(() => {
+      const leases = groupBy(this.#openLeases(), ({ unit_id }) => unit_id)
+      for (const unitId of this.#rooms) this.#liveIn(unitId, leases.get(unitId) ?? [])
+      if (this.today.endsWith('-17')) this.#buyGas()
+      if (this.below(6) === 0) this.#readMeters(this.#rooms, 4)
+      if (this.isIssuing && this.below(10) > 0) return
+      this.plan()
+      if (this.isIssuing) this.#issueBills()
+    })
+    this.today = addDays(this.today, 1)
+  }
+
+  /** What a meter has counted since the first day of the house, in thousandths. */
+  countedOn(unitId: string, meter: Meter, day: Day) {
+    const rate = 1000 + this.#rooms.indexOf(unitId) * 20 + (meter === 'AIR' ? 0 : 3000)
+    return daysBetween('2024-01-01', day) * rate
+  }
+
+  plan() {
+    return refreshAllKosInvoices(this.store.app.store(), (error) => {
+      throw error
+    })
+  }
+
+  #setClock() {
+    const now = new Date(`${this.today}T03:00:00.000Z`)
+    setAppClock(() => now)
+  }
+
+  #location() {
+    return this.store.db.selectOne<{ id: string }>('SELECT id FROM locations')!.id
+  }
+
+  #nextNumber(prefix: string) {
+    this.#number += 1
+    return `${prefix}${String(this.#number).padStart(5, '0')}`
+  }
+
+  #openLeases = () =>
+    this.store.db.select<Lease>(
+      "SELECT * FROM kos_leases WHERE status IN ('AKTIF', 'AKAN_KELUAR') ORDER BY start_on, id",
+    )
+
+  #liveIn(unitId: string, [lease, renewal]: readonly Lease[]) {
+    if (!lease) {
+      if (this.isIssuing && this.today >= this.#freeFrom.get(unitId)!) this.#moveIn(unitId)
+      return
+    }
+    if (lease.move_out_on) {
+      if (this.isIssuing && lease.move_out_on <= this.today) this.#settle(lease)
+      return
+    }
+    if (lease.start_on <= this.today && (!lease.end_on || this.today <= lease.end_on)) {
+      this.#liveWith(lease)
+    }
+    if (!renewal) this.#thinkOfLeaving(lease)
+  }
+
+  #moveIn(unitId: string) {
+    const [months, fixedDay] = kinds[this.below(kinds.length)]!
+    const meters = this.below(3) > 0 ? electricity.SUBMETER : { mode: 'TOKEN' }
+    const terms = {
+      rent: this.#rent(months, fixedDay),
+      due: { rule: fixedDay ? 'FIXED_DAY' : 'FOLLOW_START', day: fixedDay ?? 1 },
+      // Charged in every period, so that gaps would show.
+      fees: [{ code: 'sampah', amount_idr: 20_000 }],
+      electricity: meters,
+      water: waterRules[this.below(3)],
+    }
+    this.#addLease(unitId, { period_months: months }, terms)
+    for (const meter of ['LISTRIK', 'AIR'] as const) this.#read(unitId, meter, 'MASUK', null)
+  }
+
+  #rent(months: number, fixedDay: number | null) {
+    const monthly_idr = 500_000 + this.below(20) * 50_000
+    const price = { period_months: Math.max(1, months), period_price_idr: months * monthly_idr }
+    return { monthly_idr, ...price, prorate_in: fixedDay !== null, prorate_out: this.below(2) > 0 }
+  }
+
+  #addLease(
+    unitId: string,
+    lease: Partial<NewRow<'kos_leases'>> & { period_months: number },
+    terms: TermsDocument,
+  ) {
+    const start_on = lease.start_on ?? this.today
+    const [year, month, day] = start_on.split('-').map(Number) as [number, number, number]
+    const months = lease.period_months
+    const end_on = months ? addDays(monthDate(year, month + months, day), -1) : null
+    const number = this.#nextNumber('KS')
+    addBilledLease(this.store.app, unitId, { ...lease, start_on, end_on, number, terms })
+  }
+
+  #thinkOfLeaving(lease: Lease) {
+    if (!lease.end_on) {
+      if (this.below(400) === 0) this.#giveNotice(lease, addDays(this.today, this.below(40)))
+      return
+    }
+    const daysLeft = daysBetween(this.today, lease.end_on)
+    if (daysLeft > 20 || (daysLeft > 1 && this.below(8) > 0)) return
+    if (this.below(4) > 0) this.#renew(lease, lease.end_on)
+    else this.#giveNotice(lease, addDays(lease.end_on, -this.below(Math.max(1, daysLeft))))
+  }
+
+  #giveNotice(lease: Lease, day: Day) {
+    this.#change('kos_leases', lease.id, { status: 'AKAN_KELUAR', move_out_on: day })
+    resyncLeaseInvoices(this.store.app.store(), lease.id)
+  }
+
+  #renew(lease: Lease, end: Day) {
+    const { terms_json } = this.store.db.selectOne<{ terms_json: string }>(
+      `SELECT terms_json FROM bill_schedule_terms WHERE schedule_id = ? AND effective_on <= ?
+       ORDER BY at DESC LIMIT 1`,
+      [lease.schedule_id, end],
+    )!
+    const { customer_id, period_months } = lease
+    const next = { customer_id, period_months, prev_lease_id: lease.id, start_on: addDays(end, 1) }
+    this.#addLease(lease.unit_id, next, readJsonObject(terms_json, 'terms'))
+    for (const vehicle of this.#vehicles(lease.id)) {
+      this.#change('kos_lease_vehicles', vehicle.id, { to_on: end })
+    }
+  }
+
+  /** The last reading, what is left to pay, and the room is free. */
+  #settle(lease: Lease) {
+    const { db } = this.store
+    this.#readMeters([lease.unit_id], 1)
+    resyncLeaseInvoices(this.store.app.store(), lease.id)
+    this.settled.set(lease.id, { on: this.today, charges: chargesToSettle(db, lease.id) })
+    this.#change('kos_leases', lease.id, { status: 'SELESAI' })
+    this.#change('bill_schedules', lease.schedule_id, { status: 'ENDED' })
+    this.#freeFrom.set(lease.unit_id, addDays(this.today, 1 + this.below(30)))
+  }
+
+  /** On some days a tenant has a guest, a parcel, something broken, a vehicle or other terms. */
+  #liveWith(lease: Lease) {
+    const event = this.below(400)
+    if (event > 14) return
+    const { db } = this.store
+    const row = newRow()
+    const lease_id = lease.id
+    switch (event) {
+      case 0:
+      case 1: {
+        // Some are noted only weeks later.
+        const noted = addDays(this.today, -this.below(3) * 12)
+        const from_on = [noted, lease.start_on].sort()[1]!
+        const stay = { from_on, to_on: addDays(from_on, 2), nights: 2, amount_idr: 60_000 }
+        const guest = { number: this.#nextNumber('T-'), guest_name: 'Budi', unit_id: lease.unit_id }
+        insertRow(db, 'kos_guest_stays', { ...row, lease_id, ...guest, ...stay })
+        break
+      }
+      case 2:
+      case 3: {
+        const picked = { status: 'DIAMBIL', picked_at: nowIso(), unit_id: lease.unit_id }
+        const cod = { number: this.#nextNumber('P-'), cod_idr: 45_000, cod_mode: 'TAGIHAN' }
+        insertRow(db, 'kos_packages', { ...row, ...picked, ...cod })
+        break
+      }
+      case 4:
+      case 5: {
+        const cost = { number: this.#nextNumber('G-'), cost_idr: 80_000, charge_to_tenant: 1 }
+        insertRow(db, 'kos_tickets', { ...row, lease_id, unit_id: lease.unit_id, ...cost })
+        const log = { ...row, id: sharedIds.ticketCharge(row.id), ticket_id: row.id, at: nowIso() }
+        insertRow(db, 'kos_ticket_logs', log)
+        break
+      }
+      case 6:
+      case 7:
+      case 8: {
+        const vehicle = { fee_code: 'parkir', plate: this.#nextNumber('B '), from_on: this.today }
+        insertRow(db, 'kos_lease_vehicles', { ...row, lease_id, ...vehicle })
+        break
+      }
+      case 9:
+      case 10:
+      case 11: {
+        const [parked] = this.#vehicles(lease_id)
+        if (parked) this.#change('kos_lease_vehicles', parked.id, { to_on: this.today })
+        break
+      }
+      case 12:
+        this.#addTerms(lease, addDays(this.today, this.below(50)), (terms) => ({
+          ...terms,
+          rent: { ...(terms.rent as object), monthly_idr: 500_000 + this.below(20) * 50_000 },
+        }))
+        break
+      case 13:
+        this.#changeElectricity(lease)
+        break
+      case 14:
+        this.#replaceMeter(lease.unit_id)
+        break
+    }
+  }
+
+  #vehicles = (leaseId: string) =>
+    this.store.db.select<{ id: string }>(
+      'SELECT id FROM kos_lease_vehicles WHERE lease_id = ? AND to_on IS NULL ORDER BY plate',
+      [leaseId],
+    )
+
+  #addTerms(lease: Lease, from: Day, change: (terms: TermsDocument) => TermsDocument) {
+    addScheduleTerms(this.store.app.store(), lease.schedule_id, from, change, null)
+    refreshLeaseInvoices(this.store.app.store(), lease.id)
+  }
+
+  #changeElectricity(lease: Lease) {
+    if (lease.start_on === this.today) return
+    this.#read(lease.unit_id, 'LISTRIK', 'GANTI_CARA', null)
+    this.#addTerms(lease, this.today, (terms) => {
+      const isMetered = (terms.electricity as { mode: string }).mode === 'SUBMETER'
+      return { ...terms, electricity: isMetered ? { mode: 'TOKEN' } : electricity.SUBMETER }
+    })
+  }
+
+  #replaceMeter(unitId: string) {
+    this.#read(unitId, 'LISTRIK', 'GANTI_METER_TUTUP', null)
+    this.#replacedAt.set(`${unitId} LISTRIK`, this.countedOn(unitId, 'LISTRIK', this.today))
+    this.#read(unitId, 'LISTRIK', 'GANTI_METER_BUKA', null)
+  }
+
+  /** One of so many is forgotten each time, and some rooms for months. */
+  #readMeters(unitIds: readonly string[], oneOf: number) {
+    const { db } = this.store
+    if (!this.isIssuing) return this.#readForWaitingBills()
+    const units = db.select<KosUnit>(
+      'SELECT * FROM kos_units WHERE id IN (SELECT value FROM json_each(?))',
+      [JSON.stringify(unitIds)],
+    )
+    const rulesOf = unitsMeterRules(db, units, this.today)
+    for (const { id } of units) {
+      const { electricity, water, leaseId, firstUnissuedPeriod: period } = rulesOf(id)
+      if (!leaseId || period > addDays(this.today, 6).slice(0, 7)) continue
+      if (
+        oneOf > 1 &&
+        (this.below(oneOf) === 0 || (this.#rooms.indexOf(id) % 8 === 7 && this.below(9) > 0))
+      )
+        continue
+      if (electricity.mode === 'SUBMETER') this.#readOnce(id, 'LISTRIK', period)
+      if (water.mode === 'METERAN') this.#readOnce(id, 'AIR', period)
+    }
+  }
+
+  /** Where no bill goes out, people still read for each month. */
+  #readForWaitingBills() {
+    const waiting = this.store.db.select<{ unitId: string; period: string; kind: string }>(
+      `SELECT l.unit_id AS unitId, i.period, b.kind FROM bill_invoices i
+         JOIN kos_leases l ON l.schedule_id = i.schedule_id
+         JOIN bill_invoice_lines b ON b.invoice_id = i.id AND b.deleted_at IS NULL
+       WHERE i.status = 'WAITING_METER' AND i.deleted_at IS NULL AND l.status = 'AKTIF'
+         AND b.detail_json LIKE '%MISSING%' AND i.period_from <= ?
+       ORDER BY l.id, i.period, b.kind`,
+      [this.today],
+    )
+    for (const { unitId, period, kind } of waiting) {
+      if (this.below(3) === 0) continue
+      this.#read(unitId, kind === 'WATER' ? 'AIR' : 'LISTRIK', 'BULANAN', period)
+    }
+  }
+
+  /** Again, when the same month is read anew; another phone's value stays until somebody decides. */
+  #readOnce(unitId: string, meter: Meter, period: string) {
+    const read = this.store.db.select<{ id: string }>(
+      `SELECT id FROM kos_meter_readings
+       WHERE unit_id = ? AND meter = ? AND period = ? AND deleted_at IS NULL`,
+      [unitId, meter, period],
+    )
+    if (read.length === 1 && this.below(8) > 0) return
+    this.#read(unitId, meter, 'BULANAN', period)
+    if (read.length === 1 && this.below(2) > 0) return
+    for (const { id } of read) this.#change('kos_meter_readings', id, { deleted_at: nowIso() })
+  }
+
+  #read(unit_id: string, meter: Meter, context: string, period: string | null) {
+    const { db } = this.store
+    const lease = db.selectOne<{ id: string }>(
+      `SELECT id FROM kos_leases WHERE unit_id = ? AND status IN ('AKTIF', 'AKAN_KELUAR')
+       ORDER BY start_on`,
+      [unit_id],
+    )
+    const counted = this.countedOn(unit_id, meter, this.today)
+    const value_milli = counted - (this.#replacedAt.get(`${unit_id} ${meter}`) ?? 0)
+    // Readings of one moment keep their order.
+    const at = new Date(Date.parse(nowIso()) + ++this.#number).toISOString()
+    const reading = { unit_id, meter, context, period, value_milli, at, taken_on: this.today }
+    const row = { ...newRow(), lease_id: lease?.id ?? null }
+    insertRow(db, 'kos_meter_readings', { ...row, ...reading })
+  }
+
+  #buyGas() {
+    const { db } = this.store
+    const [location_id, at] = [this.#location(), nowIso()]
+    const facility = db.selectOne<{ id: string }>('SELECT id FROM kos_facilities')!
+    const [expense, link] = [newRow(), newRow()]
+    const cost = { number: this.#nextNumber('EXP'), at, category: 'Gas', amount: 400_000 }
+    insertRow(db, 'expenses', { ...expense, ...cost, location_id })
+    const cause = { expense_id: expense.id, facility_id: facility.id, location_id, at }
+    insertRow(db, 'kos_cost_links', { ...link, ...cause })
+  }
+
+  /** Most bills go out three days before they are due, some later. */
+  #issueBills() {
+    const { db } = this.store
+    const ready = db
+      .select<{ id: string }>(
+        `SELECT id FROM bill_invoices WHERE status = 'DRAFT' AND deleted_at IS NULL
+         AND period_from <= ?`,
+        [addDays(this.today, 3)],
+      )
+      .filter(() => this.below(5) > 0)
+    for (const { id } of ready) {
+      this.#change('bill_invoices', id, { status: 'ISSUED', issued_at: nowIso() })
+    }
+    recomputeInvoiceStatuses(
+      db,
+      ready.map(({ id }) => id),
+    )
+  }
+
+  #change(table: string, id: string, changes: Record<string, string>) {
+    const columns = Object.keys(changes).map((name) => `${name} = ?`)
+    this.store.db.execute(
+      `UPDATE ${table} SET ${columns.join(', ')}, updated_at = ? WHERE id = ?`,
+      [...Object.values(changes), nowIso(), id],
+    )
+  }
+}
