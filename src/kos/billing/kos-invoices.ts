@@ -44,9 +44,10 @@ export interface KosInvoiceFilter {
 }
 
 type ListedRow = BillInvoice &
-  Pick<KosInvoiceRow, 'unitId' | 'unitCode' | 'unitFloor' | 'leaseId' | 'tenantName'> & {
-    phone: string | null
-  }
+  Pick<
+    KosInvoiceRow,
+    'unitId' | 'unitCode' | 'unitFloor' | 'leaseId' | 'tenantName' | 'tenantPhone'
+  >
 
 /** In no order; a few queries however many there are. */
 export function listKosInvoices(
@@ -57,22 +58,20 @@ export function listKosInvoices(
   const rows = selectInvoices(store, filter)
   const checks = checksOf(store, rows)
   const lateness = latenessOf(store, rows, asOf)
-  const seesPhone = store.hasPermission('customers.contact')
   return rows.map((row) => {
-    const { unitId, unitCode, unitFloor, leaseId, tenantName, phone, ...invoice } = row
-    const found = checks(invoice)
+    const found = checks(row)
     return {
-      invoice,
-      unitId,
-      unitCode,
-      unitFloor,
-      leaseId,
-      tenantName,
-      tenantPhone: seesPhone ? phone : null,
+      invoice: row,
+      unitId: row.unitId,
+      unitCode: row.unitCode,
+      unitFloor: row.unitFloor,
+      leaseId: row.leaseId,
+      tenantName: row.tenantName,
+      tenantPhone: row.tenantPhone,
       checks: found,
-      displayStatus: invoiceDisplayStatus(invoice, found),
-      balanceIdr: invoice.subtotal_idr - invoice.paid_idr,
-      ...lateness(invoice),
+      displayStatus: invoiceDisplayStatus(row, found),
+      balanceIdr: row.subtotal_idr - row.paid_idr,
+      ...lateness(row),
     }
   })
 }
@@ -84,7 +83,7 @@ export function kosInvoiceById(store: StoreService, id: string, asOf?: Day): Kos
 }
 
 function selectInvoices(
-  { db }: StoreService,
+  store: StoreService,
   { ids, leaseId, period, statuses }: KosInvoiceFilter,
 ): ListedRow[] {
   const conditions: [string, string | undefined][] = [
@@ -94,9 +93,10 @@ function selectInvoices(
     ['i.status IN (SELECT value FROM json_each(?))', statuses && JSON.stringify(statuses)],
   ]
   const given = conditions.filter((entry): entry is [string, string] => entry[1] !== undefined)
-  return db.select<ListedRow>(
+  const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
+  return store.db.select<ListedRow>(
     `SELECT i.*, u.id AS unitId, u.code AS unitCode, u.floor AS unitFloor, l.id AS leaseId,
-       c.name AS tenantName, c.phone
+       c.name AS tenantName, ${phone} AS tenantPhone
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
        JOIN kos_leases l ON l.id = s.ref_id JOIN kos_units u ON u.id = l.unit_id
        JOIN customers c ON c.id = i.customer_id

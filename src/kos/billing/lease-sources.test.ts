@@ -181,7 +181,7 @@ test('who shares the gas pays for the months on whose last day they were there',
   db.execute("UPDATE kos_facilities SET cost_rule = 'PATUNGAN'")
   planOn('2025-03-12')
   const shares = () =>
-    db.select("SELECT label, amount_idr FROM bill_invoice_lines WHERE kind = 'GAS_SHARE'") // prettier-ignore
+    db.select("SELECT label, amount_idr FROM bill_invoice_lines WHERE kind = 'GAS_SHARE'")
   expect(shares()).toEqual([{ label: 'Iuran gas bersama Feb', amount_idr: 90_000 }])
   db.execute('DELETE FROM bill_invoices')
   db.execute('DELETE FROM bill_invoice_lines')
@@ -189,33 +189,34 @@ test('who shares the gas pays for the months on whose last day they were there',
   expect(shares()).toEqual([{ label: 'Iuran gas bersama Jan', amount_idr: 50_000 }])
 })
 
-test('a number that another bill may have gets the number of the lease', () => {
-  const branch = addLocation(store)
-  const twin = addRoom(store, { code: 'a1', location_id: branch })
-  const number = 'KS1'
-  const numbers = () => {
-    planOn('2025-03-20')
-    return store.db
-      .select<{ number: string }>(
-        "SELECT number FROM bill_invoices WHERE number LIKE '%KS1' OR number NOT LIKE '%KS%' ORDER BY number",
-      )
-      .map((bill) => bill.number)
+test.each<[string, Lease | undefined, string[]]>([
+  ['nobody else', undefined, ['A1-2501', 'A1-2502']],
+  // The next tenant comes in a month that has no bill of this one.
+  ['the next tenant', { start_on: '2025-03-12' }, ['A1-2501', 'A1-2502', 'A1-2503']],
+  ['a tenant of the same month', { start_on: '2025-02-28' }, ['A1-2501-KS1', 'A1-2502-KS1']],
+  [
+    'a lease that was cancelled',
+    { start_on: '2025-02-28', status: 'BATAL' },
+    ['A1-2501', 'A1-2502'],
+  ],
+  [
+    'a room with the same code',
+    { start_on: '2025-01-02', inTwin: true },
+    ['A1-2501-KS1', 'A1-2502-KS1'],
+  ],
+])('bills beside %s', async (_, other, numbers) => {
+  const dates = { start_on: '2025-01-12', end_on: '2025-03-11' }
+  addBilledLease(store.app, unitId, { ...dates, number: 'KS1' })
+  if (other) {
+    const { inTwin, ...lease } = other
+    const room = inTwin ? addRoom(store, { code: 'a1', location_id: addLocation(store) }) : unitId
+    addBilledLease(store.app, room, { ...lease, number: 'KS2' })
   }
-  const end_on = '2025-02-19'
-  const lease = addBilledLease(store.app, unitId, { start_on: '2025-01-20', end_on, number })
-  expect(numbers()).toEqual(['A1-2501'])
-  // The next tenant comes in a month that has no bill of the last one.
-  const next = addBilledLease(store.app, unitId, { start_on: '2025-02-20', number: 'KS2' })
-  expect(numbers()).toEqual(['A1-2501', 'A1-2502', 'A1-2503'])
-  store.db.execute("UPDATE bill_schedules SET start_on = '2025-01-25' WHERE id = ?", [
-    next.schedule_id,
-  ])
-  store.db.execute("UPDATE bill_schedule_terms SET effective_on = '2025-01-01'")
-  expect(numbers()).toEqual(['A1-2501-KS1'])
-  store.db.execute("UPDATE kos_leases SET status = 'BATAL' WHERE id = ?", [next.id])
-  store.db.execute("UPDATE bill_schedules SET status = 'ENDED' WHERE id = ?", [next.schedule_id])
-  expect(numbers()).toEqual(['A1-2501'])
-  addBilledLease(store.app, twin, { start_on: '2025-01-02', number: 'KS3' })
-  expect(numbers()).toEqual(['A1-2501-KS1'])
-  expect(lease.number).toBe(number)
+  planOn('2025-03-14')
+  const bills = store.db.select<{ number: string }>(
+    "SELECT number FROM bill_invoices WHERE number NOT LIKE '%KS2' ORDER BY number",
+  )
+  expect(bills.map(({ number }) => number)).toEqual(numbers)
 })
+
+type Lease = { start_on: Day; status?: string; inTwin?: boolean }

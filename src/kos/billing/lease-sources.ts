@@ -145,6 +145,10 @@ function chargeLines(
   plan: RentPlan,
   isIssued: (period: Month) => boolean,
 ) {
+  const { guests, others } = group.charges
+  if (!tenancy.some(({ leaseId }) => guests.has(leaseId) || others.has(leaseId))) {
+    return { guests: [], others: [] }
+  }
   const stay = tenancy.at(-1)!
   const takers = tenancy.map((lease) =>
     lease === stay
@@ -154,7 +158,7 @@ function chargeLines(
         : { scheduleId: lease.scheduleId, bills: [], windows: [] },
   )
   const issued = group.charges.issued.get(stay.leaseId) ?? []
-  const linesOf = (charges: Group['charges']['others']) =>
+  const linesOf = (charges: typeof others) =>
     tenancy.flatMap(({ leaseId }, index) =>
       (charges.get(leaseId) ?? []).flatMap((charge): ChargeLineDraft[] => {
         const bill = billOfCharge(charge, takers.slice(index))
@@ -162,7 +166,7 @@ function chargeLines(
         return [{ ...charge.line, period: bill.period }]
       }),
     )
-  return { guests: linesOf(group.charges.guests), others: linesOf(group.charges.others) }
+  return { guests: linesOf(guests), others: linesOf(others) }
 }
 
 const chargeTaker = (

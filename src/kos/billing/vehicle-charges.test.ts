@@ -35,7 +35,7 @@ test.each<[string, string | null, [string, number][]]>([
       [came(5), 16_129],
       [left(22), -78_571],
     ],
-  ], // prettier-ignore
+  ],
 ])('parked from %s to %s', (from, to, charges) => {
   const lines = vehicleCharges(parked(from, to), windows, []).map(({ line }) => line)
   expect(lines.map(({ label, unitPriceIdr }) => [label, unitPriceIdr])).toEqual(charges)
