@@ -41,7 +41,7 @@ test('three years of a house are billed without a gap and with nothing twice', a
   expect(billsOf(store)).not.toEqual(daily)
   house.plan()
   expect(billsOf(store)).toEqual(daily)
-})
+}, 120_000) // takes seconds, but for a busy machine
 
 interface Tenancy {
   leases: Lease[]

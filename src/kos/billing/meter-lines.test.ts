@@ -145,6 +145,15 @@ test('what was used before a room left the meter is billed once, on the next bil
   expect(lines('2025-04', billed)).toEqual([])
 })
 
+test('a value read for a month that began without the meter takes no use away from the next bill', () => {
+  const termsOn = (day: Day) =>
+    readTerms(day < '2025-02-20' ? { electricity: { mode: 'TOKEN' } } : metered)
+  const switched = reading('2025-02-20', 160, { context: 'GANTI_CARA' })
+  const early = reading('2025-02-25', 170, { period: '2025-02' })
+  const lines = linesOf({ termsOn, readings: [movedIn, switched, early, march] })
+  expect(lines).toEqual(['2025-03 Listrik 160 → 210, 50 kWh'])
+})
+
 test.each([
   [{ mode: 'TETAP', amount_idr: 20_000 }, 3, 'Air (biaya tetap)', 1000],
   [{ mode: 'TETAP', amount_idr: 20_000, per: 'PERSON' }, 3, 'Air (biaya tetap) × 3 orang', 3000],

@@ -104,7 +104,7 @@ class UtilityMeter {
     this.#readings = stay.readings.filter(
       ({ meter, context }) => meter === this.#metered.meter && billingContexts.has(context),
     )
-    this.#openings = openingReadings(stay, this.#readings)
+    this.#openings = openingReadings(stay, this.#readings, (period) => this.#willBill(period))
   }
 
   linesOf({ period }: PeriodWindow): ChargeLineDraft[] {
@@ -123,6 +123,16 @@ class UtilityMeter {
 
   #isMeteredOn(day: Day) {
     return this.#rule(day)?.mode === this.#metered.mode
+  }
+
+  /**
+   * Whether the use up to a reading for that month comes on a bill that can still change. It doesn't when
+   * the room came to the meter only after the month had begun.
+   */
+  #willBill(period: Month | null) {
+    const { previous, windows, isFixed } = this.#stay
+    const window = [...previous, ...windows].find((other) => other.period === period)
+    return window !== undefined && !isFixed(window.period) && this.#isMeteredOn(window.from)
   }
 
   /** undefined: the period isn't metered, or there is nothing yet to count from. */
@@ -304,8 +314,9 @@ export function spikeX10(usage: number, before: readonly number[]): number | und
  * value of its return is the later one.
  */
 function openingReadings(
-  { firstPeriod, isFixed, renewedOn }: MeteredStay,
+  { firstPeriod, renewedOn }: MeteredStay,
   readings: readonly BillableReading[],
+  willBill: (period: Month | null) => boolean,
 ): ReadonlySet<BillableReading> {
   const openings = new Set<BillableReading>()
   const opens = ({ context, takenOn, period, isBilled }: BillableReading) => {
@@ -316,7 +327,7 @@ function openingReadings(
       case 'GANTI_CARA':
         return true
       case 'BULANAN':
-        return period !== firstPeriod && (isBilled || isFirst || !isFixed(period ?? ''))
+        return period !== firstPeriod && (isBilled || isFirst || willBill(period))
       default:
         return false
     }
