@@ -17,6 +17,12 @@ interface Rule extends MenuEntry {
 
 const menu: Rule[] = [
   { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
+  {
+    key: 'home-new-lease',
+    label: 'Penghuni baru',
+    path: '/kontrak/baru',
+    needs: 'services.manage',
+  },
   { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
   { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },
   { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },

@@ -4,6 +4,7 @@ import { bookingChat, bookingForm } from './booking-form'
 import { createLease } from './create-lease'
 import { checkHouseRules } from './house-rule-check'
 import { leasePageCalls } from './lease-page-api'
+import { newLeaseForm, newLeaseRoom } from './new-lease-form'
 import { validateBookingCancel, validateBookingExtend } from './open-booking'
 import { renewalCalls } from './renewal-api'
 
@@ -13,6 +14,8 @@ export const leasesApi = signedIn({
   bookingChat,
   extendBooking: validateBookingExtend,
   cancelBooking: validateBookingCancel,
+  newForm: newLeaseForm,
+  newRoom: newLeaseRoom,
   checkHouseRules,
   create: createLease,
   ...renewalCalls,

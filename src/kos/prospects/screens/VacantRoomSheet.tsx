@@ -6,12 +6,14 @@ import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 
 interface VacantRoomSheetProps {
   title: string
+  /** For somebody who wants to move in now. */
+  withStatus?: boolean
   onPick: (unitId: string) => void
   onClose: () => void
 }
 
 /** Asks for a room that is empty, or soon will be. */
-export function VacantRoomSheet({ title, onPick, onClose }: VacantRoomSheetProps) {
+export function VacantRoomSheet({ title, withStatus, onPick, onClose }: VacantRoomSheetProps) {
   const rooms = useCore((core) => core.prospects.vacantRooms)
   useBackToClose(true, onClose)
   return (
@@ -30,11 +32,11 @@ export function VacantRoomSheet({ title, onPick, onClose }: VacantRoomSheetProps
             <EmptyMessage>Tidak ada kamar kosong.</EmptyMessage>
           ) : (
             <List sx={{ pb: 2 }}>
-              {vacant.map(({ id, name, typeName }) => (
+              {vacant.map(({ id, name, typeName, status }) => (
                 <ListRow
                   key={id}
                   title={`Kamar ${name}`}
-                  details={typeName}
+                  details={withStatus ? `${typeName || '-'} · ${status}` : typeName}
                   onClick={() => onPick(id)}
                   trailing={null}
                   testId={`vacant-${id}`}

@@ -1,0 +1,107 @@
+import { beforeEach, expect, test } from 'vitest'
+import { addRoom, addRoomType } from '../../../test/rooms'
+import { type TestApp, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { findRow, updateRow } from '../../db/rows'
+import { saveKosSettings } from '../settings/kos-settings'
+import type { NewLeaseOrigin } from './new-lease-form'
+import { leaseInput, type TypedLease, usualLease } from './screens/new-lease/typed-lease'
+
+let store: TestApp
+let unitId: string
+
+beforeEach(async () => {
+  store = await testStore()
+  setAppClock(() => new Date('2027-01-04T03:00:00Z'))
+  const type_id = addRoomType(store, { prices_json: '{"1":1000000,"12":11000000}' })
+  unitId = addRoom(store, { type_id, features_json: '{"priceDeltaIdr":50000}' })
+})
+
+const nothing: NewLeaseOrigin = { unitId: null, bookingId: null, prospectId: null }
+
+/** What the form asks for once that much was typed in it. */
+function sent(origin: Partial<NewLeaseOrigin>, typed: Partial<TypedLease> = {}) {
+  const from = { ...nothing, ...origin }
+  const { values, room } = store.core.leases.newForm(from)
+  return leaseInput({ ...usualLease, ...values, ...typed }, room!, from)
+}
+
+test('what nobody changes follows the room and its building', () => {
+  saveKosSettings(store.app.store(), { depositMonths: 2, dueRule: 'FIXED_DAY' })
+  const untouched = sent({ unitId })
+  expect(untouched).toMatchObject({
+    startOn: '2027-01-04',
+    monthlyIdr: 1_050_000,
+    periodPriceIdr: null,
+    depositIdr: 2_100_000,
+    dueRule: 'FIXED_DAY',
+  })
+  const { leaseId } = store.core.leases.create({ ...untouched, name: 'Rina', phone: '0812345678' })
+  expect(findRow(store.db, 'kos_leases', leaseId)).toMatchObject({ deposit_idr: 2_100_000 })
+
+  expect(sent({ unitId }, { periodMonths: 12, dueRule: 'FIXED_DAY', depositIdr: 0 })).toMatchObject(
+    {
+      periodPriceIdr: 11_600_000,
+      dueRule: 'FOLLOW_START',
+      depositIdr: 0,
+    },
+  )
+})
+
+test('a fee is asked only where the building has it, for vehicles with a plate', () => {
+  store.core.leases.newRoom(unitId)
+  updateRow(store.db, 'kos_fee_catalog', { amount_idr: 50_000 }, "code <> 'sampah'", [])
+  const { room } = store.core.leases.newForm({ ...nothing, unitId })
+  expect(room?.fees.slice(1, 3)).toMatchObject([
+    { code: 'parkir_mobil', isPriced: true, details: 'Rp50.000 per mobil' },
+    { isPriced: false, details: 'Isi nominalnya dulu di Pengaturan → Biaya lain' },
+  ])
+  const fees = {
+    parkir_mobil: { count: '1', plates: ['b 12 xy', ' '] },
+    hewan: { count: '2', plates: [''] },
+    kolam: { count: '1', plates: [''] }, // ticked for a room elsewhere
+  }
+  expect(sent({ unitId }, { fees })).toMatchObject({
+    fees: [
+      { code: 'parkir_mobil', qty: 1 },
+      { code: 'hewan', qty: 2 },
+    ],
+    vehicles: [{ feeCode: 'parkir_mobil', plate: 'b 12 xy', kind: 'MOBIL' }],
+  })
+})
+
+test('a booking and a prospect bring what is known of them', () => {
+  const { leases, prospects } = store.core
+  const prospectId = prospects.save({
+    ...prospects.form().values,
+    name: 'Rina',
+    phone: '0812',
+    wantedUnitId: unitId,
+  })
+  expect(leases.newForm({ ...nothing, prospectId })).toMatchObject({
+    isRoomFixed: false,
+    values: { unitId, customerId: null, name: 'Rina', phone: '0812' },
+  })
+  store.core.rooms.remove(unitId)
+  expect(leases.newForm({ ...nothing, prospectId }).values.unitId).toBeNull()
+
+  const bookedId = addRoom(store, { code: '102' })
+  const bookingId = leases.book({
+    unitId: bookedId,
+    customerId: null,
+    name: 'Budi',
+    phone: '081399998888',
+    amount: 150_000,
+    method: 'TRANSFER',
+    bookedUntil: '2027-01-20',
+    prospectId: null,
+    note: '',
+  })
+  expect(leases.newForm({ ...nothing, bookingId })).toMatchObject({
+    isRoomFixed: true,
+    booking: { heldIdr: 150_000, becomesDeposit: false },
+    values: { unitId: bookedId, name: 'Budi' },
+  })
+  const { leaseId } = leases.create(sent({ bookingId }))
+  expect(leaseId).toBe(bookingId)
+})
