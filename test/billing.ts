@@ -39,6 +39,9 @@ export const sourceOf = (schedule: Row<'bill_schedules'>, source: Source = {}): 
 const garageApp: BillingApp = {
   code: garages.code,
   permission: 'services.manage',
+  heldCreditRefs: [],
+  saleLineLabel: () => undefined,
+  depositRefIds: () => [],
   loadSources(_db, schedules) {
     garages.loads.push(schedules.length)
     return new Map(

@@ -19,6 +19,7 @@ export const topics = {
   leases: async () => (await import('../kos/leases/api')).leasesApi,
   contracts: async () => (await import('../kos/contracts/api')).contractsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
+  payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
 } satisfies Record<string, () => Promise<CallList>>
 
 type Topics = typeof topics

@@ -28,6 +28,12 @@ export interface ScheduleSource {
 export interface BillingApp {
   code: string
   permission: PermissionKey
+  /** Credit of these kinds is kept for something and pays no bill; the last one is the deposit. */
+  heldCreditRefs: readonly string[]
+  /** What a kind of line is called in sales; undefined: as on the bill. */
+  saleLineLabel(db: LocalDb, schedule: Row<'bill_schedules'>, kind: string): string | undefined
+  /** Whose deposit may pay the bills of a schedule, in the order in which they are asked. */
+  depositRefIds(db: LocalDb, schedule: Row<'bill_schedules'>): string[]
   /**
    * Reads for all schedules at once: the number of queries doesn't grow with them. When it fails,
    * each is asked for alone.

@@ -25,6 +25,13 @@ export function customerCreditByRefTypes(
   return Math.max(0, creditSum(db, customerId, held, [JSON.stringify(refTypes)]))
 }
 
+/** What may be spent: the balance without what is held. */
+export const freeCustomerCredit = (db: LocalDb, customerId: string, heldRefs: readonly string[]) =>
+  Math.max(
+    0,
+    customerCreditBalance(db, customerId) - customerCreditByRefTypes(db, customerId, heldRefs),
+  )
+
 const creditSum = (db: LocalDb, customerId: string, condition: string, values: string[]) =>
   db.selectOne<{ sum: number }>(
     `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits

@@ -1,9 +1,14 @@
 import { type BillingApp, registerBillingApp } from '../../billing/billing-apps'
+import { moduleCatalog } from '../../catalog/module-catalog'
 import { loadLeaseSources } from './lease-sources'
+import { kosSaleLineLabel, leaseWithRenewals } from './payments/lease-payments'
 
 const kosBillingApp: BillingApp = {
   code: 'KOS',
   permission: 'services.manage',
+  heldCreditRefs: moduleCatalog.kos.heldCreditRefs,
+  saleLineLabel: kosSaleLineLabel,
+  depositRefIds: (db, { ref_id }) => leaseWithRenewals(db, ref_id),
   loadSources: loadLeaseSources,
 }
 

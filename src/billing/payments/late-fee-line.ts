@@ -1,0 +1,56 @@
+import { nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import { changeRowInPlace, findRow, insertRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
+import type { Day } from '../../values/days'
+import { lineKindLabel } from '../billing-settings'
+import type { BillInvoice } from '../invoices/invoice-rows'
+import { computeLateFee } from '../invoices/late-fee'
+
+const LATE_FEE = 'LATE_FEE'
+
+/** Makes the late fee up to a day a line of the bill, which a payment can cover. */
+export function freezeLateFeeLine(
+  db: LocalDb,
+  { id: invoice_id }: Pick<BillInvoice, 'id'>,
+  day: Day,
+) {
+  const id = sharedIds.invoiceLine(invoice_id, LATE_FEE, 1)
+  const { amountIdr, days, startsOn, coveredOn } = computeLateFee(db, invoice_id, day)
+  const line = findRow(db, 'bill_invoice_lines', id)
+  if (amountIdr === 0) {
+    if (line && !line.deleted_at) {
+      changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at: nowIso() })
+    }
+    return
+  }
+  const values = {
+    invoice_id,
+    kind: LATE_FEE,
+    code: LATE_FEE,
+    label: lineKindLabel(LATE_FEE),
+    qty_milli: 1000,
+    unit_price_idr: amountIdr,
+    fixed_idr: 0,
+    amount_idr: amountIdr,
+    source: 'AUTO',
+    sort: 900,
+    detail_json: JSON.stringify({ days, startsOn, frozenOn: coveredOn ?? day }),
+    deleted_at: null,
+  }
+  const now = nowIso()
+  if (line) changeRowInPlace(db, 'bill_invoice_lines', line, values)
+  else insertRow(db, 'bill_invoice_lines', { id, ...values, created_at: now, updated_at: now })
+}
+
+/**
+ * After a waiver: a fee that stands on the bill already goes down with it. One that has grown since
+ * stays as it is, as the rest is added with the next payment.
+ */
+export function lowerLateFeeLine(db: LocalDb, invoice: Pick<BillInvoice, 'id'>, day: Day) {
+  const line = findRow(db, 'bill_invoice_lines', sharedIds.invoiceLine(invoice.id, LATE_FEE, 1))
+  if (!line || line.deleted_at) return
+  if (computeLateFee(db, invoice.id, day).amountIdr < line.amount_idr) {
+    freezeLateFeeLine(db, invoice, day)
+  }
+}

@@ -1,0 +1,42 @@
+import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { changeRowInPlace } from '../../db/rows'
+import type { StoreService } from '../../store/store-service'
+import { allocatePayments } from '../invoices/allocation'
+import { type BillInvoice, listBillPayments, listInvoiceLines } from '../invoices/invoice-rows'
+import {
+  type AllocJson,
+  allocationPayment,
+  parseAllocJson,
+  voidedPaymentIds,
+} from '../invoices/payment-record'
+
+/**
+ * When a bill has become smaller than what was paid for it, the difference is the tenant's credit.
+ * The payments keep it as theirs, so that cancelling one takes it back.
+ */
+export function creditOverpaid(store: StoreService, { id, number, customer_id }: BillInvoice) {
+  const { db } = store
+  const rows = listBillPayments(db, id)
+  const cancelled = voidedPaymentIds(rows)
+  const { payments } = allocatePayments(
+    listInvoiceLines(db, id).map(({ kind, amount_idr }) => ({ kind, amountIdr: amount_idr })),
+    rows.map(allocationPayment),
+  )
+  rows.forEach((row, index) => {
+    const credited = allocationPayment(row).creditedIdr
+    const overpaid = payments[index]!.excessIdr - credited
+    if (row.amount_idr < 1 || cancelled.has(row.id) || overpaid < 1) return
+    postCustomerCredit(store, {
+      customerId: customer_id,
+      amount: overpaid,
+      kind: 'TOPUP',
+      note: `Kelebihan bayar ${number}, periksa`,
+      refType: 'bill_invoice',
+      refId: id,
+    })
+    const alloc: AllocJson = { ...parseAllocJson(row), excess: credited + overpaid }
+    // The sale has brought this money into the accounts: nobody has to decide about it.
+    if (credited === 0) alloc.excessFix = 'SETOR'
+    changeRowInPlace(db, 'bill_payments', row, { alloc_json: JSON.stringify(alloc) })
+  })
+}

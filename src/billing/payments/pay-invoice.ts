@@ -1,0 +1,246 @@
+import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { nowIso } from '../../db/clock'
+import { stableIdFromText } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { insertRow } from '../../db/rows'
+import { saleFromLines } from '../../pos/checkout/sale-from-lines'
+import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
+import { writeAudit } from '../../store/audit'
+import { nextDocumentNumber } from '../../store/document-numbers'
+import type { StoreService } from '../../store/store-service'
+import { syncDeviceCode } from '../../store/sync-settings'
+import { AppError } from '../../values/app-error'
+import type { Day } from '../../values/days'
+import { type BillingApp, billingAppFor, requireBillingPermission } from '../billing-apps'
+import { billingConfig, lineKindLabel } from '../billing-settings'
+import { allocatePayments } from '../invoices/allocation'
+import {
+  type BillInvoice,
+  type BillPayment,
+  listBillPayments,
+  listInvoiceLines,
+  loadBillInvoice,
+} from '../invoices/invoice-rows'
+import { recomputeInvoiceStatus } from '../invoices/invoice-status'
+import {
+  type AllocJson,
+  allocationPayment,
+  creditedExcess,
+  parseAllocJson,
+} from '../invoices/payment-record'
+import { loadBillSchedule } from '../terms/schedules'
+import { spendDeposit } from './deposit-use'
+import { freezeLateFeeLine } from './late-fee-line'
+import { postKosPaymentExcess } from './payment-excess'
+import { isCreditMethod, paymentMethodByCode } from './payment-methods'
+
+export interface BillPaymentRequest {
+  invoiceId: string
+  /** Whole rupiah; what the bill doesn't need becomes the tenant's credit. */
+  amountIdr: number
+  /** CASH, TRANSFER, QRIS, SALDO or DEPOSIT */
+  method: string
+  /** One key makes one payment, however often it is asked for. */
+  idempotencyKey: string
+  /** Up to which the late fee counts. */
+  day: Day
+  /** Whose deposit pays; left out: that of the bill. */
+  depositRefId?: string
+  /** The transfer proof that was accepted. */
+  proofId?: string
+  reason?: string
+}
+
+export interface BillPaymentResult {
+  paymentId: string
+  invoiceId: string
+  /** Of the receipt. */
+  number: string
+  /** What the bill took. */
+  appliedIdr: number
+  /** What became the tenant's credit. */
+  excessIdr: number
+  /** Of the bill after the payment. */
+  status: string
+  /** The bill got the same amount within 24 hours. */
+  maybeTwice: boolean
+}
+
+/**
+ * Takes money for an issued bill: it is sold as what it pays for, and lands in the shift and the
+ * accounts like all other takings. Whoever calls it has seen to an open shift.
+ */
+export function payInvoice(store: StoreService, request: BillPaymentRequest): BillPaymentResult {
+  const { db } = store
+  return db.transaction(() => {
+    const invoice = loadBillInvoice(db, request.invoiceId)
+    requireBillingPermission(store, invoice.app, 'sales.checkout')
+    const earlier = paymentOfKey(db, request)
+    if (earlier) return paymentResult(db, earlier)
+    checkRequest(invoice, request)
+    freezeLateFeeLine(db, invoice, request.day)
+    return newPayment(store, invoice, request)
+  })
+}
+
+/** The same id on every phone, so that a payment is found again whatever became of its money. */
+const paymentIdOfKey = (key: string) => stableIdFromText(key)
+
+const paymentOfKey = (
+  db: LocalDb,
+  { invoiceId, idempotencyKey: key }: Pick<BillPaymentRequest, 'invoiceId' | 'idempotencyKey'>,
+) =>
+  // Other devices may have given the payment an id of its own; its sale always carries the key.
+  db.selectOne<BillPayment>(
+    `SELECT * FROM bill_payments WHERE invoice_id = ?
+       AND (id = ? OR sale_id = (SELECT id FROM sales WHERE idempotency_key = ?))`,
+    [invoiceId, paymentIdOfKey(key), key],
+  )
+
+export function paymentResult(db: LocalDb, payment: BillPayment, maybeTwice = false) {
+  const excessIdr = creditedExcess(parseAllocJson(payment))
+  const { id: paymentId, invoice_id: invoiceId, number, amount_idr } = payment
+  const { status } = loadBillInvoice(db, invoiceId)
+  const appliedIdr = amount_idr - excessIdr
+  return { paymentId, invoiceId, number, appliedIdr, excessIdr, status, maybeTwice }
+}
+
+const paid = () => new AppError('INVALID', 'Tagihan ini sudah lunas')
+
+function checkRequest({ status }: BillInvoice, { amountIdr, method }: BillPaymentRequest) {
+  if (!(amountIdr >= 1)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
+  if (!Number.isSafeInteger(amountIdr)) throw new AppError('INVALID', 'Nominal tidak valid')
+  if (status === 'PAID') throw paid()
+  if (status !== 'ISSUED' && status !== 'PART') {
+    throw new AppError('INVALID', 'Terbitkan tagihan dulu sebelum menerima bayar')
+  }
+  paymentMethodByCode(method)
+}
+
+function newPayment(store: StoreService, invoice: BillInvoice, request: BillPaymentRequest) {
+  const { db, session } = store
+  const { amountIdr, method, idempotencyKey } = request
+  const id = paymentIdOfKey(idempotencyKey)
+  const at = nowIso()
+  const app = billingAppFor(invoice.app)
+  const { parts, excessIdr, maybeTwice } = spread(db, invoice.id, { id, amountIdr, at })
+  const appliedIdr = amountIdr - excessIdr
+  if (appliedIdr < 1) throw paid()
+  if (isCreditMethod(method)) spendCredit(store, app, invoice, request, excessIdr, at)
+  const payment = {
+    id,
+    invoice_id: invoice.id,
+    number: nextDocumentNumber(db, billingConfig.receipt.prefix, 'bill_payments'),
+    amount_idr: amountIdr,
+    method,
+    sale_id: sellParts(store, app, invoice, parts, { method, appliedIdr, idempotencyKey }),
+    alloc_json: JSON.stringify({ parts, excess: excessIdr } satisfies AllocJson),
+    proof_id: request.proofId ?? null,
+    confirmed_by: session.userId,
+    user_id: session.userId,
+    reason: request.reason ?? null,
+    device_code: syncDeviceCode(db),
+    at,
+    created_at: at,
+    updated_at: at,
+  }
+  insertRow(db, 'bill_payments', payment)
+  if (excessIdr > 0) {
+    postCustomerCredit(store, {
+      customerId: invoice.customer_id,
+      amount: excessIdr,
+      kind: 'TOPUP',
+      note: `Kelebihan bayar ${invoice.number}, periksa`,
+      refType: 'bill_invoice',
+      refId: invoice.id,
+      at,
+    })
+    postKosPaymentExcess(store, payment, excessIdr)
+  }
+  recomputeInvoiceStatus(db, invoice.id)
+  const after = { number: payment.number, amount: amountIdr, method, excess: excessIdr }
+  writeAudit(store, 'BILL_PAY', 'bill_invoices', invoice.id, after)
+  const { status } = loadBillInvoice(db, invoice.id)
+  const { number } = payment
+  return { paymentId: id, invoiceId: invoice.id, number, appliedIdr, excessIdr, status, maybeTwice }
+}
+
+type Part = NonNullable<AllocJson['parts']>[number]
+
+/** What of the money goes to which line, after all that was paid before. */
+function spread(
+  db: LocalDb,
+  invoiceId: string,
+  payment: { id: string; amountIdr: number; at: string },
+) {
+  const lines = listInvoiceLines(db, invoiceId)
+  const { payments, twicePaidPairs } = allocatePayments(
+    lines.map(({ kind, amount_idr }) => ({ kind, amountIdr: amount_idr })),
+    [
+      ...listBillPayments(db, invoiceId).map(allocationPayment),
+      { ...payment, creditedIdr: 0, voids: undefined },
+    ],
+  )
+  const { shares, excessIdr } = payments.at(-1)!
+  return {
+    parts: shares.map(({ line, amountIdr }): Part => {
+      const { id, kind } = lines[line]!
+      return { line: id, kind, amount: amountIdr }
+    }),
+    excessIdr,
+    maybeTwice: twicePaidPairs.some((pair) => pair.includes(payment.id)),
+  }
+}
+
+/** Free credit is spent by the sale itself; money out of the deposit is made free for it first. */
+function spendCredit(
+  store: StoreService,
+  app: BillingApp,
+  invoice: BillInvoice,
+  { amountIdr, method, depositRefId }: BillPaymentRequest,
+  excessIdr: number,
+  at: string,
+) {
+  if (excessIdr > 0) throw new AppError('INVALID', 'Nominal melebihi sisa tagihan')
+  if (method === 'DEPOSIT') {
+    const refIds = depositRefId
+      ? [depositRefId]
+      : app.depositRefIds(store.db, loadBillSchedule(store.db, invoice.schedule_id))
+    spendDeposit(store, { app, invoice, refIds, amountIdr, at })
+  } else if (freeCustomerCredit(store.db, invoice.customer_id, app.heldCreditRefs) < amountIdr) {
+    throw new AppError('INSUFFICIENT_CREDIT', 'Saldo bebas penghuni tidak cukup')
+  }
+}
+
+/** One sale line for each kind that got money, and gives the id of the sale. */
+function sellParts(
+  store: StoreService,
+  app: BillingApp,
+  { schedule_id, customer_id, number, period }: BillInvoice,
+  parts: readonly Part[],
+  paid: { method: string; appliedIdr: number; idempotencyKey: string },
+) {
+  const schedule = loadBillSchedule(store.db, schedule_id)
+  const byKind = new Map<string, number>()
+  for (const { kind, amount } of parts) byKind.set(kind, (byKind.get(kind) ?? 0) + amount)
+  const { saleId, replayed } = saleFromLines(store, {
+    customerId: customer_id,
+    idempotencyKey: paid.idempotencyKey,
+    lines: [...byKind].map(([kind, unitPriceOverride]) => {
+      const label = app.saleLineLabel(store.db, schedule, kind) ?? lineKindLabel(kind)
+      const sku = `BILL-${app.code}-${kind}-${label.toUpperCase().replace(/[^A-Z0-9]+/g, '_')}`
+      return {
+        key: `bill-${kind}`,
+        variantId: ensureServiceVariantBySku(store, sku, label),
+        qtyMilli: 1000,
+        unitPriceOverride,
+        note: `${label} ${number}`,
+      }
+    }),
+    note: `Tagihan ${number} (${period})`,
+    payments: [{ method: paymentMethodByCode(paid.method), amount: paid.appliedIdr }],
+  })
+  // Its money belongs to something else and must not pay this bill as well.
+  if (replayed) throw new AppError('INVALID', 'Kunci pembayaran sudah dipakai untuk transaksi lain')
+  return saleId
+}

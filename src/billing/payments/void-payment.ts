@@ -1,0 +1,166 @@
+import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { nowIso } from '../../db/clock'
+import { newId } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { findRow, insertRow, requireRow } from '../../db/rows'
+import { unreturnedLines } from '../../pos/returns/refund-plan'
+import { type RefundMethod, refundApprovedSale } from '../../pos/returns/refund-sale'
+import { writeAudit } from '../../store/audit'
+import { nextDocumentNumber } from '../../store/document-numbers'
+import type { StoreService } from '../../store/store-service'
+import { syncDeviceCode } from '../../store/sync-settings'
+import { AppError } from '../../values/app-error'
+import { rupiahText } from '../../values/money'
+import { billingAppFor, requireBillingPermission } from '../billing-apps'
+import { billingConfig } from '../billing-settings'
+import {
+  type BillInvoice,
+  type BillPayment,
+  listBillPayments,
+  loadBillInvoice,
+} from '../invoices/invoice-rows'
+import { recomputeInvoiceStatus } from '../invoices/invoice-status'
+import {
+  type AllocJson,
+  creditedExcess,
+  parseAllocJson,
+  voidedPaymentIds,
+} from '../invoices/payment-record'
+import { returnToDeposit } from './deposit-use'
+import { reverseHeldExcessPosting } from './payment-excess'
+import { isCreditMethod } from './payment-methods'
+
+/**
+ * Cancels a payment: its row stays, and a correction beside it takes everything back that it moved.
+ * Returns the id of the correction.
+ */
+export function voidBillPayment(store: StoreService, paymentId: string, typed: string): string {
+  const { db } = store
+  return db.transaction(() => {
+    const payment = requireRow(db, 'bill_payments', paymentId, 'Pembayaran')
+    const invoice = loadBillInvoice(db, payment.invoice_id)
+    requireBillingPermission(store, invoice.app, 'settings.manage')
+    const reason = typed.trim()
+    const excessIdr = creditedExcess(parseAllocJson(payment))
+    checkVoid(db, invoice, payment, reason)
+    takeBackExcess(store, invoice, payment, excessIdr)
+    takeBackSale(store, invoice, payment, reason)
+    reverseHeldExcessPosting(store, payment)
+    const id = insertCorrection(store, payment, excessIdr, reason)
+    recomputeInvoiceStatus(db, invoice.id)
+    const { number, amount_idr: amount, method } = payment
+    const before = { payment: number, amount, method }
+    writeAudit(store, 'BILL_PAY_VOID', 'bill_invoices', invoice.id, null, { before, note: reason })
+    return id
+  })
+}
+
+function checkVoid(db: LocalDb, invoice: BillInvoice, payment: BillPayment, reason: string) {
+  const problem =
+    (reason.length < 3 && 'Alasan wajib diisi') ||
+    (payment.amount_idr < 1 && 'Koreksi tidak bisa dibatalkan lagi') ||
+    (voidedPaymentIds(listBillPayments(db, invoice.id)).has(payment.id) &&
+      'Pembayaran ini sudah dibatalkan')
+  if (problem) throw new AppError('INVALID', problem)
+}
+
+function takeBackExcess(
+  store: StoreService,
+  { id, app, customer_id: customerId }: BillInvoice,
+  { number }: BillPayment,
+  excessIdr: number,
+) {
+  if (excessIdr < 1) return
+  const { heldCreditRefs } = billingAppFor(app)
+  if (freeCustomerCredit(store.db, customerId, heldCreditRefs) < excessIdr) {
+    throw new AppError(
+      'INVALID',
+      `Kelebihan bayar ${rupiahText(excessIdr)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
+    )
+  }
+  postCustomerCredit(store, {
+    customerId,
+    amount: -excessIdr,
+    kind: 'ADJUST',
+    note: `Batal kelebihan bayar ${number}`,
+    refType: 'bill_invoice',
+    refId: id,
+  })
+}
+
+/** Returns what is left of the sale: parts of it may have gone back to the tenant before. */
+function takeBackSale(
+  store: StoreService,
+  invoice: BillInvoice,
+  payment: BillPayment,
+  reason: string,
+) {
+  const { db, session } = store
+  const { id, number, method, sale_id: saleId } = payment
+  if (!saleId) return
+  const app = billingAppFor(invoice.app)
+  const freeIdr = freeCustomerCredit(db, invoice.customer_id, app.heldCreditRefs)
+  const returnedIdr = method === 'DEPOSIT' ? creditReturnedFor(db, saleId) : 0
+  const sale = db.selectOne<{ status: string }>('SELECT status FROM sales WHERE id = ?', [saleId])
+  const lines = sale?.status === 'COMPLETED' ? unreturnedLines(db, saleId, { restock: false }) : []
+  const payout =
+    lines.length === 0
+      ? 0
+      : refundApprovedSale(store, {
+          saleId,
+          lines,
+          method: refundMethodOf(method),
+          reason: `Batal bayar ${number}: ${reason}`,
+          idempotencyKey: `bill-void|${id}`,
+          approvedBy: session.userId,
+        }).payout
+  if (method !== 'DEPOSIT') return
+  returnToDeposit(store, {
+    app,
+    invoice,
+    payment,
+    // What the tenant has spent of an earlier return is theirs already.
+    amountIdr: payout + Math.min(returnedIdr, freeIdr),
+    otherwise: findRow(db, 'bill_schedules', invoice.schedule_id)?.ref_id,
+    at: nowIso(),
+  })
+}
+
+function refundMethodOf(method: string): RefundMethod {
+  if (method === 'CASH') return 'CASH'
+  return isCreditMethod(method) ? 'STORE_CREDIT' : 'TRANSFER'
+}
+
+const creditReturnedFor = (db: LocalDb, saleId: string) =>
+  db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits
+     WHERE (ref_type = 'refund' AND ref_id IN (SELECT id FROM refunds WHERE sale_id = ?1))
+       OR (ref_type = 'sale_void' AND ref_id = ?1)`,
+    [saleId],
+  )?.sum ?? 0
+
+function insertCorrection(
+  store: StoreService,
+  payment: BillPayment,
+  excessIdr: number,
+  reason: string,
+) {
+  const { db, session } = store
+  const [id, at] = [newId(), nowIso()]
+  insertRow(db, 'bill_payments', {
+    id,
+    invoice_id: payment.invoice_id,
+    number: nextDocumentNumber(db, billingConfig.receipt.prefix, 'bill_payments'),
+    amount_idr: -payment.amount_idr,
+    method: payment.method,
+    alloc_json: JSON.stringify({ voids: payment.id, excess: 0 - excessIdr } satisfies AllocJson),
+    confirmed_by: session.userId,
+    user_id: session.userId,
+    reason,
+    device_code: syncDeviceCode(db),
+    at,
+    created_at: at,
+    updated_at: at,
+  })
+  return id
+}

@@ -1,0 +1,107 @@
+import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
+import type { BillPayment } from '../../../billing/invoices/invoice-rows'
+import {
+  type BillPaymentResult,
+  payInvoice,
+  paymentResult,
+} from '../../../billing/payments/pay-invoice'
+import type { LocalDb } from '../../../db/local-db'
+import { kosEnsureCashShift } from '../../../pos/cash/kos-cash'
+import { businessToday } from '../../../store/business-zone'
+import type { StoreService } from '../../../store/store-service'
+import { AppError, notFound } from '../../../values/app-error'
+import type { Day } from '../../../values/days'
+import { storedKosSetting } from '../../settings/kos-settings'
+import { type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
+
+export interface BillsPayment {
+  /** Issued bills of one tenant. */
+  invoiceIds: readonly string[]
+  /** What was received for all of them. */
+  amountIdr: number
+  method: string
+  /** Made when the screen opens: whatever is tapped there twice is paid once. */
+  idempotencyKey: string
+}
+
+/** Which money a person may take for bills; the first is offered first. */
+export function allowedBillPayMethods(store: StoreService): string[] {
+  if (store.hasPermission('services.manage') || store.hasPermission('settings.manage')) {
+    return ['CASH', 'TRANSFER', 'QRIS', 'SALDO', 'DEPOSIT']
+  }
+  return storedKosSetting(store.db).guardTransfer === true ? ['CASH', 'TRANSFER', 'QRIS'] : ['CASH']
+}
+
+/** Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. */
+export function payKosBills(
+  store: StoreService,
+  { invoiceIds, amountIdr, method, idempotencyKey }: BillsPayment,
+  day: Day = businessToday(store.db),
+): BillPaymentResult[] {
+  const { db } = store
+  store.requirePermission('services.operate')
+  if (!allowedBillPayMethods(store).includes(method)) {
+    throw new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
+  }
+  if (invoiceIds.length === 0) throw new AppError('INVALID', 'Pilih tagihan yang dibayar')
+  if (!(amountIdr > 0)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
+  return db.transaction(() => {
+    const earlier = paymentsOfKey(db, idempotencyKey)
+    if (earlier.length > 0) return earlier.map((payment) => paymentResult(db, payment))
+    const invoices = chosenInvoices(store, invoiceIds, day)
+    kosEnsureCashShift(store)
+    return splitKosPayment(invoices, amountIdr).map(({ invoiceId, shareIdr }) =>
+      payInvoice(store, {
+        invoiceId,
+        amountIdr: shareIdr,
+        method,
+        idempotencyKey: `${idempotencyKey}|${invoiceId}`,
+        day,
+      }),
+    )
+  })
+}
+
+/** In the order in which they were made. */
+const paymentsOfKey = (db: LocalDb, key: string) =>
+  db.select<BillPayment>(
+    // "}" follows "|": between them lie the keys of all bills that were paid together.
+    `SELECT p.* FROM sales s JOIN bill_payments p ON p.sale_id = s.id
+     WHERE s.idempotency_key >= ? AND s.idempotency_key < ? ORDER BY s.id`,
+    [`${key}|`, `${key}}`],
+  )
+
+/** The one that was due first comes first; those of one day as they were chosen. */
+function chosenInvoices(store: StoreService, ids: readonly string[], day: Day) {
+  const rows = new Map(listKosInvoices(store, { ids }, day).map((row) => [row.invoice.id, row]))
+  const invoices = [...new Set(ids)].map((id) => {
+    const row = rows.get(id)
+    if (!row) throw notFound('Tagihan')
+    return row
+  })
+  const payers = invoices.map(({ invoice }) =>
+    resolveMergedCustomerId(store.db, invoice.customer_id),
+  )
+  if (new Set(payers).size > 1) throw new AppError('INVALID', 'Pilih tagihan dari satu penghuni')
+  return invoices.sort((a, b) =>
+    a.invoice.due_on < b.invoice.due_on ? -1 : Number(a.invoice.due_on > b.invoice.due_on),
+  )
+}
+
+type OpenBill = Pick<KosInvoiceRow, 'balanceIdr' | 'pendingLateFeeIdr'> & {
+  invoice: { id: string }
+}
+
+/** Each bill takes what it lacks; what is left of the sum goes to the last that lacks anything. */
+export function splitKosPayment(invoices: readonly OpenBill[], amountIdr: number) {
+  const open = invoices
+    .map((row) => ({ invoiceId: row.invoice.id, dueIdr: row.balanceIdr + row.pendingLateFeeIdr }))
+    .filter(({ dueIdr }) => dueIdr > 0)
+  if (open.length === 0) throw new AppError('INVALID', 'Tagihan ini sudah lunas')
+  let leftIdr = amountIdr
+  return open.flatMap(({ invoiceId, dueIdr }, index) => {
+    const shareIdr = index === open.length - 1 ? leftIdr : Math.min(leftIdr, dueIdr)
+    leftIdr -= shareIdr
+    return shareIdr > 0 ? [{ invoiceId, shareIdr }] : []
+  })
+}
