@@ -1,10 +1,12 @@
 import { appClock } from '../db/clock'
+import { readPaymentNotes } from '../kos/billing/payments/payment-notes'
 import type { AppContext } from '../store/app-context'
 import { businessToday } from '../store/business-zone'
 import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
 
 /** All that the app does by itself while it is open. */
 export const jobs = (app: AppContext): Job[] => [
+  { run: () => storeLeftPayments(app), firstAfter: 0, inBackground: true },
   {
     run: () => app.errorLog.save(),
     firstAfter: MINUTE,
@@ -19,6 +21,13 @@ export const jobs = (app: AppContext): Job[] => [
     onReturn: true,
   },
 ]
+
+/** Money was taken, and the app closed before it was stored. */
+async function storeLeftPayments(app: AppContext) {
+  if (readPaymentNotes(app.db).length === 0) return
+  const { storeLeftPayments } = await import('../kos/billing/payments/noted-payments')
+  storeLeftPayments(app, (error) => app.errorLog.record(error, 'payments'))
+}
 
 /** Once an hour, on a new day, and for everybody who signs in. */
 function hourly(app: AppContext, work: () => unknown) {

@@ -82,6 +82,8 @@ export const ownIndexes = [
   'CREATE INDEX own_bill_invoices_billed_idx ON bill_invoices (schedule_id, deleted_at, status, period)',
   'CREATE INDEX own_bill_payments_at_idx ON bill_payments (at)',
   'CREATE INDEX own_bill_payments_sale_idx ON bill_payments (sale_id)',
+  // Few payments were too much: they are found without reading all others.
+  "CREATE INDEX own_bill_payments_excess_idx ON bill_payments (at) WHERE iif(json_valid(alloc_json), alloc_json ->> 'excess', 0) > 0",
   'CREATE INDEX own_bill_invoice_lines_ref_idx ON bill_invoice_lines (ref_id)',
   'CREATE INDEX own_kos_leases_prev_lease_idx ON kos_leases (prev_lease_id)',
   'CREATE INDEX own_kos_lease_occupants_customer_idx ON kos_lease_occupants (customer_id)',

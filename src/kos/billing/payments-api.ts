@@ -9,21 +9,55 @@ import {
   keepBothPayments,
   removeInvoiceLine,
 } from '../../billing/payments/bill-changes'
+import type { AppContext } from '../../store/app-context'
 import { signedIn } from '../../store/calls'
+import {
+  failedPayments,
+  notePayment,
+  storeNotedPayment,
+  undoPayment,
+} from './payments/noted-payments'
+import {
+  oldOverpaymentSummary,
+  oldOverpayments,
+  resolveOldOverpayment,
+} from './payments/old-overpayments'
 import { payKosBills } from './payments/pay-kos-bills'
-import './kos-billing-app'
+import { payMethods } from './payments/pay-methods'
+import {
+  deliverNewReceipt,
+  deliverReceiptCopy,
+  invoiceWaText,
+  receiptWaText,
+} from './payments/payment-texts'
 import { cancelPayment, reduceLateFee } from './payments/with-own-pin'
+import './kos-billing-app'
 
 /** All that is done with the money of bills. */
-export const paymentsApi = signedIn({
-  payKosBills,
-  cancelPayment,
-  issueInvoice,
-  issueInvoices,
-  markInvoiceChecked,
-  markInvoiceSent,
-  addInvoiceLine,
-  removeInvoiceLine,
-  reduceLateFee,
-  keepBothPayments,
-})
+export const paymentsApi = {
+  ...signedIn({
+    payMethods,
+    payKosBills,
+    notePayment,
+    undoPayment,
+    failedPayments,
+    cancelPayment,
+    keepBothPayments,
+    issueInvoice,
+    issueInvoices,
+    markInvoiceChecked,
+    markInvoiceSent,
+    addInvoiceLine,
+    removeInvoiceLine,
+    reduceLateFee,
+    invoiceWaText,
+    receiptWaText,
+    deliverNewReceipt,
+    deliverReceiptCopy,
+    oldOverpayments,
+    oldOverpaymentSummary,
+    resolveOldOverpayment,
+  }),
+  /** Who took the money may have signed out since. */
+  storeNotedPayment: (app: AppContext, key: string) => storeNotedPayment(app, key),
+}

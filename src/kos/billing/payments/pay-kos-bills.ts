@@ -46,8 +46,8 @@ export function payKosBills(
   if (invoiceIds.length === 0) throw new AppError('INVALID', 'Pilih tagihan yang dibayar')
   if (!(amountIdr > 0)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
   return db.transaction(() => {
-    const earlier = paymentsOfKey(db, idempotencyKey)
-    if (earlier.length > 0) return earlier.map((payment) => paymentResult(db, payment))
+    const earlier = storedKosPayments(db, idempotencyKey)
+    if (earlier.length > 0) return earlier
     const invoices = chosenInvoices(store, invoiceIds, day)
     kosEnsureCashShift(store)
     return splitKosPayment(invoices, amountIdr).map(({ invoiceId, shareIdr }) =>
@@ -62,14 +62,16 @@ export function payKosBills(
   })
 }
 
-/** In the order in which they were made. */
-const paymentsOfKey = (db: LocalDb, key: string) =>
-  db.select<BillPayment>(
-    // "}" follows "|": between them lie the keys of all bills that were paid together.
-    `SELECT p.* FROM sales s JOIN bill_payments p ON p.sale_id = s.id
-     WHERE s.idempotency_key >= ? AND s.idempotency_key < ? ORDER BY s.id`,
-    [`${key}|`, `${key}}`],
-  )
+/** What was paid together under a key, in the order in which it was. */
+export const storedKosPayments = (db: LocalDb, key: string): BillPaymentResult[] =>
+  db
+    .select<BillPayment>(
+      // "}" follows "|": between them lie the keys of all bills.
+      `SELECT p.* FROM sales s JOIN bill_payments p ON p.sale_id = s.id
+       WHERE s.idempotency_key >= ? AND s.idempotency_key < ? ORDER BY s.id`,
+      [`${key}|`, `${key}}`],
+    )
+    .map((payment) => paymentResult(db, payment))
 
 /** The one that was due first comes first; those of one day as they were chosen. */
 function chosenInvoices(store: StoreService, ids: readonly string[], day: Day) {

@@ -1,0 +1,108 @@
+import type { BillPaymentResult } from '../../../billing/payments/pay-invoice'
+import type { LocalDb } from '../../../db/local-db'
+import type { Phone } from '../../../platform/phone'
+import { businessToday } from '../../../store/business-zone'
+import { loadSession } from '../../../store/session'
+import { StoreService } from '../../../store/store-service'
+import { AppError } from '../../../values/app-error'
+import { rupiahText } from '../../../values/money'
+import { listKosInvoices } from '../kos-invoices'
+import { type BillsPayment, payKosBills, storedKosPayments } from './pay-kos-bills'
+import { type PaymentNote, readPaymentNotes, writePaymentNote } from './payment-notes'
+
+/**
+ * Notes a payment for as long as it may be undone. It is tried first, so that whoever took the money
+ * hears at once of what would keep it from being stored.
+ */
+export function notePayment(store: StoreService, payment: BillsPayment) {
+  const { db, session } = store
+  const day = businessToday(db)
+  tryOut(db, () => payKosBills(store, payment, day))
+  const { idempotencyKey, invoiceIds, amountIdr, method } = payment
+  writePaymentNote(db, idempotencyKey, {
+    idempotencyKey,
+    invoiceIds: [...invoiceIds],
+    amountIdr,
+    method,
+    userId: session.userId,
+    day,
+  })
+}
+
+/** Leaves nothing behind but the error, where there is one. */
+function tryOut(db: LocalDb, work: () => unknown) {
+  const undo = new Error('It was only tried')
+  try {
+    db.transaction(() => {
+      work()
+      throw undo
+    })
+  } catch (error) {
+    if (error !== undo) throw error
+  }
+}
+
+/** False: it had been stored already. */
+export function undoPayment({ db }: StoreService, key: string): boolean {
+  return db.transaction(() => {
+    writePaymentNote(db, key, undefined)
+    return storedKosPayments(db, key).length === 0
+  })
+}
+
+interface OpenStore {
+  db: LocalDb
+  phone: Phone
+}
+
+/**
+ * Stores a noted payment for whoever took it, also when they have signed out meanwhile; asked again,
+ * it gives what was stored. One that fails stays noted.
+ */
+export function storeNotedPayment(store: OpenStore, key: string): BillPaymentResult[] {
+  const { db } = store
+  const note = readPaymentNotes(db).find(({ idempotencyKey }) => idempotencyKey === key)
+  if (!note) return storedKosPayments(db, key)
+  try {
+    return db.transaction(() => {
+      writePaymentNote(db, key, undefined)
+      return payKosBills(new StoreService(store, loadSession(db, note.userId)), note, note.day)
+    })
+  } catch (error) {
+    // Anything else, such as a full phone, may have passed at the next start.
+    if (error instanceof AppError) {
+      writePaymentNote(db, key, { ...note, problem: error.message })
+    }
+    throw error
+  }
+}
+
+/** At the start: the app was closed before it could store them. */
+export function storeLeftPayments(store: OpenStore, onError: (error: unknown) => void) {
+  for (const { idempotencyKey, problem } of readPaymentNotes(store.db)) {
+    // Whoever saw it fail may have recorded it anew.
+    if (problem) continue
+    try {
+      storeNotedPayment(store, idempotencyKey)
+    } catch (error) {
+      onError(error)
+    }
+  }
+}
+
+/** Money that was taken and could not be stored: somebody tries again or drops it. */
+export function failedPayments(store: StoreService) {
+  store.requirePermission('services.operate')
+  const failed = readPaymentNotes(store.db).filter(
+    (note): note is PaymentNote & { problem: string } => note.problem !== undefined,
+  )
+  return failed.map(({ idempotencyKey, invoiceIds, amountIdr, day, problem }) => {
+    const [bill] = listKosInvoices(store, { ids: invoiceIds })
+    return {
+      key: idempotencyKey,
+      title: `${rupiahText(amountIdr)} dari ${bill ? `${bill.unitCode} · ${bill.tenantName}` : '-'}`,
+      day,
+      problem,
+    }
+  })
+}

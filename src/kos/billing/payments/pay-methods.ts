@@ -1,0 +1,44 @@
+import { freeCustomerCredit } from '../../../backoffice/customers/customer-credit'
+import { paymentMethodLabel } from '../../../billing/billing-settings'
+import { moduleCatalog } from '../../../catalog/module-catalog'
+import type { StoreService } from '../../../store/store-service'
+import { rupiahText } from '../../../values/money'
+import { depositHeld } from '../../leases/held-money'
+import { listKosInvoices } from '../kos-invoices'
+import { leaseWithRenewals } from './lease-payments'
+import { allowedBillPayMethods } from './pay-kos-bills'
+
+export interface PayMethod {
+  code: string
+  label: string
+  /** What the tenant has there; undefined: the money comes from outside. */
+  availableIdr: number | undefined
+  availableText: string | undefined
+}
+
+/** How the chosen bills of a tenant may be paid, with the credit and the deposit that could do it. */
+export function payMethods(store: StoreService, invoiceIds: readonly string[]): PayMethod[] {
+  store.requirePermission('services.operate')
+  const { db } = store
+  const rows = listKosInvoices(store, { ids: invoiceIds })
+  const available: Record<string, (() => number) | undefined> = {
+    SALDO: () =>
+      rows[0]
+        ? freeCustomerCredit(db, rows[0].invoice.customer_id, moduleCatalog.kos.heldCreditRefs)
+        : 0,
+    DEPOSIT: () =>
+      [...new Set(rows.flatMap(({ leaseId }) => leaseWithRenewals(db, leaseId)))].reduce(
+        (sum, leaseId) => sum + Math.max(0, depositHeld(db, leaseId)),
+        0,
+      ),
+  }
+  return allowedBillPayMethods(store).map((code) => {
+    const availableIdr = available[code]?.()
+    return {
+      code,
+      label: paymentMethodLabel(code),
+      availableIdr,
+      availableText: availableIdr === undefined ? undefined : rupiahText(availableIdr),
+    }
+  })
+}

@@ -1,0 +1,56 @@
+import { kuitansiForPayment } from '../../../billing/payments/payment-receipt'
+import { findRow } from '../../../db/rows'
+import { deliverPaymentReceipt } from '../../../pos/printer/deliver-payment-receipt'
+import { paymentReceiptText } from '../../../printing/payment-receipt'
+import type { StoreService } from '../../../store/store-service'
+import { notFound } from '../../../values/app-error'
+import { rupiahText } from '../../../values/money'
+import { invoiceTemplateValues } from '../../messages/invoice-texts'
+import { billingWaTemplate, fillWaTemplate } from '../../messages/wa-templates'
+import { kosInvoiceById } from '../kos-invoices'
+
+/** A chat that waits to be opened. */
+export interface TenantMessage {
+  /** null: none, or not for this person to see. */
+  phone: string | null
+  text: string
+}
+
+export function invoiceWaText(store: StoreService, invoiceId: string): TenantMessage {
+  const row = kosInvoiceById(store, invoiceId)
+  const { rev, sent_at } = row.invoice
+  const template = billingWaTemplate(store.db, (rev ?? 0) >= 1 && sent_at ? 'billUpdated' : 'bill')
+  const text = fillWaTemplate(template, invoiceTemplateValues(store.db, row))
+  return { phone: row.tenantPhone, text }
+}
+
+/** The tenant's thanks with the receipt below. */
+export function receiptWaText(store: StoreService, paymentId: string): TenantMessage {
+  const { db } = store
+  const payment = requirePayment(store, paymentId)
+  const row = kosInvoiceById(store, payment.invoice_id)
+  const thanks = fillWaTemplate(billingWaTemplate(db, 'receipt'), {
+    ...invoiceTemplateValues(db, row),
+    total: rupiahText(payment.amount_idr),
+    sisa: rupiahText(row.balanceIdr),
+  })
+  const receipt = paymentReceiptText(kuitansiForPayment(db, paymentId))
+  return { phone: row.tenantPhone, text: `${thanks}\n\n${receipt}` }
+}
+
+/** The print offered right after the payment, which may open the cash drawer. */
+export function deliverNewReceipt(store: StoreService, paymentId: string) {
+  const { method } = requirePayment(store, paymentId)
+  const receipt = kuitansiForPayment(store.db, paymentId)
+  return deliverPaymentReceipt(store, receipt, method === 'CASH' ? 'cash' : 'cashless')
+}
+
+/** Any later copy. */
+export const deliverReceiptCopy = (store: StoreService, paymentId: string) =>
+  deliverPaymentReceipt(store, kuitansiForPayment(store.db, paymentId))
+
+function requirePayment({ db }: StoreService, id: string) {
+  const payment = findRow(db, 'bill_payments', id)
+  if (!payment) throw notFound('Pembayaran')
+  return payment
+}
