@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest'
+import { billOf, issueBills, moneyOf, pay, tenantWithBills } from '../../../test/bills'
+import { activityLog, ownerPin } from '../../../test/store'
+import { updateSyncSettings } from '../../store/sync-settings'
+import { voidBillPayment } from './void-payment'
+
+const discount = { kind: 'DISCOUNT', label: 'Kipas rusak' }
+
+test('a discount below what was paid leaves credit, which goes when the payment does', async () => {
+  const house = await tenantWithBills()
+  const { app, core, customerId, bills } = house
+  const [invoiceId] = bills as [string]
+  const before = moneyOf(house, customerId)
+  const [payment] = await pay(house, { invoiceIds: [invoiceId], amountIdr: 800_000 })
+  await core.payments.addInvoiceLine({ invoiceId, ...discount, amountIdr: -300_000 })
+  expect(billOf(house, invoiceId)).toEqual({ status: 'PAID', total: 700_000, paid: 700_000 })
+  const money = { ...before, cash: 800_000, drawer: 800_000, free: 100_000, credit: 100_000 }
+  expect(moneyOf(house, customerId)).toEqual(money)
+  // Its money came in with the payment: the owner has nothing to decide.
+  expect(await core.payments.oldOverpayments()).toEqual([])
+  voidBillPayment(app.store(), payment!.paymentId, 'Salah catat')
+  expect(moneyOf(house, customerId)).toEqual(before)
+  expect(billOf(house, invoiceId)).toEqual({ status: 'ISSUED', total: 700_000, paid: 0 })
+})
+
+test('a reduced fine goes down on the bill at once, and comes back as credit where it was paid', async () => {
+  const house = await tenantWithBills({ late: { mode: 'PER_DAY', amount_idr: 1000 } })
+  const { core, customerId, bills } = house
+  const [january, february] = bills as [string, string]
+  const reduce = (invoiceId: string, amountIdr: number, pin = ownerPin) =>
+    core.payments.reduceLateFee({ invoiceId, amountIdr, reason: 'Sakit', pin })
+  await pay(house, { invoiceIds: [january], amountIdr: 1_050_000 })
+  await expect(reduce(january, 10_000, '0000')).rejects.toThrow('PIN salah')
+  await reduce(january, 14_000)
+  expect(billOf(house, january)).toEqual({ status: 'PAID', total: 1_040_000, paid: 1_040_000 })
+  expect(moneyOf(house, customerId).free).toBe(10_000)
+  await reduce(january, 40_000)
+  expect(billOf(house, january)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
+  expect(moneyOf(house, customerId).free).toBe(50_000)
+  // A fine that no payment has fixed yet is only counted.
+  await reduce(february, 20_000)
+  await pay(house, { invoiceIds: [february], amountIdr: 1_003_000 })
+  expect(billOf(house, february)).toEqual({ status: 'PAID', total: 1_003_000, paid: 1_003_000 })
+  expect(activityLog(house, { action: 'BILL_LATE_WAIVE' })).toMatchObject([
+    { after: { amount: 14_000 }, note: 'Sakit' },
+    { after: { amount: 40_000 } },
+    { after: { amount: 20_000 } },
+  ])
+})
+
+test('two payments of one bill that were both made leave credit', async () => {
+  const house = await tenantWithBills()
+  const { core, db, customerId, bills } = house
+  const [invoiceId] = bills as [string]
+  const [first] = await pay(house, { invoiceIds: [invoiceId] })
+  // As the second phone recorded it before they met.
+  db.execute(
+    `INSERT INTO bill_payments (id, invoice_id, number, amount_idr, method, alloc_json, at, created_at, updated_at)
+     SELECT 'other', invoice_id, 'KWT-H2', amount_idr, method, alloc_json, at, created_at, updated_at
+     FROM bill_payments WHERE id = ?`,
+    [first!.paymentId],
+  )
+  await core.payments.keepBothPayments('other')
+  expect(moneyOf(house, customerId).free).toBe(1_000_000)
+  expect(billOf(house, invoiceId)).toMatchObject({ status: 'PAID', paid: 1_000_000 })
+})
+
+test('lines are added and removed by hand while a bill is open', async () => {
+  const house = await tenantWithBills()
+  const { core, db, bills } = house
+  updateSyncSettings(db, { enabled: true, deviceCode: 'H1' })
+  const [invoiceId, paid] = bills as [string, string]
+  const add = async (line: Partial<Parameters<typeof core.payments.addInvoiceLine>[0]>) =>
+    core.payments.addInvoiceLine({
+      invoiceId,
+      kind: 'FEE',
+      label: 'Kunci',
+      amountIdr: 25_000,
+      ...line,
+    })
+  const lineId = await add({ code: 'FEE:manual', label: ' Kunci hilang ' })
+  await add({ ...discount, amountIdr: -50_000 })
+  expect(billOf(house, invoiceId).total).toBe(975_000)
+  await core.payments.removeInvoiceLine(lineId, '')
+  expect(billOf(house, invoiceId).total).toBe(950_000)
+  const edited = db.selectOne('SELECT rev, edited_devices_json FROM bill_invoices WHERE id = ?', [
+    invoiceId,
+  ])
+  expect(edited).toEqual({ rev: 3, edited_devices_json: '["H1"]' })
+  expect(activityLog(house, { action: 'BILL_LINE_REMOVE' })).toMatchObject([
+    { before: { kind: 'FEE', label: 'Kunci hilang', amount: 25_000 } },
+  ])
+
+  await pay(house, { invoiceIds: [paid] })
+  const rent = db.selectOne<{ id: string }>(
+    "SELECT id FROM bill_invoice_lines WHERE kind = 'RENT'",
+  )!
+  const refusals: [() => Promise<unknown>, string][] = [
+    [() => add({ ...discount, amountIdr: 50_000 }), 'Nominal baris tidak valid'],
+    [() => add({ amountIdr: -1 }), 'Nominal baris tidak valid'],
+    [() => add({ amountIdr: 0.5 }), 'Nominal baris tidak valid'],
+    [() => add({ kind: 'PAJAK' }), 'Jenis baris tidak dikenal'],
+    [() => add({ label: 'x'.repeat(121) }), 'Nama baris wajib diisi'],
+    [() => add({ invoiceId: paid }), 'Tagihan ini sudah lunas atau dibatalkan'],
+    [async () => core.payments.removeInvoiceLine(rent.id, ''), 'Baris ini dihitung otomatis'],
+    [async () => core.payments.removeInvoiceLine(lineId, ''), 'Baris tagihan tidak ditemukan'],
+  ]
+  for (const [attempt, message] of refusals)
+    await expect(attempt(), message).rejects.toThrow(message)
+})
+
+test('bills are issued all or none, but for those that are to be looked at', async () => {
+  const house = await tenantWithBills()
+  const { core, db, scheduleId, bills } = house
+  const [first, second, third] = bills as [string, string, string]
+  const reset = () =>
+    db.execute(
+      "UPDATE bill_invoices SET status = 'DRAFT', issued_at = NULL, edited_devices_json = NULL",
+    )
+  reset()
+  await expect(async () => core.payments.issueInvoices([first, 'gone'])).rejects.toThrow(
+    'Tagihan tidak ditemukan',
+  )
+  expect(billOf(house, first).status).toBe('DRAFT')
+  db.execute('UPDATE bill_invoices SET edited_devices_json = ? WHERE id = ?', [
+    '["H1","H2"]',
+    second,
+  ])
+  db.execute("UPDATE bill_invoices SET status = 'WAITING_METER' WHERE id = ?", [third])
+  db.execute(
+    'UPDATE bill_invoice_lines SET detail_json = \'{"waiting":true}\' WHERE invoice_id = ?',
+    [third],
+  )
+  expect(await core.payments.issueInvoices(bills)).toEqual([first])
+  await expect(async () => core.payments.issueInvoice(third)).rejects.toThrow(
+    'Isi angka meteran dulu',
+  )
+  await expect(async () => core.payments.issueInvoice(first)).rejects.toThrow('sudah terbit')
+  await core.payments.markInvoiceChecked(second)
+  expect(activityLog(house, { action: 'BILL_CHECKED' })).toMatchObject([
+    { before: { devices: ['H1', 'H2'] } },
+  ])
+  expect(await core.payments.issueInvoices(bills)).toEqual([second])
+  expect(issueBills(house, scheduleId)).toEqual(bills)
+})

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import { billOf, moneyOf, pay, tenantWithBills } from '../../../../test/bills'
+import { activityLog, ownerPin } from '../../../../test/store'
+import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
+import { unreturnedLines } from '../../../pos/returns/refund-plan'
+import { refundApprovedSale } from '../../../pos/returns/refund-sale'
+import { addLeaseDeposit } from '../../leases/lease-money'
+
+const because = { reason: 'Salah catat', pin: ownerPin }
+
+async function tenantWithCredit() {
+  const house = await tenantWithBills()
+  const { app, leaseId, customerId, bills } = house
+  addLeaseDeposit(app.store(), leaseId, 900_000)
+  postCustomerCredit(app.store(), { customerId, amount: 400_000, kind: 'TOPUP', note: null })
+  return { ...house, bill: bills[0]! }
+}
+
+const unpaid = { status: 'ISSUED', total: 1_000_000, paid: 0 }
+
+test.each([
+  ['CASH', 1_100_000],
+  ['TRANSFER', 1_100_000],
+  ['QRIS', 700_000],
+  ['SALDO', 400_000],
+  ['DEPOSIT', 900_000],
+])('cancelling a payment by %s puts all its money back', async (method, amountIdr) => {
+  const house = await tenantWithCredit()
+  const { core, bill, customerId } = house
+  const before = moneyOf(house, customerId)
+  const [payment] = await pay(house, { invoiceIds: [bill], method, amountIdr })
+  const { paymentId, number } = payment!
+  expect(moneyOf(house, customerId)).not.toEqual(before)
+  await core.payments.cancelPayment({ paymentId, ...because })
+  expect(moneyOf(house, customerId)).toEqual(before)
+  expect(billOf(house, bill)).toEqual(unpaid)
+  expect(activityLog(house, { action: 'BILL_PAY_VOID' })).toMatchObject([
+    {
+      entity_id: bill,
+      before: { payment: number, amount: amountIdr, method },
+      note: 'Salah catat',
+    },
+  ])
+})
+
+test.each([
+  ['CASH', 'CASH', { free: 400_000, held: 900_000 }],
+  ['DEPOSIT', 'STORE_CREDIT', { free: 400_000, held: 900_000 }],
+  // That part was handed out already.
+  ['DEPOSIT', 'CASH', { free: 400_000, held: 600_000 }],
+] as const)(
+  'a payment by %s of which a part went back in %s is cancelled for the rest',
+  async (method, returnMethod, credit) => {
+    const house = await tenantWithCredit()
+    const { app, core, db, bill, customerId } = house
+    const before = moneyOf(house, customerId)
+    const [payment] = await pay(house, { invoiceIds: [bill], method, amountIdr: 600_000 })
+    const { saleId } = db.selectOne<{ saleId: string }>(
+      'SELECT sale_id AS saleId FROM bill_payments',
+    )!
+    const [line] = unreturnedLines(db, saleId, { restock: false })
+    refundApprovedSale(app.store(), {
+      saleId,
+      lines: [{ ...line!, qtyMilli: 500 }],
+      method: returnMethod,
+      reason: 'Setengah bulan',
+      idempotencyKey: 'retur-sebagian',
+      approvedBy: app.store().session.userId,
+    })
+    await core.payments.cancelPayment({ paymentId: payment!.paymentId, ...because })
+    const handedOut = method === 'DEPOSIT' && returnMethod === 'CASH' ? 300_000 : 0
+    const cash = before.cash - handedOut
+    expect(moneyOf(house, customerId)).toMatchObject({ cash, drawer: cash, ...credit })
+    expect(billOf(house, bill)).toEqual(unpaid)
+  },
+)
+
+test('a payment is cancelled once, with a reason and the own PIN', async () => {
+  const house = await tenantWithCredit()
+  const { app, core, bill, customerId, db } = house
+  const [payment] = await pay(house, { invoiceIds: [bill], amountIdr: 1_100_000 })
+  const { paymentId } = payment!
+  const cancel = (request: Partial<typeof because> & { paymentId?: string }) =>
+    core.payments.cancelPayment({ paymentId, ...because, ...request })
+  await expect(cancel({ pin: '9999' })).rejects.toThrow('PIN salah')
+  await expect(cancel({ reason: ' ab ' })).rejects.toThrow('Alasan wajib diisi')
+  const spend = { customerId, kind: 'ADJUST', note: null } as const
+  postCustomerCredit(app.store(), { ...spend, amount: -450_000 })
+  await expect(cancel({})).rejects.toThrow('Kelebihan bayar Rp100.000 sudah terpakai dari saldo')
+  expect(billOf(house, bill).status).toBe('PAID')
+  postCustomerCredit(app.store(), { ...spend, amount: 50_000 })
+  const correction = await cancel({})
+  await expect(cancel({})).rejects.toThrow('Pembayaran ini sudah dibatalkan')
+  await expect(cancel({ paymentId: correction })).rejects.toThrow('Koreksi tidak bisa dibatalkan')
+  expect(
+    db.selectOne('SELECT amount_idr, alloc_json FROM bill_payments WHERE id = ?', [correction]),
+  ).toEqual({
+    amount_idr: -1_100_000,
+    alloc_json: JSON.stringify({ voids: paymentId, excess: -100_000 }),
+  })
+})

@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest'
+import {
+  billOf,
+  issueBills,
+  moneyOf,
+  pay,
+  setMoment,
+  tenantWithBills,
+} from '../../../../test/bills'
+import { addBilledLease } from '../../../../test/leases'
+import { addRoom } from '../../../../test/rooms'
+import { addStaff, signInAs } from '../../../../test/store'
+import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
+import { changeSetting } from '../../../store/settings'
+import { addLeaseDeposit } from '../../leases/lease-money'
+
+test.each([
+  ['CASH', 600_000, [600_000], 0],
+  ['CASH', 1_500_000, [1_000_000, 500_000], 0],
+  ['CASH', 3_200_000, [1_000_000, 1_000_000, 1_000_000], 200_000],
+  ['TRANSFER', 3_200_000, [1_000_000, 1_000_000, 1_000_000], 200_000],
+])('%s of %i pays the oldest bills first', async (method, amountIdr, applied, excess) => {
+  const house = await tenantWithBills()
+  // In whatever order they were chosen, and one of them twice.
+  const invoiceIds = [...house.bills.toReversed(), house.bills[0]!]
+  const results = await pay(house, { invoiceIds, amountIdr, method })
+  expect(results.map(({ appliedIdr }) => appliedIdr)).toEqual(applied)
+  expect(results.map(({ invoiceId }) => invoiceId)).toEqual(house.bills.slice(0, applied.length))
+  expect(house.bills.map((id) => billOf(house, id).paid)).toEqual(
+    house.bills.map((_, index) => applied[index] ?? 0),
+  )
+  const isCash = method === 'CASH'
+  expect(moneyOf(house, house.customerId)).toEqual({
+    cash: isCash ? amountIdr : 0,
+    drawer: isCash ? amountIdr : 0,
+    bank: isCash ? 0 : amountIdr,
+    free: excess,
+    held: 0,
+    credit: excess,
+  })
+})
+
+test('one key pays once, whatever is asked with it the second time', async () => {
+  const house = await tenantWithBills()
+  const key = { idempotencyKey: 'layar-1' }
+  const [first, second] = house.bills as [string, string]
+  const results = await pay(house, { ...key, invoiceIds: [first, second], amountIdr: 2_100_000 })
+  expect(results.at(-1)).toMatchObject({ appliedIdr: 1_000_000, excessIdr: 100_000 })
+  const before = moneyOf(house, house.customerId)
+  expect(await pay(house, { ...key, invoiceIds: house.bills, amountIdr: 5000 })).toEqual(results)
+  // A key that only begins like it is another one.
+  const other = { idempotencyKey: 'layar-10', invoiceIds: house.bills, amountIdr: 5000 }
+  expect(await pay(house, other)).toMatchObject([{ invoiceId: house.bills[2], appliedIdr: 5000 }])
+  const cash = before.cash + 5000
+  expect(moneyOf(house, house.customerId)).toEqual({ ...before, cash, drawer: cash })
+})
+
+test('what a bill got twice within a day is told', async () => {
+  const house = await tenantWithBills()
+  const half = { invoiceIds: [house.bills[0]!], amountIdr: 250_000 }
+  const isMaybeTwice = async () => (await pay(house, half))[0]!.maybeTwice
+  expect(await isMaybeTwice()).toBe(false)
+  setMoment('2026-02-28T03:00:00Z')
+  expect(await isMaybeTwice()).toBe(false)
+  setMoment('2026-03-01T02:59:00Z')
+  expect(await isMaybeTwice()).toBe(true)
+})
+
+test('the late fee up to the day of the payment is paid last', async () => {
+  const house = await tenantWithBills({ late: { mode: 'PER_DAY', amount_idr: 1000 } })
+  const [january, february] = house.bills as [string, string]
+  // 54 and 23 days after the three days of grace.
+  const both = { invoiceIds: [january, february] }
+  await pay(house, { ...both, amountIdr: 1_050_000 })
+  expect(billOf(house, january)).toEqual({ status: 'PART', total: 1_054_000, paid: 1_050_000 })
+  await pay(house, { ...both, amountIdr: 1_030_000 })
+  expect(both.invoiceIds.map((id) => billOf(house, id))).toEqual([
+    { status: 'PAID', total: 1_054_000, paid: 1_054_000 },
+    { status: 'PAID', total: 1_023_000, paid: 1_023_000 },
+  ])
+  expect(moneyOf(house, house.customerId).free).toBe(3000)
+})
+
+test('what may not be taken is refused and changes nothing', async () => {
+  const house = await tenantWithBills()
+  const { app, core, bills, customerId, db } = house
+  const [first, second] = bills as [string, string]
+  await pay(house, { invoiceIds: [first] })
+  const other = addBilledLease(house, addRoom(house, { code: '102' }), { start_on: '2026-02-01' })
+  const [foreign] = issueBills(house, other.scheduleId) as [string]
+  db.execute("UPDATE bill_invoices SET status = 'READY' WHERE id = ?", [bills[2]!])
+  postCustomerCredit(app.store(), { customerId, amount: 300_000, kind: 'TOPUP', note: null })
+  const before = [moneyOf(house, customerId), bills.map((id) => billOf(house, id))]
+  const refusals: [Parameters<typeof pay>[1], string][] = [
+    [{ invoiceIds: [] }, 'Pilih tagihan yang dibayar'],
+    [{ invoiceIds: [second], amountIdr: 0 }, 'Nominal harus lebih dari 0'],
+    [{ invoiceIds: [second], amountIdr: 1.5 }, 'Nominal tidak valid'],
+    [{ invoiceIds: ['gone'] }, 'Tagihan tidak ditemukan'],
+    [{ invoiceIds: [second, foreign] }, 'Pilih tagihan dari satu penghuni'],
+    [{ invoiceIds: [first] }, 'Tagihan ini sudah lunas'],
+    [{ invoiceIds: [second, bills[2]!], amountIdr: 1_500_000 }, 'Terbitkan tagihan dulu'],
+    [{ invoiceIds: [second], method: 'SALDO', amountIdr: 300_001 }, 'Saldo bebas penghuni'],
+    [{ invoiceIds: [second], method: 'DEPOSIT', amountIdr: 1 }, 'Uang jaminan penghuni'],
+    [{ invoiceIds: [second], method: 'KARTU' }, 'Penjaga hanya menerima tunai'],
+  ]
+  for (const [payment, message] of refusals) {
+    await expect(async () => pay(house, payment), message).rejects.toThrow(message)
+  }
+  expect([moneyOf(house, customerId), bills.map((id) => billOf(house, id))]).toEqual(before)
+
+  db.execute(`UPDATE roles SET permissions_json = '["services.operate","sales.checkout"]'
+    WHERE system_role = 'CASHIER'`)
+  signInAs(house, addStaff(house, 'CASHIER'))
+  const guard = async () => (await core.payments.payMethods([second])).map(({ code }) => code)
+  expect(await guard()).toEqual(['CASH'])
+  changeSetting(db, 'kos', { guardTransfer: true })
+  expect(await guard()).toEqual(['CASH', 'TRANSFER', 'QRIS'])
+})
+
+test('credit and the deposit pay bills, also a deposit that moved to the renewed lease', async () => {
+  const house = await tenantWithBills()
+  const { app, core, db, leaseId, customerId, bills } = house
+  const renewed = addBilledLease(house, addRoom(house, { code: '102' }), {
+    start_on: '2026-03-01',
+    prev_lease_id: leaseId,
+    customer_id: customerId,
+  })
+  addLeaseDeposit(app.store(), renewed.leaseId, 800_000)
+  postCustomerCredit(app.store(), { customerId, amount: 300_000, kind: 'TOPUP', note: null })
+  db.execute("UPDATE kos_leases SET status = 'SELESAI' WHERE id = ?", [leaseId])
+  expect(await core.payments.payMethods([bills[0]!])).toMatchObject([
+    { code: 'CASH', availableText: undefined },
+    { code: 'TRANSFER' },
+    { code: 'QRIS' },
+    { code: 'SALDO', label: 'Saldo', availableText: 'Rp300.000' },
+    { code: 'DEPOSIT', label: 'Dari uang jaminan', availableText: 'Rp800.000' },
+  ])
+  const before = moneyOf(house, customerId)
+  await pay(house, { invoiceIds: bills, method: 'DEPOSIT', amountIdr: 500_000 })
+  await pay(house, { invoiceIds: bills, method: 'SALDO', amountIdr: 200_000 })
+  expect(billOf(house, bills[0]!)).toMatchObject({ status: 'PART', paid: 700_000 })
+  const left = { free: 100_000, held: 300_000, credit: 400_000 }
+  expect(moneyOf(house, customerId)).toEqual({ ...before, ...left })
+  await expect(async () =>
+    pay(house, { invoiceIds: [bills[1]!], method: 'DEPOSIT', amountIdr: 300_001 }),
+  ).rejects.toThrow('Uang jaminan penghuni tidak cukup')
+})
