@@ -7,6 +7,12 @@ import { type House, heldIn } from './house'
 /** What a tenant's credit is held for; it says itself what came in and went out. */
 const heldRefs = "('kos_booking', 'kos_deposit')"
 
+/** What tenants paid for their bills beyond what these needed. */
+const neverSold = `SELECT p.id, replace(p.method, 'QRIS', 'QRIS_STATIC') AS method,
+    p.amount_idr - coalesce(s.grand_total, 0) AS amount
+  FROM bill_payments p LEFT JOIN sales s ON s.id = p.sale_id
+  WHERE p.amount_idr > 0 AND p.method NOT IN ('SALDO', 'DEPOSIT')`
+
 /**
  * What each kind of document says it brought into or took out of the account of a method. Nothing
  * else may stand in the accounts: a new kind of document adds its line.
@@ -17,8 +23,12 @@ const documents: Record<string, string> = {
   refund: 'SELECT id, method, receivable_credit - total AS amount FROM refunds',
   cash_movement: `SELECT id, 'CASH' AS method, iif(type = 'IN', amount, -amount) AS amount
     FROM cash_movements WHERE coalesce(reason, '') NOT IN (SELECT number || ' · ' || category FROM expenses)
-      AND reason || ' (CASH)' NOT IN (SELECT note FROM account_transactions WHERE ref_type IN ${heldRefs})`,
+      AND reason || ' (CASH)' NOT IN (SELECT note FROM account_transactions WHERE ref_type IN ${heldRefs})
+      AND reason NOT LIKE '%elebihan bayar %'`,
   expense: "SELECT id, 'CASH' AS method, -amount AS amount FROM expenses",
+  kos_titipan: neverSold,
+  kos_titipan_void: `SELECT id, method, -amount AS amount FROM (${neverSold})
+    WHERE id IN (SELECT alloc_json ->> 'voids' FROM bill_payments)`,
   shift_close: "SELECT id, 'CASH' AS method, counted_cash - expected_cash AS amount FROM shifts",
 }
 
@@ -62,6 +72,12 @@ const contradictions: Record<string, string> = {
     FROM customer_credits c JOIN kos_leases l ON l.id = c.ref_id
     WHERE c.ref_type = 'kos_deposit' AND l.id IN (SELECT prev_lease_id FROM kos_leases)
     GROUP BY l.id HAVING held <> 0`,
+  'a bill is worth its lines': `SELECT * FROM bill_invoices i WHERE subtotal_idr <>
+    (SELECT sum(amount_idr) FROM bill_invoice_lines WHERE invoice_id = i.id AND deleted_at IS NULL)`,
+  'what was paid for a bill paid it or became credit': `SELECT * FROM bill_invoices i
+    WHERE paid_idr <> (SELECT coalesce(sum(amount_idr - (alloc_json ->> 'excess')), 0)
+      FROM bill_payments WHERE invoice_id = i.id)
+    OR paid_idr > max(0, subtotal_idr) OR (paid_idr >= subtotal_idr) <> (status = 'PAID')`,
   'cash is taken by who sells, in a shift that is open': `SELECT * FROM sales s
     LEFT JOIN shifts h ON h.id = s.shift_id
     WHERE h.user_id IS NOT s.user_id OR s.at > coalesce(h.closed_at, '9999')`,

@@ -1,3 +1,4 @@
+import { billOperations } from './bills'
 import { cashOperations } from './cash'
 import { creditOperations } from './credit'
 import type { Operation } from './house'
@@ -14,4 +15,5 @@ export const operations: readonly Operation[] = [
   ...creditOperations,
   ...leaseOperations,
   ...renewalOperations,
+  ...billOperations,
 ]

@@ -173,6 +173,8 @@ function markInvoiceEdited(db: LocalDb, invoice: BillInvoice) {
 
 function settleChange(store: StoreService, invoice: BillInvoice) {
   markInvoiceEdited(store.db, invoice)
+  // The fee may follow what the bill comes to, or when that was covered.
+  lowerLateFeeLine(store.db, invoice, businessToday(store.db))
   creditOverpaid(store, invoice)
   recomputeInvoiceStatus(store.db, invoice.id)
 }

@@ -2,12 +2,12 @@ import {
   customerCreditByRefTypes,
   postCustomerCredit,
 } from '../../backoffice/customers/customer-credit'
-import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { BillingApp } from '../billing-apps'
 import type { BillInvoice, BillPayment } from '../invoices/invoice-rows'
+import { loadBillSchedule } from '../terms/schedules'
 
 const depositType = ({ heldCreditRefs }: BillingApp) => heldCreditRefs.at(-1) ?? ''
 
@@ -50,22 +50,10 @@ export function spendDeposit(
   postCustomerCredit(store, { ...move, amount: amountIdr, note: `Dari deposit untuk ${number}` })
 }
 
-/** Whose deposit a payment came from: the movement was written in the same moment. */
-function depositThatPaid(
-  db: LocalDb,
-  refType: string,
-  { customer_id }: BillInvoice,
-  { at, amount_idr }: BillPayment,
-) {
-  return db.selectOne<{ ref_id: string }>(
-    `SELECT ref_id FROM customer_credits
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND at = ? AND ref_type = ? AND amount = ?
-     ORDER BY id LIMIT 1`,
-    [JSON.stringify(mergedCustomerIds(db, customer_id)), at, refType, -amount_idr],
-  )?.ref_id
-}
-
-/** Puts free credit back into the deposit that a cancelled payment was taken from. */
+/**
+ * Puts free credit back into the deposit that a cancelled payment was taken from: it may have moved on
+ * with a renewal since.
+ */
 export function returnToDeposit(
   store: StoreService,
   back: {
@@ -73,14 +61,12 @@ export function returnToDeposit(
     invoice: BillInvoice
     payment: BillPayment
     amountIdr: number
-    /** Where the payment left no trace of its deposit. */
-    otherwise: string | undefined
     at: string
   },
 ) {
-  const { app, invoice, payment, amountIdr, otherwise, at } = back
-  const refType = depositType(app)
-  const refId = depositThatPaid(store.db, refType, invoice, payment) ?? otherwise
+  const { app, invoice, payment, amountIdr, at } = back
+  const schedule = loadBillSchedule(store.db, invoice.schedule_id)
+  const refId = app.depositRefIds(store.db, schedule).at(-1)
   if (!refId || amountIdr < 1) return
   const move = { customerId: invoice.customer_id, kind: 'ADJUST', at } as const
   const { number } = payment
@@ -90,7 +76,7 @@ export function returnToDeposit(
     ...move,
     amount: amountIdr,
     note: `Deposit kembali (batal ${number})`,
-    refType,
+    refType: depositType(app),
     refId,
   })
 }

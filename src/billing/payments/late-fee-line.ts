@@ -44,8 +44,8 @@ export function freezeLateFeeLine(
 }
 
 /**
- * After a waiver: a fee that stands on the bill already goes down with it. One that has grown since
- * stays as it is, as the rest is added with the next payment.
+ * Takes off the bill what its late fee has become smaller by. A fee that has grown since stays as it
+ * is: the rest is added with the next payment.
  */
 export function lowerLateFeeLine(db: LocalDb, invoice: Pick<BillInvoice, 'id'>, day: Day) {
   const line = findRow(db, 'bill_invoice_lines', sharedIds.invoiceLine(invoice.id, LATE_FEE, 1))

@@ -2,7 +2,7 @@ import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/custome
 import { nowIso } from '../../db/clock'
 import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { findRow, insertRow, requireRow } from '../../db/rows'
+import { insertRow, requireRow } from '../../db/rows'
 import { unreturnedLines } from '../../pos/returns/refund-plan'
 import { type RefundMethod, refundApprovedSale } from '../../pos/returns/refund-sale'
 import { writeAudit } from '../../store/audit'
@@ -121,7 +121,6 @@ function takeBackSale(
     payment,
     // What the tenant has spent of an earlier return is theirs already.
     amountIdr: payout + Math.min(returnedIdr, freeIdr),
-    otherwise: findRow(db, 'bill_schedules', invoice.schedule_id)?.ref_id,
     at: nowIso(),
   })
 }

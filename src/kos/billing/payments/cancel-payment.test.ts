@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { billOf, moneyOf, pay, tenantWithBills } from '../../../../test/bills'
+import { addBilledLease } from '../../../../test/leases'
+import { addRoom } from '../../../../test/rooms'
 import { activityLog, ownerPin } from '../../../../test/store'
 import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { unreturnedLines } from '../../../pos/returns/refund-plan'
 import { refundApprovedSale } from '../../../pos/returns/refund-sale'
+import { depositHeld } from '../../leases/held-money'
 import { addLeaseDeposit } from '../../leases/lease-money'
 
 const because = { reason: 'Salah catat', pin: ownerPin }
@@ -98,4 +101,18 @@ test('a payment is cancelled once, with a reason and the own PIN', async () => {
     amount_idr: -1_100_000,
     alloc_json: JSON.stringify({ voids: paymentId, excess: -100_000 }),
   })
+})
+
+test('a deposit that moved on with a renewal since comes back to the new lease', async () => {
+  const house = await tenantWithCredit()
+  const { core, db, bill, leaseId, customerId } = house
+  const [payment] = await pay(house, { invoiceIds: [bill], method: 'DEPOSIT', amountIdr: 900_000 })
+  const renewed = addBilledLease(house, addRoom(house, { code: '102' }), {
+    start_on: '2026-03-01',
+    prev_lease_id: leaseId,
+    customer_id: customerId,
+  })
+  await core.payments.cancelPayment({ paymentId: payment!.paymentId, ...because })
+  expect(depositHeld(db, leaseId)).toBe(0)
+  expect(depositHeld(db, renewed.leaseId)).toBe(900_000)
 })

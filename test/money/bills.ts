@@ -1,0 +1,224 @@
+import { recomputeInvoiceStatus } from '../../src/billing/invoices/invoice-status'
+import { addInvoiceLine, waiveLateFee } from '../../src/billing/payments/bill-changes'
+import { voidBillPayment } from '../../src/billing/payments/void-payment'
+import { newId, newRow } from '../../src/db/ids'
+import { insertRow } from '../../src/db/rows'
+import type { Row } from '../../src/db/schema/tables'
+import { type KosInvoiceRow, listKosInvoices } from '../../src/kos/billing/kos-invoices'
+import { payKosBills } from '../../src/kos/billing/payments/pay-kos-bills'
+import { businessToday } from '../../src/store/business-zone'
+import { addDays } from '../../src/values/days'
+import '../../src/kos/billing/kos-billing-app'
+import { creditOf, headOf } from './credit'
+import { anyRow, type House, type Operation, type Plan } from './house'
+import { leasesOf } from './leases'
+import { add } from './recount'
+import { withoutShift } from './sales'
+
+type Bill = Row<'bill_invoices'>
+type BillPayment = Row<'bill_payments'>
+
+const bill: Operation = {
+  name: 'bill',
+  weight: 40,
+  plan(house) {
+    const { random, db } = house
+    const running = leasesOf(house, ['AKTIF'])
+    if (running.length === 0) return undefined
+    const { customer_id, schedule_id } = random.oneOf(running) as {
+      customer_id: string
+      schedule_id: string
+    }
+    const row = newRow()
+    const due_on = addDays(businessToday(db), -random.below(15))
+    const late = random.oneOf([{ mode: 'OFF' }, { mode: 'PER_DAY', amount_idr: 5000 }])
+    const kinds = ['RENT', 'ELECTRICITY', 'FEE', 'ADDON', 'OPENING'].filter(() =>
+      random.percent(60),
+    )
+    const lines = ['RENT', ...kinds].map((kind, sort) => ({
+      ...{ ...newRow(), invoice_id: row.id, kind, label: kind, source: 'AUTO', sort },
+      amount_idr: random.oneOf([1_000_000, 35_000, random.from(1, 1_500_000)]),
+    }))
+    return {
+      run: () =>
+        db.transaction(() => {
+          const period = { period: due_on.slice(0, 7), period_from: due_on, period_to: due_on }
+          insertRow(db, 'bill_invoices', {
+            ...{ ...row, ...period, customer_id, schedule_id, due_on, app: 'KOS', number: row.id },
+            ...{ late_rule_json: JSON.stringify(late), status: 'ISSUED' },
+          })
+          for (const line of lines) insertRow(db, 'bill_invoice_lines', line)
+          recomputeInvoiceStatus(db, row.id)
+        }),
+    }
+  },
+}
+
+const saleMethod = (method: string) => (method === 'QRIS' ? 'QRIS_STATIC' : method)
+const isMoney = (method: string) => method !== 'SALDO' && method !== 'DEPOSIT'
+
+const heldOf = (house: House, condition: string, values: string[]) =>
+  house.db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits WHERE ${condition}`,
+    values,
+  )!.sum
+
+/** What a customer may spend, without what is held for a booking or as deposit. */
+function freeCreditOf(house: House, customerId: string) {
+  const ofCustomer = `ref_type IN ('kos_booking', 'kos_deposit') AND customer_id IN
+    (SELECT id FROM customers WHERE coalesce(merged_into, id) = ?)`
+  const held = heldOf(house, ofCustomer, [headOf(house, customerId)])
+  return Math.max(0, creditOf(house, customerId) - Math.max(0, held))
+}
+
+/** The deposit moves along with each renewal. */
+const heldAsDeposit = `ref_type = 'kos_deposit' AND ref_id IN (
+  WITH RECURSIVE renewed(id) AS (
+    SELECT ? UNION SELECT l.id FROM kos_leases l JOIN renewed r ON l.prev_lease_id = r.id)
+  SELECT id FROM renewed)`
+
+/** What a page of the app says that is still to be paid. */
+const owed = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) => balanceIdr + pendingLateFeeIdr
+
+const openBills = ({ app }: House) => listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] })
+
+const payment: Operation = {
+  name: 'bills paid',
+  weight: 80,
+  plan(house) {
+    const { random, accounts } = house
+    const open = openBills(house)
+    if (open.length === 0) return undefined
+    const first = random.oneOf(open)
+    const { customer_id } = first.invoice
+    const payer = headOf(house, customer_id)
+    const method = random.oneOf(['CASH', 'CASH', 'TRANSFER', 'QRIS', 'SALDO', 'DEPOSIT'])
+    const others = isMoney(method)
+      ? open.filter(
+          ({ invoice }) =>
+            invoice !== first.invoice && headOf(house, invoice.customer_id) === payer,
+        )
+      : []
+    const bills = [first, ...others.slice(0, random.below(3))]
+    const dueIdr = bills.reduce((sum, row) => sum + owed(row), 0)
+    const amountIdr = random.oneOf([
+      dueIdr,
+      random.from(1, dueIdr),
+      dueIdr + random.from(1, 90_000),
+    ])
+    const excess = Math.max(0, amountIdr - dueIdr)
+
+    const moves: Plan['moves'] = {}
+    add(moves, `credit ${payer}`, isMoney(method) ? excess : -amountIdr)
+    if (isMoney(method)) add(moves, `account ${accounts[saleMethod(method)]}`, amountIdr)
+    if (method === 'CASH') add(moves, 'drawer', amountIdr)
+
+    const request = {
+      invoiceIds: bills.map(({ invoice }) => invoice.id),
+      ...{ amountIdr, method, idempotencyKey: newId() },
+    }
+    const run: Plan['run'] = (store) => payKosBills(store, request).map(({ number }) => number)
+    const heldForLease = heldOf(house, heldAsDeposit, [first.leaseId])
+    const spendable = {
+      SALDO: freeCreditOf(house, customer_id),
+      DEPOSIT: Math.min(heldForLease, creditOf(house, customer_id)),
+    }[method]
+    const refused =
+      (!isMoney(method) && excess > 0 && 'INVALID') ||
+      (spendable !== undefined && spendable < amountIdr && 'INSUFFICIENT_CREDIT') ||
+      withoutShift(house)
+    return { run, again: run, moves, refused }
+  },
+}
+
+const cancelledPayment: Operation = {
+  name: 'payment of a bill cancelled',
+  weight: 30,
+  plan(house) {
+    const { db, accounts, app } = house
+    const paid = anyRow<BillPayment>(house, 'bill_payments')
+    if (!paid) return undefined
+    const { id, method, sale_id, invoice_id, amount_idr } = paid
+    const { customer_id } = db.selectOne<Bill>('SELECT * FROM bill_invoices WHERE id = ?', [
+      invoice_id,
+    ])!
+    const isCancelled = db.selectOne(
+      "SELECT 1 FROM bill_payments WHERE invoice_id = ? AND alloc_json ->> 'voids' = ?",
+      [invoice_id, id],
+    )
+    const sale = db.selectOne<Row<'sales'>>('SELECT * FROM sales WHERE id = ?', [sale_id])
+    const unreturned = sale ? sale.grand_total - sale.refunded_total : 0
+    const neverSold = amount_idr - (sale?.grand_total ?? 0)
+    const excess = JSON.parse(paid.alloc_json!).excess as number
+
+    const moves: Plan['moves'] = {}
+    add(moves, `credit ${headOf(house, customer_id)}`, (isMoney(method) ? 0 : unreturned) - excess)
+    if (isMoney(method)) {
+      const givenBackBy = method === 'CASH' ? 'CASH' : 'TRANSFER'
+      add(moves, `account ${accounts[givenBackBy]}`, -unreturned)
+      add(moves, `account ${accounts[saleMethod(method)]}`, -neverSold)
+    }
+    if (method === 'CASH') add(moves, 'drawer', -unreturned - neverSold)
+    return {
+      run: (store) => voidBillPayment(store, id, 'Salah catat'),
+      moves,
+      refused:
+        (!app.store().hasPermission('settings.manage') && 'FORBIDDEN') ||
+        ((amount_idr < 1 || isCancelled || freeCreditOf(house, customer_id) < excess) &&
+          'INVALID') ||
+        (method === 'CASH' && unreturned + neverSold > 0 && withoutShift(house)) ||
+        undefined,
+    }
+  },
+}
+
+const changedLine: Operation = {
+  name: 'discount or extra line',
+  weight: 20,
+  plan(house) {
+    const { random, app } = house
+    // A fee may change along with the rest; see below for that.
+    const open = openBills(house).filter(
+      ({ invoice }) => invoice.late_rule_json === '{"mode":"OFF"}',
+    )
+    if (open.length === 0) return undefined
+    const { invoice } = random.oneOf(open)
+    const { subtotal_idr, paid_idr, customer_id } = invoice
+    const amountIdr = random.percent(70)
+      ? -random.from(1, random.percent(80) ? subtotal_idr : 2 * subtotal_idr)
+      : random.from(1, 200_000)
+    const kind = amountIdr < 0 ? 'DISCOUNT' : 'FEE'
+    const overpaid = Math.max(0, paid_idr - Math.max(0, subtotal_idr + amountIdr))
+    return {
+      run: (store) =>
+        addInvoiceLine(store, { invoiceId: invoice.id, kind, amountIdr, label: 'Kipas rusak' }),
+      moves: { [`credit ${headOf(house, customer_id)}`]: overpaid },
+      refused: app.store().hasPermission('services.manage') ? undefined : 'FORBIDDEN',
+    }
+  },
+}
+
+const reducedFee: Operation = {
+  name: 'late fee reduced',
+  weight: 20,
+  plan(house) {
+    const { random, app } = house
+    const [row] = listKosInvoices(app.store(), {
+      ids: [anyRow<Bill>(house, 'bill_invoices')?.id ?? ''],
+    })
+    if (!row) return undefined
+    const { invoice, pendingLateFeeIdr } = row
+    const { subtotal_idr, paid_idr, customer_id } = invoice
+    const onBill = invoice.late_fee_idr ?? 0
+    const amount = random.from(1, 60_000)
+    const left = Math.min(onBill, Math.max(0, onBill + pendingLateFeeIdr - amount))
+    const overpaid = Math.max(0, paid_idr - Math.max(0, subtotal_idr - onBill + left))
+    return {
+      run: (store) => waiveLateFee(store, invoice.id, amount, 'Sakit'),
+      moves: { [`credit ${headOf(house, customer_id)}`]: overpaid },
+      refused: app.store().hasPermission('settings.manage') ? undefined : 'FORBIDDEN',
+    }
+  },
+}
+
+export const billOperations = [bill, payment, cancelledPayment, changedLine, reducedFee]
