@@ -1,3 +1,6 @@
+import { newId } from '../src/db/ids'
+import { listKosInvoices } from '../src/kos/billing/kos-invoices'
+import { businessToday } from '../src/store/business-zone'
 import { localDay } from '../src/values/days'
 import { newLease } from '../test/leases'
 import { LONG_SHIFT } from '../test/many-sales'
@@ -72,6 +75,13 @@ export const calls: Call[] = [
     run: (house) => sell(house, { prices: [1_000_000, 50_000, 25_000] }),
     withinMs: 5,
   },
+  { name: 'three bills paid', run: payThreeBills, withinMs: 10 },
+  {
+    name: 'bills of a month',
+    run: ({ app, db }) => listKosInvoices(app.store(), { period: businessToday(db).slice(0, 7) }),
+    withinMs: 50,
+  },
+  { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
   {
     name: 'shift of 500 sales closed',
     run({ core, db }) {
@@ -81,3 +91,23 @@ export const calls: Call[] = [
     withinMs: 20,
   },
 ]
+
+/** Of one tenant, who owes them again each time. */
+function payThreeBills({ core, db, roomId }: House) {
+  const invoiceIds = db
+    .select<{ id: string }>(
+      `SELECT i.id FROM kos_leases l JOIN bill_invoices i ON i.schedule_id = l.schedule_id
+       WHERE l.unit_id = ? AND l.status = 'AKTIF' ORDER BY i.due_on LIMIT 3`,
+      [roomId],
+    )
+    .map(({ id }) => id)
+  const bills = '(SELECT value FROM json_each(?))'
+  const ids = [JSON.stringify(invoiceIds)]
+  db.transaction(() => {
+    db.execute(`DELETE FROM bill_payments WHERE invoice_id IN ${bills}`, ids)
+    db.execute(`UPDATE bill_invoices SET status = 'ISSUED', paid_idr = 0 WHERE id IN ${bills}`, ids)
+    core.payments.payKosBills({
+      ...{ invoiceIds, amountIdr: 2_500_000, method: 'CASH', idempotencyKey: newId() },
+    })
+  })
+}

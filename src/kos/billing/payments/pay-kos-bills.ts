@@ -67,8 +67,9 @@ export const storedKosPayments = (db: LocalDb, key: string): BillPaymentResult[]
   db
     .select<BillPayment>(
       // "}" follows "|": between them lie the keys of all bills.
-      `SELECT p.* FROM sales s JOIN bill_payments p ON p.sale_id = s.id
-       WHERE s.idempotency_key >= ? AND s.idempotency_key < ? ORDER BY s.id`,
+      `SELECT * FROM bill_payments WHERE sale_id IN
+         (SELECT id FROM sales WHERE idempotency_key >= ? AND idempotency_key < ?)
+       ORDER BY sale_id`,
       [`${key}|`, `${key}}`],
     )
     .map((payment) => paymentResult(db, payment))
