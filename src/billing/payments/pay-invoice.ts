@@ -83,14 +83,14 @@ export function payInvoice(store: StoreService, request: BillPaymentRequest): Bi
   })
 }
 
-/** The same id on every phone, so that a payment is found again whatever became of its money. */
+/** The same id on every phone: two that take the same transfer proof make one payment. */
 const paymentIdOfKey = (key: string) => stableIdFromText(key)
 
 const paymentOfKey = (
   db: LocalDb,
   { invoiceId, idempotencyKey: key }: Pick<BillPaymentRequest, 'invoiceId' | 'idempotencyKey'>,
 ) =>
-  // Other devices may have given the payment an id of its own; its sale always carries the key.
+  // Found by its own id it needs no sale; other devices may have given it another id.
   db.selectOne<BillPayment>(
     `SELECT * FROM bill_payments WHERE invoice_id = ?
        AND (id = ? OR sale_id = (SELECT id FROM sales WHERE idempotency_key = ?))`,

@@ -11,6 +11,8 @@ import { addBilledLease } from '../../../../test/leases'
 import { addRoom } from '../../../../test/rooms'
 import { addStaff, signInAs } from '../../../../test/store'
 import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
+import { type BillPaymentRequest, payInvoice } from '../../../billing/payments/pay-invoice'
+import { kosEnsureCashShift } from '../../../pos/cash/kos-cash'
 import { changeSetting } from '../../../store/settings'
 import { addLeaseDeposit } from '../../leases/lease-money'
 
@@ -53,6 +55,21 @@ test('one key pays once, whatever is asked with it the second time', async () =>
   expect(await pay(house, other)).toMatchObject([{ invoiceId: house.bills[2], appliedIdr: 5000 }])
   const cash = before.cash + 5000
   expect(moneyOf(house, house.customerId)).toEqual({ ...before, cash, drawer: cash })
+})
+
+test('a payment is found by its key without its sale, and a key of something else pays nothing', async () => {
+  const house = await tenantWithBills()
+  const { app, bills, db } = house
+  const [invoiceId, other] = bills as [string, string]
+  const request = { invoiceId, amountIdr: 1_000_000, method: 'CASH', day: '2026-02-27' }
+  const payOne = (changes: Partial<BillPaymentRequest>) =>
+    payInvoice(app.store(), { ...request, idempotencyKey: 'kos-proof|1', ...changes })
+  kosEnsureCashShift(app.store())
+  const paid = payOne({})
+  expect(() => payOne({ invoiceId: other })).toThrow('Kunci pembayaran sudah dipakai')
+  db.execute('UPDATE bill_payments SET sale_id = NULL')
+  expect(payOne({ amountIdr: 5000 })).toEqual(paid)
+  expect(() => payOne({ idempotencyKey: 'kos-proof|2' })).toThrow('Tagihan ini sudah lunas')
 })
 
 test('what a bill got twice within a day is told', async () => {
@@ -135,6 +152,14 @@ test('credit and the deposit pay bills, also a deposit that moved to the renewed
     { code: 'SALDO', label: 'Saldo', availableText: 'Rp300.000' },
     { code: 'DEPOSIT', label: 'Dari uang jaminan', availableText: 'Rp800.000' },
   ])
+  const otherRoom = addBilledLease(house, addRoom(house, { code: '103' }), {
+    start_on: '2026-02-01',
+    customer_id: customerId,
+  })
+  const [foreign] = issueBills(house, otherRoom.scheduleId) as [string]
+  await expect(async () =>
+    pay(house, { invoiceIds: [foreign], method: 'DEPOSIT', amountIdr: 1 }),
+  ).rejects.toThrow('Uang jaminan kontrak ini tidak cukup')
   const before = moneyOf(house, customerId)
   await pay(house, { invoiceIds: bills, method: 'DEPOSIT', amountIdr: 500_000 })
   await pay(house, { invoiceIds: bills, method: 'SALDO', amountIdr: 200_000 })
