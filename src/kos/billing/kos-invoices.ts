@@ -15,6 +15,7 @@ import { businessToday, businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
+import { KOS } from './kos-billing-app'
 
 /** A bill with its room and tenant, as every screen of the kos shows it. */
 export interface KosInvoiceRow {
@@ -101,7 +102,7 @@ function selectInvoices(
        JOIN kos_leases l ON l.id = s.ref_id JOIN kos_units u ON u.id = l.unit_id
        JOIN customers c ON c.id = i.customer_id
      WHERE i.app = ? AND i.deleted_at IS NULL ${given.map(([sql]) => `AND ${sql}`).join(' ')}`,
-    ['KOS', ...given.map(([, value]) => value)],
+    [KOS, ...given.map(([, value]) => value)],
   )
 }
 
