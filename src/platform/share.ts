@@ -14,14 +14,16 @@ export function shareFile({ name, type, content }: SharedFile, subject?: string,
   return share({ files: [file], title: subject, text }, file)
 }
 
+/** false when the user closed the sheet without choosing anybody. */
 async function share(data: ShareData, file: File) {
   try {
     await navigator.share(data)
   } catch (error) {
-    if (error instanceof DOMException && error.name === 'AbortError') return // closed by the user
+    if (error instanceof DOMException && error.name === 'AbortError') return false
     // Some browsers have no share sheet, and others keep spreadsheets, archives and backups out of it.
     download(file)
   }
+  return true
 }
 
 function download(file: File) {

@@ -2,6 +2,7 @@ import { createBrowserRouter, type RouteObject } from 'react-router'
 import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
+import { billRoutes } from '../../kos/billing/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
@@ -32,6 +33,7 @@ const pages: RouteObject[] = [
   ...prospectRoutes,
   ...leaseRoutes,
   ...feeRoutes,
+  ...billRoutes,
 ]
 
 /** Opens without a store, too. */

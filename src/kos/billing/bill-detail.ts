@@ -1,0 +1,103 @@
+import { paymentMethodLabel } from '../../billing/billing-settings'
+import {
+  type BillPayment,
+  type InvoiceLine,
+  listBillPayments,
+  listInvoiceLines,
+} from '../../billing/invoices/invoice-rows'
+import {
+  invoiceDueDateText,
+  isBeforeIssueDisplayStatus,
+  isOpenDisplayStatus,
+} from '../../billing/invoices/invoice-view'
+import { findTwicePaidPairs, voidedPaymentIds } from '../../billing/invoices/payment-record'
+import type { StoreService } from '../../store/store-service'
+import { rupiahText } from '../../values/money'
+import { invoiceReviewItemOf, invoiceStatusLabels } from './invoice-review-item'
+import { kosInvoiceById } from './kos-invoices'
+
+export type BillDetail = ReturnType<typeof billDetail>
+
+/** A reading is missing or can't be right: looking at the bill doesn't settle that. */
+const meterChecks = ['MISSING', 'CONFLICT', 'SMALLER']
+
+/** All that the page of a bill shows, and what this person may do there. */
+export function billDetail(store: StoreService, id: string) {
+  store.requirePermission('services.operate')
+  const row = kosInvoiceById(store, id)
+  const { invoice, unitId, unitCode } = row
+  const item = invoiceReviewItemOf(store.db, row)
+  const { status, checks, pendingLateFeeIdr, subtotalIdr, paidIdr } = item
+  const canManage = store.hasPermission('services.manage')
+  const canSettle = store.hasPermission('settings.manage')
+  const isClosed = status === 'PAID' || status === 'VOID'
+  const isPending = isBeforeIssueDisplayStatus(status)
+  const lateFeeIdr = pendingLateFeeIdr + (invoice.late_fee_idr ?? 0)
+  return {
+    id,
+    number: item.number,
+    title: item.who,
+    subtitle: `Periode ${invoiceDueDateText(invoice.period_from)} sampai ${invoiceDueDateText(invoice.period_to)} · jatuh tempo ${invoiceDueDateText(item.dueOn)}`,
+    status,
+    statusLabel: invoiceStatusLabels[status] ?? status,
+    room: { id: unitId, code: unitCode },
+    wasChanged: !isPending && item.revision > 0,
+    checks: checks.map(({ text }) => text),
+    isWaiting: status === 'WAITING',
+    canCheck:
+      canManage && status === 'CHECK' && !checks.some(({ code }) => meterChecks.includes(code)),
+    lines: listInvoiceLines(store.db, id).map((line) =>
+      lineView(line, canManage && !isClosed && line.source === 'MANUAL'),
+    ),
+    canEditLines: canManage && !isClosed,
+    totals: {
+      total: rupiahText(subtotalIdr),
+      paid: paidIdr === 0 ? null : rupiahText(paidIdr),
+      balance: isPending ? null : rupiahText(row.balanceIdr),
+      lateFee: pendingLateFeeIdr > 0 ? rupiahText(pendingLateFeeIdr) : null,
+    },
+    sentText: item.sentText,
+    isPending,
+    canIssue: canManage && isPending && status !== 'WAITING',
+    isPayable: isOpenDisplayStatus(status),
+    /** 0: there is none, or it is not for this person to reduce. */
+    reducibleLateFeeIdr: canSettle && !isClosed ? lateFeeIdr : 0,
+    ...paymentsView(listBillPayments(store.db, id), canSettle),
+    canKeepTwice: canManage,
+    canCancelPayments: canSettle,
+  }
+}
+
+const lineView = ({ id, label, amount_idr }: InvoiceLine, canRemove: boolean) => ({
+  id,
+  label,
+  amountText: rupiahText(amount_idr),
+  canRemove,
+})
+
+function paymentsView(payments: readonly BillPayment[], canCancel: boolean) {
+  const cancelled = voidedPaymentIds(payments)
+  const views = payments.map((payment) => {
+    const isCancelled = cancelled.has(payment.id)
+    const counts = payment.amount_idr > 0 && !isCancelled
+    return {
+      id: payment.id,
+      number: payment.number,
+      method: paymentMethodLabel(payment.method),
+      amountText: rupiahText(payment.amount_idr),
+      at: payment.at,
+      reason: payment.reason,
+      isCancelled,
+      hasReceipt: counts,
+      canCancel: counts && canCancel,
+    }
+  })
+  const [twice] = findTwicePaidPairs(payments)
+  return {
+    payments: views,
+    /** The later of two payments that look like one. */
+    twicePaid: twice && views.find(({ id }) => id === twice[1]),
+  }
+}
+
+export type BillPaymentView = BillDetail['payments'][number]

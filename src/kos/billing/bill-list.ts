@@ -1,0 +1,74 @@
+import type { Month } from '../../billing/terms/terms'
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { monthYearText } from '../../values/days'
+import { rupiahText } from '../../values/money'
+import { compareFloorThenCode } from '../rooms/rooms'
+import {
+  type InvoiceReviewItem,
+  invoiceCard,
+  invoiceReviewItemOf,
+  invoiceStatusLabels,
+} from './invoice-review-item'
+import { KOS } from './kos-billing-app'
+import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
+
+export type BillCard = ReturnType<typeof invoiceCard>
+export type BillList = ReturnType<typeof billList>
+
+/** The bills of a month; without one, of the newest. */
+export function billList(store: StoreService, chosen?: Month) {
+  store.requirePermission('services.operate')
+  const months = kosBillingPeriods(store.db)
+  const month = chosen ?? months[0]!
+  const items = kosPeriodInvoices(store, month).map((row) => invoiceReviewItemOf(store.db, row))
+  const idsOf = (status: InvoiceReviewItem['status']) =>
+    items.filter((item) => item.status === status).map(({ id }) => id)
+  const billed = items.filter(({ status }) => status !== 'VOID')
+  return {
+    month,
+    months: months.map((value) => ({ value, label: `Tagihan ${monthYearText(value)}` })),
+    billedText: rupiahText(sumOf(billed, ({ subtotalIdr }) => subtotalIdr)),
+    paidText: rupiahText(sumOf(items, ({ paidIdr }) => paidIdr)),
+    statuses: statusCounts(items),
+    cards: items.map((item) => invoiceCard(item)),
+    readyIds: store.hasPermission('services.manage') ? idsOf('READY') : [],
+    unsentIds: idsOf('ISSUED'),
+    canReceive: store.hasPermission('sales.checkout'),
+    emptyText: `Belum ada tagihan ${monthYearText(month)}. Draf dibuat otomatis 5 hari sebelum jatuh tempo.`,
+  }
+}
+
+/** This month and all that have bills, newest first. */
+export function kosBillingPeriods(db: LocalDb): Month[] {
+  const billed = db.select<{ period: Month }>(
+    'SELECT DISTINCT period FROM bill_invoices WHERE app = ? AND deleted_at IS NULL',
+    [KOS],
+  )
+  const months = new Set([businessToday(db).slice(0, 7), ...billed.map(({ period }) => period)])
+  return [...months].sort().reverse()
+}
+
+/** In the order in which one walks through the house. */
+export const kosPeriodInvoices = (store: StoreService, period: Month): KosInvoiceRow[] =>
+  listKosInvoices(store, { period }).sort(
+    (a, b) =>
+      compareFloorThenCode(placeOf(a), placeOf(b)) ||
+      (a.invoice.number < b.invoice.number ? -1 : 1),
+  )
+
+const placeOf = ({ unitFloor, unitCode }: KosInvoiceRow) => ({ floor: unitFloor, code: unitCode })
+
+/** Only those that are there, in the order in which a bill goes through them. */
+const statusCounts = (items: readonly InvoiceReviewItem[]) =>
+  Object.entries(invoiceStatusLabels)
+    .map(([status, label]) => ({
+      status,
+      label,
+      count: items.filter((item) => item.status === status).length,
+    }))
+    .filter(({ count }) => count > 0)
+
+const sumOf = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
+  items.reduce((total, item) => total + amountOf(item), 0)

@@ -1,0 +1,166 @@
+import { billingSettings } from '../../billing/billing-settings'
+import { invoiceDueDateText } from '../../billing/invoices/invoice-view'
+import { laterThan, nowIso } from '../../db/clock'
+import { findRow, insertRow, updateRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { addDays, type Day } from '../../values/days'
+import { rupiahText } from '../../values/money'
+import { listLeasesEnding } from '../leases/ending-leases'
+import { loadKosLease } from '../leases/lease-records'
+import { invoiceTemplateValues } from '../messages/invoice-texts'
+import { leaseTenantLink } from '../messages/tenant-link'
+import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
+import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
+import { dueNow, listUnpaidKosInvoices } from './unpaid-bills'
+
+/** What is to be reminded of: a bill that reached a step, or a lease that ends. */
+export type ReminderSubject =
+  | { kind: 'KOS_BILL'; refId: string /** Days from the due date. */; step: number }
+  | { kind: 'KOS_LEASE_END'; refId: string }
+
+export interface KosReminder {
+  /** Also of the row that says it was sent, on all phones. */
+  id: string
+  subject: ReminderSubject
+  /** "A1 · Sari Wijaya" */
+  title: string
+  details: string
+}
+
+/** Whom to write to today: what any phone has sent is left out. */
+export function kosReminders(store: StoreService): KosReminder[] {
+  store.requirePermission('services.operate')
+  const today = businessToday(store.db)
+  const { reminderSteps, leaseEndReminderDays } = billingSettings(store.db)
+  const bills = listUnpaidKosInvoices(store, today)
+    .sort((a, b) => (placeInTime(a) < placeInTime(b) ? -1 : 1))
+    .flatMap((row) => {
+      const step = reachedStep(row.invoice.due_on, reminderSteps, today)
+      return step === undefined ? [] : billReminder(row, step)
+    })
+  const leases = listLeasesEnding(store.db, leaseEndReminderDays, today).map(
+    ({ id, unitCode, tenantName }): KosReminder => ({
+      id: sharedIds.leaseEndReminder(id),
+      subject: { kind: 'KOS_LEASE_END', refId: id },
+      title: `${unitCode} · ${tenantName}`,
+      details: 'Kontrak akan habis, tanya perpanjang',
+    }),
+  )
+  return withoutSent(store, [...bills, ...leases])
+}
+
+const placeInTime = ({ invoice }: KosInvoiceRow) => `${invoice.due_on} ${invoice.number}`
+
+/** The latest step whose day has come: what was missed before it is not made up for. */
+export const reachedStep = (dueOn: Day, steps: readonly number[], today: Day) =>
+  steps.filter((step) => addDays(dueOn, step) <= today).sort((a, b) => b - a)[0]
+
+const billReminder = (row: KosInvoiceRow, step: number): KosReminder => ({
+  id: sharedIds.billReminder(row.invoice.id, step),
+  subject: { kind: 'KOS_BILL', refId: row.invoice.id, step },
+  title: `${row.unitCode} · ${row.tenantName}`,
+  details: `Tagihan ${rupiahText(dueNow(row))}, ${stepText(step)}`,
+})
+
+function stepText(step: number) {
+  if (step === 0) return 'hari jatuh tempo'
+  return step < 0 ? `${-step} hari sebelum jatuh tempo` : `${step} hari lewat jatuh tempo`
+}
+
+function withoutSent({ db }: StoreService, reminders: readonly KosReminder[]) {
+  const sent = db.select<{ id: string }>(
+    `SELECT id FROM customer_reminders
+     WHERE id IN (SELECT value FROM json_each(?)) AND status = 'SENT'`,
+    [JSON.stringify(reminders.map(({ id }) => id))],
+  )
+  const sentIds = new Set(sent.map(({ id }) => id))
+  return reminders.filter(({ id }) => !sentIds.has(id))
+}
+
+/** The message with the tenant's number, if this person may see it. */
+export function reminderMessage(store: StoreService, subject: ReminderSubject) {
+  store.requirePermission('services.operate')
+  return subject.kind === 'KOS_BILL'
+    ? billMessage(store, subject.refId, subject.step)
+    : leaseEndMessage(store, subject.refId)
+}
+
+function billMessage(store: StoreService, invoiceId: string, step: number) {
+  const row = kosInvoiceById(store, invoiceId)
+  const { pendingLateFeeIdr: fee } = row
+  const template = billingWaTemplate(
+    store.db,
+    step < 0 ? 'reminderBefore' : step === 0 ? 'reminderDue' : 'reminderLate',
+  )
+  const text = fillWaTemplate(template, {
+    ...invoiceTemplateValues(store.db, row),
+    denda: fee >= 1 ? `Denda sampai hari ini ${rupiahText(fee)}.` : '',
+  })
+  // Without a fine its place leaves two spaces.
+  return { phone: row.tenantPhone, text: text.replaceAll('  ', ' ') }
+}
+
+function leaseEndMessage(store: StoreService, leaseId: string) {
+  const { db } = store
+  const { customer_id, unit_id, move_out_on, end_on } = loadKosLease(db, leaseId)
+  const tenant = findRow(db, 'customers', customer_id)
+  const text = fillWaTemplate(billingWaTemplate(db, 'leaseEnding'), {
+    nama: tenant?.name,
+    kamar: findRow(db, 'kos_units', unit_id)?.code,
+    jatuh_tempo: invoiceDueDateText(move_out_on ?? end_on),
+    tautan: leaseTenantLink(db, leaseId),
+  })
+  return { phone: store.hasPermission('customers.contact') ? (tenant?.phone ?? null) : null, text }
+}
+
+/** Every phone leaves the reminder out from now on. */
+export function markReminderSent(store: StoreService, subject: ReminderSubject, message: string) {
+  store.requirePermission('services.operate')
+  const { db, session } = store
+  const { id, ...about } = reminderRow(store, subject)
+  const now = nowIso()
+  const row = {
+    ...about,
+    kind: subject.kind,
+    message,
+    status: 'SENT',
+    sent_at: now,
+    channel: 'WHATSAPP',
+    user_id: session.userId,
+  }
+  db.transaction(() => {
+    const old = db.selectOne<{ updated_at: string }>(
+      'SELECT updated_at FROM customer_reminders WHERE id = ?',
+      [id],
+    )
+    if (!old) insertRow(db, 'customer_reminders', { id, ...row, created_at: now, updated_at: now })
+    else {
+      const updated_at = laterThan(old.updated_at, now)
+      updateRow(db, 'customer_reminders', { ...row, updated_at }, 'id = ?', [id])
+    }
+  })
+}
+
+function reminderRow(store: StoreService, subject: ReminderSubject) {
+  const { refId } = subject
+  if (subject.kind === 'KOS_BILL') {
+    const { invoice } = kosInvoiceById(store, refId)
+    return {
+      id: sharedIds.billReminder(refId, subject.step),
+      customer_id: invoice.customer_id,
+      due_at: addDays(invoice.due_on, subject.step),
+      ref_type: 'bill_invoice',
+      ref_id: refId,
+    }
+  }
+  const lease = loadKosLease(store.db, refId)
+  return {
+    id: sharedIds.leaseEndReminder(refId),
+    customer_id: lease.customer_id,
+    due_at: lease.move_out_on ?? lease.end_on,
+    ref_type: 'kos_lease',
+    ref_id: refId,
+  }
+}

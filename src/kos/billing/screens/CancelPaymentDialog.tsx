@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { OwnPinDialog, ReasonDialog } from './ask-dialogs'
+
+interface CancelPaymentDialogProps {
+  payment: { id: string; number: string; amountText: string }
+  onClose: () => void
+}
+
+/** Takes a reason, and then one's own PIN. */
+export function CancelPaymentDialog({
+  payment: { id, number, amountText },
+  onClose,
+}: CancelPaymentDialogProps) {
+  const [reason, setReason] = useState<string>()
+  return reason === undefined ? (
+    <ReasonDialog
+      title={`Batalkan pembayaran ${number}?`}
+      message={`Pembayaran tidak dihapus. Dicatat koreksi minus ${amountText} dan uangnya dikembalikan lewat retur.`}
+      submit="Batalkan pembayaran"
+      minLength={3}
+      save={async (_, typed) => typed}
+      onSaved={setReason}
+      onClose={onClose}
+    />
+  ) : (
+    <OwnPinDialog
+      title="PIN untuk membatalkan pembayaran"
+      save={(core, pin) => core.payments.cancelPayment({ paymentId: id, reason, pin })}
+      doneText="Pembayaran dibatalkan"
+      onClose={onClose}
+    />
+  )
+}

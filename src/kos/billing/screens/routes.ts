@@ -1,0 +1,8 @@
+import type { RouteObject } from 'react-router'
+
+export const billRoutes: RouteObject[] = [
+  { path: 'tagihan', lazy: () => import('./BillsMonthScreen') },
+  { path: 'tagihan/kirim', lazy: () => import('./SendBillsScreen') },
+  { path: 'tagihan/belum-bayar', lazy: () => import('./UnpaidBillsScreen') },
+  { path: 'tagihan/:id', lazy: () => import('./BillDetailScreen') },
+]

@@ -1,0 +1,61 @@
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { type Day, daysBetween } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { rupiahText } from '../../values/money'
+import { invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
+import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
+
+export type UnpaidBills = ReturnType<typeof unpaidBills>
+
+/** Issued bills that lack money, the latest first, then by their due date. */
+export function listUnpaidKosInvoices(store: StoreService, asOf?: Day): KosInvoiceRow[] {
+  store.requirePermission('services.operate')
+  return listKosInvoices(store, { statuses: ['ISSUED', 'PART'] }, asOf).sort(
+    (a, b) =>
+      b.daysLate - a.daysLate ||
+      (a.invoice.due_on < b.invoice.due_on ? -1 : a.invoice.due_on > b.invoice.due_on ? 1 : 0),
+  )
+}
+
+/** What the tenant would have to pay today. */
+export const dueNow = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) =>
+  balanceIdr + pendingLateFeeIdr
+
+const ageLabels = {
+  CURRENT: 'Belum jatuh tempo',
+  D1_30: 'Lewat 1–30 hari',
+  D31_60: 'Lewat 31–60 hari',
+  D60_PLUS: 'Lewat > 60 hari',
+}
+
+type Age = keyof typeof ageLabels
+
+/** By the due date alone: days of grace don't make a bill younger. */
+export function agingBucket(dueOn: Day, today: Day): Age {
+  const days = daysBetween(dueOn, today)
+  if (days <= 0) return 'CURRENT'
+  if (days <= 30) return 'D1_30'
+  return days <= 60 ? 'D31_60' : 'D60_PLUS'
+}
+
+/** Who still owes money, by how long it has been due. */
+export function unpaidBills(store: StoreService) {
+  const today = businessToday(store.db)
+  const rows = listUnpaidKosInvoices(store, today)
+  const byAge = groupBy(rows, ({ invoice }) => agingBucket(invoice.due_on, today))
+  return {
+    totalText: rupiahText(rows.reduce((total, row) => total + dueNow(row), 0)),
+    ages: (Object.keys(ageLabels) as Age[]).flatMap((age) => {
+      const group = byAge.get(age)
+      if (!group) return []
+      return {
+        age,
+        label: `${ageLabels[age]} (${group.length})`,
+        cards: group.map((row) =>
+          invoiceCard(invoiceReviewItemOf(store.db, row), { withPeriod: true }),
+        ),
+      }
+    }),
+  }
+}

@@ -1,0 +1,30 @@
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import { addDays, type Day } from '../../values/days'
+import type { KosLease } from './lease-records'
+
+export interface EndingLease extends KosLease {
+  unitCode: string
+  tenantName: string
+  tenantPhone: string | null
+  /** The day on which the tenant leaves, or else the last of the lease. */
+  endsOn: Day
+}
+
+/** Running leases that end within so many days and that nobody has renewed, the soonest first. */
+export const listLeasesEnding = (
+  db: LocalDb,
+  days = 30,
+  today: Day = businessToday(db),
+): EndingLease[] =>
+  db.select<EndingLease>(
+    `SELECT l.*, u.code AS unitCode, c.name AS tenantName, c.phone AS tenantPhone,
+       coalesce(l.move_out_on, l.end_on) AS endsOn
+     FROM kos_leases l JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
+     WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+       AND coalesce(l.move_out_on, l.end_on) BETWEEN ? AND ?
+       AND NOT EXISTS (SELECT 1 FROM kos_leases n WHERE n.prev_lease_id = l.id
+         AND n.deleted_at IS NULL AND n.status IN ('AKTIF', 'AKAN_KELUAR'))
+     ORDER BY endsOn, u.code, l.id`,
+    [today, addDays(today, days)],
+  )
