@@ -46,7 +46,7 @@ export function restart({ app }: TestApp) {
 }
 
 // Made before any test sets the clock; all files of a worker share it.
-const storeFile = createStoreFile()
+export const storeFile = createStoreFile()
 
 /** A store as the set-up form makes it, with its owner signed in. */
 export async function testStore(phone?: Partial<Phone>): Promise<TestApp & { ownerId: string }> {

@@ -15,7 +15,6 @@ export const topics = {
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
   prospects: async () => (await import('../kos/prospects/api')).prospectsApi,
   bills: async () => (await import('../kos/billing/bills-api')).billsApi,
-  payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
   fees: async () => (await import('../kos/fees/api')).feesApi,
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
   leases: async () => (await import('../kos/leases/api')).leasesApi,

@@ -13,7 +13,8 @@ import {
 import { findTwicePaidPairs, voidedPaymentIds } from '../../billing/invoices/payment-record'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
-import { invoiceReviewItemOf, invoiceStatusLabels } from './invoice-review-item'
+import { invoiceStatusLabels } from './bill-status-labels'
+import { invoiceReviewItemOf } from './invoice-review-item'
 import { kosInvoiceById } from './kos-invoices'
 
 export type BillDetail = ReturnType<typeof billDetail>

@@ -5,12 +5,8 @@ import type { StoreService } from '../../store/store-service'
 import { monthYearText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { compareFloorThenCode } from '../rooms/rooms'
-import {
-  type InvoiceReviewItem,
-  invoiceCard,
-  invoiceReviewItemOf,
-  invoiceStatusLabels,
-} from './invoice-review-item'
+import { invoiceStatusLabels } from './bill-status-labels'
+import { type InvoiceReviewItem, invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
 import { KOS } from './kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 

@@ -8,6 +8,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessZone, clockTextInZone, localDateInZone } from '../../store/business-zone'
 import { type Day, monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { invoiceStatusLabels } from './bill-status-labels'
 import type { KosInvoiceRow } from './kos-invoices'
 
 /** A bill as lists of bills show it. */
@@ -60,17 +61,6 @@ export function invoiceSentText(db: LocalDb, { invoice }: Pick<KosInvoiceRow, 'i
   const device = invoice.sent_by_device ? ` dari HP ${invoice.sent_by_device}` : ''
   const day = shortDateText(localDateInZone(moment, zone))
   return `Sudah dikirim${device} ${day} ${clockTextInZone(moment, zone)}`
-}
-
-export const invoiceStatusLabels: Record<InvoiceDisplayStatus, string> = {
-  READY: 'Siap kirim',
-  WAITING: 'Menunggu meteran',
-  CHECK: 'Perlu dicek',
-  ISSUED: 'Terbit, belum dikirim',
-  SENT: 'Terkirim',
-  PART: 'Sebagian',
-  PAID: 'Lunas',
-  VOID: 'Dibatalkan',
 }
 
 /** For an `InvoiceCard`. Lists of one month leave the period out. */

@@ -1,10 +1,7 @@
-import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
-import { invoiceTemplateValues } from '../messages/invoice-texts'
-import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import { invoiceReviewItemOf } from './invoice-review-item'
-import { type KosInvoiceRow, kosInvoiceById, listKosInvoices } from './kos-invoices'
+import { listKosInvoices } from './kos-invoices'
 
 export interface BillToSend {
   id: string
@@ -33,18 +30,4 @@ export function billsToSend(store: StoreService, ids: readonly string[]) {
     ]
   })
   return { bills, missing: ids.length - bills.length }
-}
-
-/** What the tenant is written, with their number if this person may see it. */
-export function billMessage(store: StoreService, id: string) {
-  store.requirePermission('services.operate')
-  const row = kosInvoiceById(store, id)
-  return { phone: row.tenantPhone, text: invoiceWaText(store.db, row) }
-}
-
-/** Who got the bill before and meets other amounts on it now is told so. */
-export function invoiceWaText(db: LocalDb, row: KosInvoiceRow) {
-  const { rev, sent_at } = row.invoice
-  const template = billingWaTemplate(db, sent_at && (rev ?? 0) >= 1 ? 'billUpdated' : 'bill')
-  return fillWaTemplate(template, invoiceTemplateValues(db, row))
 }

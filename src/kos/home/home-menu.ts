@@ -18,6 +18,19 @@ interface Rule extends MenuEntry {
 const menu: Rule[] = [
   { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
   {
+    key: 'home-receive',
+    label: 'Terima pembayaran',
+    path: '/terima-bayar',
+    needs: 'sales.checkout',
+  },
+  { key: 'home-bills', label: 'Tagihan', path: '/tagihan', needs: 'services.operate' },
+  {
+    key: 'more-unpaid',
+    label: 'Belum bayar & pengingat',
+    path: '/tagihan/belum-bayar',
+    needs: 'services.operate',
+  },
+  {
     key: 'home-new-lease',
     label: 'Penghuni baru',
     path: '/kontrak/baru',

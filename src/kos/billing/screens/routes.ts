@@ -5,4 +5,6 @@ export const billRoutes: RouteObject[] = [
   { path: 'tagihan/kirim', lazy: () => import('./SendBillsScreen') },
   { path: 'tagihan/belum-bayar', lazy: () => import('./UnpaidBillsScreen') },
   { path: 'tagihan/:id', lazy: () => import('./BillDetailScreen') },
+  { path: 'tagihan/:id/bayar', lazy: () => import('./PayBillsScreen') },
+  { path: 'terima-bayar', lazy: () => import('./PayBillsScreen') },
 ]

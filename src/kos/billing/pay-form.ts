@@ -1,0 +1,98 @@
+import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import type { StoreService } from '../../store/store-service'
+import { monthYearText } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { rupiahText } from '../../values/money'
+import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
+import { payMethods } from './payments/pay-methods'
+import { dueNow, listUnpaidKosInvoices } from './unpaid-bills'
+
+/** A tenant who owes money. */
+export interface Payer {
+  customerId: string
+  /** Of their first bill. */
+  number: string
+  title: string
+  details: string
+  isLate: boolean
+  /** What a search finds them by. */
+  search: string
+}
+
+/** Whoever is latest stands first. */
+export const payers = (store: StoreService): Payer[] =>
+  [...unpaidByPayer(store)].map(([customerId, rows]) => {
+    const [first] = rows as [KosInvoiceRow]
+    const title = `${first.unitCode} · ${first.tenantName}`
+    const dueIdr = rows.reduce((total, row) => total + dueNow(row), 0)
+    const late = first.daysLate > 0 && `telat ${first.daysLate} hari`
+    return {
+      customerId,
+      number: first.invoice.number,
+      title,
+      details: joined(`${rows.length} tagihan`, rupiahText(dueIdr), late),
+      isLate: first.daysLate > 0,
+      search: `${title} ${first.tenantPhone?.replace(/\D/g, '') ?? ''}`.toLowerCase(),
+    }
+  })
+
+/** Records of one person may have been merged since their bills were made. */
+function unpaidByPayer(store: StoreService) {
+  const payerOf = new Map<string, string>()
+  return groupBy(listUnpaidKosInvoices(store), ({ invoice: { customer_id } }) => {
+    const known = payerOf.get(customer_id) ?? resolveMergedCustomerId(store.db, customer_id)
+    payerOf.set(customer_id, known)
+    return known
+  })
+}
+
+/** Whose money is taken: a tenant's for all they owe, or for one bill. */
+export type PayFor = { customerId: string } | { invoiceId: string }
+
+export type PayForm = ReturnType<typeof payForm>
+
+/** What taking a tenant's money starts from: their open bills, the oldest first. */
+export function payForm(store: StoreService, payFor: PayFor) {
+  const { db } = store
+  store.requirePermission('sales.checkout')
+  const customerId = resolveMergedCustomerId(
+    db,
+    'customerId' in payFor
+      ? payFor.customerId
+      : kosInvoiceById(store, payFor.invoiceId).invoice.customer_id,
+  )
+  const rows = (unpaidByPayer(store).get(customerId) ?? []).toSorted((a, b) =>
+    a.invoice.due_on < b.invoice.due_on ? -1 : 1,
+  )
+  const methods = payMethods(
+    store,
+    rows.map(({ invoice }) => invoice.id),
+  )
+  return {
+    customerId,
+    bills: rows.map(billToPay),
+    chosenIds: rows
+      .map(({ invoice }) => invoice.id)
+      .filter((id) => !('invoiceId' in payFor) || id === payFor.invoiceId),
+    methods,
+  }
+}
+
+export type BillToPay = PayForm['bills'][number]
+
+function billToPay(row: KosInvoiceRow) {
+  const { invoice, balanceIdr, pendingLateFeeIdr, daysLate } = row
+  return {
+    id: invoice.id,
+    number: invoice.number,
+    title: `${row.unitCode} · ${row.tenantName} · ${monthYearText(invoice.period)}`,
+    details: joined(
+      `Sisa ${rupiahText(balanceIdr)}`,
+      pendingLateFeeIdr > 0 && `denda hari ini ${rupiahText(pendingLateFeeIdr)}`,
+      daysLate > 0 && `telat ${daysLate} hari`,
+    ),
+    dueIdr: dueNow(row),
+  }
+}
+
+const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ')

@@ -1,0 +1,51 @@
+import CheckCircle from '@mui/icons-material/CheckCircle'
+import { Alert, Box, Button, Card, Stack, Typography } from '@mui/material'
+import type { BillPaymentResult } from '../../../billing/payments/pay-invoice'
+import { BottomBar, useGoBack } from '../../../ui/Page'
+import { rupiahText } from '../../../values/money'
+import { invoiceStatusLabels } from '../bill-status-labels'
+import { PaymentReceiptButtons } from './PaymentReceiptButtons'
+
+/** What a tenant's money has paid, with its receipts. */
+export function PaidBills({ results }: { results: readonly BillPaymentResult[] }) {
+  const goBack = useGoBack()
+  const excessIdr = results.reduce((sum, result) => sum + result.excessIdr, 0)
+  return (
+    <section data-testid="pay-done">
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, py: 2 }}>
+        <CheckCircle color="success" fontSize="large" />
+        <Typography variant="h6" component="h2">
+          Pembayaran tersimpan
+        </Typography>
+      </Box>
+      <Stack spacing={1.5}>
+        {results.map((result) => (
+          <Card key={result.paymentId} sx={{ p: 2 }}>
+            <Typography sx={{ fontWeight: 600 }}>{result.number}</Typography>
+            <Typography variant="body2" color="textSecondary" sx={{ mb: 1.5 }}>
+              {statusLabel(result.status)} · {rupiahText(result.appliedIdr)}
+            </Typography>
+            <PaymentReceiptButtons paymentId={result.paymentId} isNew />
+          </Card>
+        ))}
+        {excessIdr > 0 && (
+          <Typography>Kelebihan {rupiahText(excessIdr)} jadi saldo penghuni.</Typography>
+        )}
+        {results.some(({ maybeTwice }) => maybeTwice) && (
+          <Alert severity="error">
+            Mungkin dicatat dua kali: ada pembayaran sama besar dalam 24 jam. Cek di rincian
+            tagihan.
+          </Alert>
+        )}
+      </Stack>
+      <BottomBar>
+        <Button variant="contained" fullWidth onClick={goBack} data-testid="pay-close">
+          Selesai
+        </Button>
+      </BottomBar>
+    </section>
+  )
+}
+
+const statusLabel = (status: string) =>
+  invoiceStatusLabels[status as keyof typeof invoiceStatusLabels] ?? status

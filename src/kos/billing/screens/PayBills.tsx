@@ -1,0 +1,167 @@
+import SaveOutlined from '@mui/icons-material/SaveOutlined'
+import { Box, Button, Card, Checkbox, FormControlLabel, Typography } from '@mui/material'
+import { useNavigate } from 'react-router'
+import { useCashReceiptGuard } from '../../../pos/cash/screens/cash-receipt-guard'
+import { useCore, useFreshCore } from '../../../ui/core'
+import { useForm } from '../../../ui/form'
+import { MoneyField } from '../../../ui/inputs'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { OptionChips } from '../../../ui/OptionChips'
+import { PageForm } from '../../../ui/PageForm'
+import { PaddedSectionTitle } from '../../../ui/rows'
+import { rupiahText } from '../../../values/money'
+import type { BillToPay, PayFor, PayForm } from '../pay-form'
+import { PaidBills } from './PaidBills'
+import { UndoBar } from './UndoBar'
+import { type UndoablePayment, useUndoablePayment } from './undoable-payment'
+
+export function PayBills({ payFor }: { payFor: PayFor }) {
+  const start = useFreshCore((core) => core.bills.payForm, payFor)
+  const payment = useUndoablePayment()
+  if (payment.results) return <PaidBills results={payment.results} />
+  return (
+    <Loaded from={start}>
+      {(loaded) => (
+        <section>
+          <BillsForm start={loaded} payment={payment} canChange={'customerId' in payFor} />
+          {payment.pendingIdr !== undefined && (
+            <UndoBar amountIdr={payment.pendingIdr} payment={payment} />
+          )}
+        </section>
+      )}
+    </Loaded>
+  )
+}
+
+const sumOf = (bills: readonly BillToPay[]) => bills.reduce((sum, { dueIdr }) => sum + dueIdr, 0)
+
+interface BillsFormProps {
+  start: PayForm
+  payment: UndoablePayment
+  /** Whether another tenant may be chosen. */
+  canChange: boolean
+}
+
+function BillsForm({
+  start: { customerId, bills, chosenIds, methods },
+  payment,
+  canChange,
+}: BillsFormProps) {
+  const navigate = useNavigate()
+  const guard = useCashReceiptGuard()
+  const mayTakeCash = useCore((core) => core.cash.mayTakeCash)
+  const chosenOf = (ids: readonly string[]) => bills.filter(({ id }) => ids.includes(id))
+  const form = useForm(
+    { ids: chosenIds, amountIdr: sumOf(chosenOf(chosenIds)), method: methods[0]?.code ?? '' },
+    {
+      draft: `bayar/${customerId}`,
+      save: async (core, { ids, amountIdr, method }) => {
+        const invoiceIds = chosenOf(ids).map(({ id }) => id)
+        await core.payments.notePayment({
+          invoiceIds,
+          amountIdr,
+          method,
+          idempotencyKey: payment.key,
+        })
+        return amountIdr
+      },
+      onSaved: payment.begin,
+    },
+  )
+  if (bills.length === 0) return <EmptyMessage>Tagihan ini sudah lunas.</EmptyMessage>
+
+  const chosen = chosenOf(form.values.ids)
+  const isPending = payment.pendingIdr !== undefined
+  const tick = (id: string, isChosen: boolean) => {
+    const ids = chosen.map((bill) => bill.id).filter((other) => other !== id)
+    const next = isChosen ? [...ids, id] : ids
+    form.set({ ids: next, amountIdr: sumOf(chosenOf(next)) })
+  }
+  const props: typeof form.props = {
+    ...form.props,
+    onSubmit: async (event) => {
+      if (mayTakeCash.data !== false) return form.props.onSubmit(event)
+      event.preventDefault()
+      await guard()
+    },
+  }
+  return (
+    <PageForm
+      form={{ ...form, props }}
+      submit={isPending ? undefined : 'Simpan & kirim kuitansi'}
+      icon={SaveOutlined}
+      testId="pay-save"
+    >
+      <Box inert={isPending} data-testid="pay-form" sx={{ ...(isPending && { opacity: 0.5 }) }}>
+        <Card sx={{ px: 2, py: 0.5 }}>
+          {bills.map((bill) => (
+            <BillTick
+              key={bill.id}
+              bill={bill}
+              isChosen={chosen.includes(bill)}
+              onChange={(isChosen) => tick(bill.id, isChosen)}
+            />
+          ))}
+        </Card>
+        <Typography sx={{ my: 1.5, px: 2, fontWeight: 600 }}>
+          Dipilih: {rupiahText(sumOf(chosen))}
+        </Typography>
+        <MoneyField
+          label="Jumlah diterima"
+          fullWidth
+          testId="pay-amount"
+          {...form.money('amountIdr', {
+            check: (amount) => (amount < 1 || !chosen.length) && 'Pilih tagihan dan isi jumlah',
+            help: 'Boleh sebagian. Lebih dari tagihan jadi saldo.',
+          })}
+        />
+        <PaddedSectionTitle>Cara bayar</PaddedSectionTitle>
+        <OptionChips
+          options={methods.map(({ code, label, availableText }) => ({
+            value: code,
+            label: availableText ? `${label} (${availableText})` : label,
+          }))}
+          value={form.values.method}
+          onChange={(method) => form.set({ method })}
+          testId="pay-method"
+        />
+        {methods.length === 1 && (
+          <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
+            Uang tunai masuk laci shift Anda dan disetor saat tutup shift.
+          </Typography>
+        )}
+        {canChange && (
+          <Button
+            onClick={() => navigate('/terima-bayar', { replace: true })}
+            sx={{ mt: 2 }}
+            data-testid="pay-other"
+          >
+            Pilih penghuni lain
+          </Button>
+        )}
+      </Box>
+    </PageForm>
+  )
+}
+
+interface BillTickProps {
+  bill: BillToPay
+  isChosen: boolean
+  onChange: (isChosen: boolean) => void
+}
+
+const BillTick = ({ bill, isChosen, onChange }: BillTickProps) => (
+  <FormControlLabel
+    data-testid={`pay-bill-${bill.number}`}
+    control={<Checkbox checked={isChosen} onChange={(_, next) => onChange(next)} />}
+    label={
+      <>
+        <Typography>{bill.title}</Typography>
+        <Typography variant="body2" color="textSecondary">
+          {bill.details}
+        </Typography>
+      </>
+    }
+    sx={{ minHeight: 56, py: 0.5, mr: 0, width: '100%' }}
+  />
+)
