@@ -1,6 +1,6 @@
 import PaymentsOutlined from '@mui/icons-material/PaymentsOutlined'
 import SendOutlined from '@mui/icons-material/SendOutlined'
-import { Button } from '@mui/material'
+import { Button, Stack } from '@mui/material'
 import { Link, useParams } from 'react-router'
 import { useAction, useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
@@ -24,7 +24,7 @@ export function Component() {
 function Bill({ bill }: { bill: BillDetail }) {
   const send = useSendBill()
   return (
-    <section data-testid="bill-detail">
+    <Stack component="section" data-testid="bill-detail" sx={{ flex: 1 }}>
       <BillHeader bill={bill} />
       <BillLines bill={bill} />
       {bill.isPayable && (
@@ -42,7 +42,7 @@ function Bill({ bill }: { bill: BillDetail }) {
       )}
       <BillPayments bill={bill} />
       <NextStep bill={bill} />
-    </section>
+    </Stack>
   )
 }
 

@@ -32,7 +32,7 @@ export function BillLines({ bill }: { bill: BillDetail }) {
             variant="outlined"
             startIcon={<Add />}
             onClick={() => setDialog(<AddLineDialog {...asked} />)}
-            sx={{ flex: 1 }}
+            sx={{ flex: 1, px: 1 }}
             data-testid="bill-add-line"
           >
             Tambah baris
@@ -41,7 +41,7 @@ export function BillLines({ bill }: { bill: BillDetail }) {
             variant="outlined"
             startIcon={<DiscountOutlined />}
             onClick={() => setDialog(<AddLineDialog isDiscount {...asked} />)}
-            sx={{ flex: 1 }}
+            sx={{ flex: 1, px: 1 }}
             data-testid="bill-discount"
           >
             Potongan

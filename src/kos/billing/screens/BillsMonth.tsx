@@ -106,6 +106,7 @@ function NextSteps({ list: { readyIds, unsentIds } }: { list: BillList }) {
           startIcon={<SendOutlined />}
           onClick={issueAll}
           disabled={issue.busy}
+          sx={{ px: 1 }}
           data-testid="bills-issue-all"
         >
           Terbitkan semua yang siap ({readyIds.length})

@@ -17,6 +17,7 @@ export function CancelPaymentDialog({
       title={`Batalkan pembayaran ${number}?`}
       message={`Pembayaran tidak dihapus. Dicatat koreksi minus ${amountText} dan uangnya dikembalikan lewat retur.`}
       submit="Batalkan pembayaran"
+      cancel="Tutup"
       minLength={3}
       save={async (_, typed) => typed}
       onSaved={setReason}

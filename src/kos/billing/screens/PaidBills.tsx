@@ -11,7 +11,7 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
   const goBack = useGoBack()
   const excessIdr = results.reduce((sum, result) => sum + result.excessIdr, 0)
   return (
-    <section data-testid="pay-done">
+    <Stack component="section" data-testid="pay-done" sx={{ flex: 1 }}>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, py: 2 }}>
         <CheckCircle color="success" fontSize="large" />
         <Typography variant="h6" component="h2">
@@ -43,7 +43,7 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
           Selesai
         </Button>
       </BottomBar>
-    </section>
+    </Stack>
   )
 }
 

@@ -1,5 +1,5 @@
 import SaveOutlined from '@mui/icons-material/SaveOutlined'
-import { Box, Button, Card, Checkbox, FormControlLabel, Typography } from '@mui/material'
+import { Box, Button, Card, Checkbox, FormControlLabel, Stack, Typography } from '@mui/material'
 import { useNavigate } from 'react-router'
 import { useCashReceiptGuard } from '../../../pos/cash/screens/cash-receipt-guard'
 import { useCore, useFreshCore } from '../../../ui/core'
@@ -22,12 +22,12 @@ export function PayBills({ payFor }: { payFor: PayFor }) {
   return (
     <Loaded from={start}>
       {(loaded) => (
-        <section>
+        <Stack component="section" sx={{ flex: 1 }}>
           <BillsForm start={loaded} payment={payment} canChange={'customerId' in payFor} />
           {payment.pendingIdr !== undefined && (
             <UndoBar amountIdr={payment.pendingIdr} payment={payment} />
           )}
-        </section>
+        </Stack>
       )}
     </Loaded>
   )

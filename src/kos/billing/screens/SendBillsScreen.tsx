@@ -1,7 +1,7 @@
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import CheckCircle from '@mui/icons-material/CheckCircle'
 import RadioButtonUnchecked from '@mui/icons-material/RadioButtonUnchecked'
-import { Alert, Button, Card, ListItemIcon, Typography } from '@mui/material'
+import { Alert, Button, Card, ListItemIcon, Stack, Typography } from '@mui/material'
 import { useLocation } from 'react-router'
 import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
@@ -27,7 +27,7 @@ function Queue({ bills, missing }: { bills: BillToSend[]; missing: number }) {
   const send = useSendBill()
   const next = bills.find(({ isSent }) => !isSent)
   return (
-    <>
+    <Stack component="section" sx={{ flex: 1 }}>
       <Card sx={{ p: 2, mb: 1.5 }}>
         <Typography sx={{ fontWeight: 700 }} data-testid="queue-progress">
           {bills.filter(({ isSent }) => isSent).length} dari {bills.length} sudah dikirim
@@ -80,6 +80,6 @@ function Queue({ bills, missing }: { bills: BillToSend[]; missing: number }) {
           {next ? `Berikutnya: ${next.title}` : 'Semua sudah dikirim'}
         </Button>
       </BottomBar>
-    </>
+    </Stack>
   )
 }

@@ -8,6 +8,8 @@ interface ReasonDialogProps<Result> {
   title: string
   message?: string
   submit: string
+  /** Of the button that only closes. */
+  cancel?: string
   /** How many letters a reason has at least; 0: none is needed. */
   minLength?: number
   save: (core: CoreClient, reason: string) => Promise<Result>
@@ -20,6 +22,7 @@ export function ReasonDialog<Result>({
   title,
   message,
   submit,
+  cancel,
   minLength = 0,
   save,
   doneText,
@@ -35,6 +38,7 @@ export function ReasonDialog<Result>({
       form={form}
       title={title}
       submit={submit}
+      cancel={cancel}
       color="error"
       testId="bill-ask-ok"
       onClose={onClose}

@@ -1,0 +1,94 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, expect, type Page, test } from '@playwright/test'
+import { fillPhone, houseWithBills } from './filled-phone'
+import { lookUp, typePin } from './people'
+
+async function signIn(page: Page) {
+  await page.goto('/')
+  await page.getByTestId('login-sari').click()
+  await typePin(page, '1234')
+}
+
+test('bills are issued and sent, one is paid, and its receipt goes to the tenant', async ({
+  page,
+  context,
+}) => {
+  await context.route('https://wa.me/**', (route) => route.fulfill({ body: 'Chat' }))
+  const chatOpenedBy = async (testId: string | RegExp) => {
+    const opened = context.waitForEvent('page')
+    await page.getByTestId(testId).click()
+    const chat = await opened
+    const text = new URL(chat.url()).searchParams.get('text')
+    await chat.close()
+    return text
+  }
+  await fillPhone(page, await houseWithBills())
+  await signIn(page)
+
+  await page.getByTestId('home-bills').click()
+  await page.getByTestId('bills-issue-all').click()
+  await page.getByTestId('bills-issue-ok').click()
+  await expect(page.getByTestId('queue-progress')).toHaveText('0 dari 3 sudah dikirim')
+  expect(await chatOpenedBy('queue-next')).toContain('Halo Rina Amelia, tagihan kamar 101')
+  await expect(page.getByTestId('queue-progress')).toHaveText('1 dari 3 sudah dikirim')
+  // A chat that doesn't open sends nothing.
+  await page.evaluate(() => {
+    window.open = () => null
+  })
+  await lookUp(page)
+  await page.getByTestId('queue-next').click()
+  await expect(page.getByText('WhatsApp tidak bisa dibuka')).toBeVisible()
+  await expect(page.getByTestId('queue-progress')).toHaveText('1 dari 3 sudah dikirim')
+
+  await signIn(page)
+  await page.getByTestId('home-receive').click()
+  await page.getByText('102 · Budi Santoso').click()
+  await page.getByTestId('pay-amount').fill('1200000')
+  await page.getByTestId('pay-save').click()
+  await page.getByTestId('pay-undo').click()
+  await expect(page.getByText('Dibatalkan, belum ada yang disimpan')).toBeVisible()
+  await expect(page.getByTestId('pay-amount')).toHaveValue('1.200.000')
+  await page.getByTestId('pay-save').click()
+  await page.getByTestId('pay-receipt').click()
+  await expect(page.getByText('Kelebihan Rp200.000 jadi saldo penghuni.')).toBeVisible()
+  expect(await chatOpenedBy(/^receipt-wa-/)).toMatch(/KUITANSI KWT.*Diterima dari Budi Santoso/s)
+  await page.getByTestId('pay-close').click()
+  await expect(page.getByTestId('pay-rooms')).toBeVisible()
+  await expect(page.getByText('Budi Santoso')).toBeHidden()
+})
+
+test('a payment that could still be undone is stored after the browser was killed', async ({
+  baseURL,
+  launchOptions,
+}) => {
+  const folder = await mkdtemp(join(tmpdir(), 'phone-'))
+  const openPhone = async () => {
+    const context = await chromium.launchPersistentContext(folder, { ...launchOptions, baseURL })
+    return { context, page: context.pages()[0]! }
+  }
+  const first = await openPhone()
+  await fillPhone(first.page, await houseWithBills())
+  await signIn(first.page)
+  await first.page.getByTestId('home-bills').click()
+  await first.page.getByTestId('bills-issue-all').click()
+  await first.page.getByTestId('bills-issue-ok').click()
+  await expect(first.page.getByTestId('queue-progress')).toBeVisible()
+  await signIn(first.page)
+  await first.page.getByTestId('home-receive').click()
+  await first.page.getByText('102 · Budi Santoso').click()
+  await first.page.getByTestId('pay-save').click()
+  await expect(first.page.getByTestId('pay-undo-bar')).toBeVisible()
+  const browser = await first.context.browser()!.newBrowserCDPSession()
+  const killed = first.context.waitForEvent('close')
+  browser.send('Browser.crash').catch(() => {}) // nobody is left to answer
+  await killed
+
+  const { context, page } = await openPhone()
+  await signIn(page)
+  await page.getByTestId('home-bills').click()
+  await expect(page.getByTestId(/^bill-102-/).getByText('Lunas')).toBeVisible()
+  await context.close()
+  await rm(folder, { recursive: true })
+})
