@@ -1,0 +1,171 @@
+import { expect, test } from 'vitest'
+import { pay, setMoment, tenantWithBills } from '../../../test/bills'
+import { addBilledLease } from '../../../test/leases'
+import { addRoom } from '../../../test/rooms'
+import { addStaff, signInAs, testStore } from '../../../test/store'
+import { updateRow } from '../../db/rows'
+import { refreshAllKosInvoices } from './refresh-invoices'
+
+const forbidden = 'Anda tidak memiliki akses untuk tindakan ini'
+
+test('the newest month is listed floor by floor, with what is left to do', async () => {
+  setMoment('2026-03-05T03:00:00Z')
+  const house = await testStore()
+  const { core, app, db } = house
+  expect(core.bills.list()).toMatchObject({
+    months: [{ value: '2026-03', label: 'Tagihan Maret 2026' }],
+    billedText: 'Rp0',
+    statuses: [],
+    emptyText: expect.stringContaining('Belum ada tagihan Maret 2026.'),
+  })
+  for (const code of ['201', '10', '9']) {
+    addBilledLease(house, addRoom(house, { code, floor: code === '201' ? 2 : 1 }), {
+      start_on: '2026-02-01',
+    })
+  }
+  refreshAllKosInvoices(app.store(), (error) => {
+    throw error
+  })
+  const [first, second, third] = core.bills.list().cards.map(({ id }) => id) as [
+    string,
+    string,
+    string,
+  ]
+  expect(core.bills.list().cards.map(({ title }) => title.split(' ')[0])).toEqual([
+    '9',
+    '10',
+    '201',
+  ])
+  expect(core.payments.issueInvoices([first, second])).toEqual([first, second])
+  core.payments.markInvoiceSent(second)
+  pay(house, { invoiceIds: [first], amountIdr: 400_000 })
+  // Cancelled with money on it: nothing is billed, but the money is there.
+  updateRow(db, 'bill_invoices', { status: 'VOID' }, 'id = ?', [first])
+  expect(core.bills.list()).toMatchObject({
+    months: [{ value: '2026-03' }, { value: '2026-02' }],
+    billedText: 'Rp2.000.000',
+    paidText: 'Rp400.000',
+    statuses: [
+      { label: 'Siap kirim', count: 1 },
+      { label: 'Terkirim', count: 1 },
+      { label: 'Dibatalkan', count: 1 },
+    ],
+    readyIds: [third],
+    unsentIds: [],
+  })
+  expect(core.bills.list('2026-02').readyIds).toHaveLength(3)
+})
+
+test('a bill that is gone holds up no other in the queue', async () => {
+  const { core, db, bills } = await tenantWithBills()
+  const [january, february, march] = bills as [string, string, string]
+  core.payments.markInvoiceSent(january)
+  updateRow(db, 'bill_invoices', { deleted_at: '2026-02-27' }, 'id = ?', [february])
+  expect(core.bills.toSend([january, february, march])).toMatchObject({
+    missing: 1,
+    bills: [
+      { id: january, isSent: true, details: expect.stringMatching(/^Sudah dikirim/) },
+      { id: march, isSent: false },
+    ],
+  })
+  expect(() => core.bills.detail(february)).toThrow('Tagihan tidak ditemukan')
+})
+
+test('the page of a bill offers what its state and its reader allow', async () => {
+  const house = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
+  const { core, bills } = house
+  const id = bills[0]!
+  expect(core.bills.detail(id)).toMatchObject({
+    statusLabel: 'Terbit, belum dikirim',
+    wasChanged: false,
+    canEditLines: true,
+    isPayable: true,
+    reducibleLateFeeIdr: 20_000,
+    totals: { balance: 'Rp1.000.000', lateFee: 'Rp20.000', paid: null },
+  })
+  const discount = { invoiceId: id, amountIdr: -50_000, kind: 'DISCOUNT', label: 'kipas rusak' }
+  core.payments.addInvoiceLine(discount)
+  const [first] = pay(house, { invoiceIds: [id], amountIdr: 300_000 })
+  setMoment('2026-02-27T04:00:00Z')
+  const [second] = pay(house, { invoiceIds: [id], amountIdr: 300_000 })
+  // The fee stands on the bill now; it can still be reduced.
+  expect(core.bills.detail(id)).toMatchObject({
+    wasChanged: true,
+    lines: [{ canRemove: false }, { label: 'kipas rusak', canRemove: true }, { canRemove: false }],
+    reducibleLateFeeIdr: 20_000,
+    totals: { lateFee: null, paid: 'Rp600.000', balance: 'Rp370.000' },
+    twicePaid: { id: second!.paymentId },
+  })
+  setMoment('2026-02-27T05:00:00Z')
+  await core.payments.cancelPayment({
+    paymentId: first!.paymentId,
+    reason: 'salah catat',
+    pin: '1234',
+  })
+  expect(core.bills.detail(id)).toMatchObject({
+    twicePaid: undefined,
+    payments: [
+      { method: 'Tunai', isCancelled: true, hasReceipt: false, canCancel: false },
+      { isCancelled: false, hasReceipt: true, canCancel: true },
+      { amountText: '-Rp300.000', reason: 'salah catat', hasReceipt: false, canCancel: false },
+    ],
+  })
+  signInAs(house, addStaff(house, 'CASHIER'))
+  expect(core.bills.detail(id)).toMatchObject({
+    isPayable: true,
+    canEditLines: false,
+    reducibleLateFeeIdr: 0,
+    payments: [{}, { hasReceipt: true, canCancel: false }, {}],
+  })
+})
+
+test('who owes most days stands first, and pays the oldest bill first', async () => {
+  const house = await tenantWithBills({ late: { mode: 'PER_DAY', amount_idr: 1_000 } })
+  const { core, db, customerId, bills } = house
+  expect(core.bills.payers()).toMatchObject([
+    { customerId, details: '3 tagihan · Rp3.077.000 · telat 54 hari', isLate: true },
+  ])
+  expect(core.bills.payForm({ customerId })).toMatchObject({
+    customerId,
+    chosenIds: bills,
+    bills: bills.map((id) => ({ id })),
+  })
+  expect(core.bills.payForm({ invoiceId: bills[1]! })).toMatchObject({
+    customerId,
+    chosenIds: [bills[1]],
+    bills: [{}, {}, {}],
+  })
+  // Their records were merged: it is still one person with three bills.
+  const { customerId: other } = addBilledLease(house, addRoom(house, { code: 'B1' }), {
+    start_on: '2026-06-01',
+  })
+  updateRow(db, 'customers', { merged_into: other }, 'id = ?', [customerId])
+  expect(core.bills.payers()).toMatchObject([{ customerId: other }])
+  expect(core.bills.payForm({ customerId }).bills).toHaveLength(3)
+})
+
+test('unpaid bills are grouped by the days since they were due', async () => {
+  const { core } = await tenantWithBills()
+  const ages = () => core.bills.unpaid().ages.map(({ label }) => label)
+  expect(ages()).toEqual(['Belum jatuh tempo (1)', 'Lewat 1–30 hari (1)', 'Lewat 31–60 hari (1)'])
+  setMoment('2026-03-03T03:00:00Z') // 61 days after 1 January, 30 after 1 February
+  expect(ages()).toEqual(['Lewat 1–30 hari (2)', 'Lewat > 60 hari (1)'])
+  expect(core.bills.unpaid().totalText).toBe('Rp3.000.000')
+})
+
+test('nobody reads bills without the right', async () => {
+  const house = await tenantWithBills()
+  const { core, customerId, bills } = house
+  signInAs(house, addStaff(house, 'GUDANG'))
+  for (const read of [
+    () => core.bills.list(),
+    () => core.bills.detail(bills[0]!),
+    () => core.bills.toSend(bills),
+    () => core.bills.payers(),
+    () => core.bills.payForm({ customerId }),
+    () => core.bills.unpaid(),
+    () => core.bills.reminders(),
+  ]) {
+    expect(read).toThrow(forbidden)
+  }
+})

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { pay, setMoment, tenantWithBills } from '../../../test/bills'
+import { addLease, addRoom } from '../../../test/rooms'
+import { addStaff, signInAs, testStore } from '../../../test/store'
+import { updateRow } from '../../db/rows'
+import { reachedStep } from './reminders'
+
+test.each([
+  ['2026-03-06', undefined],
+  ['2026-03-07', -3],
+  ['2026-03-10', 0],
+  ['2026-03-16', 1],
+  ['2026-05-01', 7],
+])('on %s a bill due on 10 March has reached step %s', (today, step) => {
+  expect(reachedStep('2026-03-10', [7, 0, -3, 1], today)).toBe(step)
+})
+
+test('a bill is reminded of once at each step, whichever phone does it', async () => {
+  const house = await tenantWithBills()
+  const { core, db, customerId, bills } = house
+  updateRow(db, 'customers', { phone: '081234567890' }, 'id = ?', [customerId])
+  pay(house, { invoiceIds: [bills[0]!], amountIdr: 1_000_000 })
+  // 27 February: the bill of March is due in two days.
+  const [february, march] = core.bills.reminders()
+  expect(february?.details).toBe('Tagihan Rp1.000.000, 7 hari lewat jatuh tempo')
+  expect(march?.details).toBe('Tagihan Rp1.000.000, 3 hari sebelum jatuh tempo')
+
+  const { phone, text } = core.bills.reminderMessage(march!.subject)
+  expect(phone).toBe('081234567890')
+  expect(text).toMatch(/^Halo Sari Wijaya, pengingat tagihan .* jatuh tempo 1 Mar 2026/)
+  core.bills.markReminderSent(march!.subject, text)
+  core.bills.markReminderSent(march!.subject, text)
+  expect(db.select('SELECT * FROM customer_reminders')).toMatchObject([
+    {
+      customer_id: customerId,
+      kind: 'KOS_BILL',
+      due_at: '2026-02-26',
+      message: text,
+      status: 'SENT',
+      ref_type: 'bill_invoice',
+      ref_id: bills[2],
+    },
+  ])
+  expect(core.bills.reminders()).toEqual([february])
+  setMoment('2026-03-01T03:00:00Z')
+  expect(core.bills.reminders()[1]?.details).toContain('hari jatuh tempo')
+
+  // Without a fine there is no hole in the sentence.
+  const late = core.bills.reminderMessage(february!.subject)
+  expect(late.text).toContain('belum kami terima. Terima kasih.')
+  signInAs(house, addStaff(house, 'PETUGAS'))
+  expect(core.bills.reminderMessage(february!.subject).phone).toBeNull()
+})
+
+test('tenants are asked about leases that end soon and that nobody renewed', async () => {
+  setMoment('2026-03-01T03:00:00Z')
+  const house = await testStore()
+  const lease = (code: string, end_on: string, more = {}) =>
+    addLease(house, addRoom(house, { code }), { start_on: '2025-04-01', end_on, ...more })
+  const ending = lease('A1', '2026-03-31')
+  lease('A2', '2026-04-01')
+  const renewed = lease('A3', '2026-03-15')
+  lease('A3b', '2027-03-15', { prev_lease_id: renewed })
+  lease('A4', '2027-01-01', { status: 'AKAN_KELUAR', move_out_on: '2026-03-05' })
+  const reminders = () => house.core.bills.reminders().map(({ title }) => title.slice(0, 2))
+  expect(reminders()).toEqual(['A4', 'A1'])
+
+  const subject = { kind: 'KOS_LEASE_END', refId: ending } as const
+  const { text } = house.core.bills.reminderMessage(subject)
+  expect(text).toContain('kontrak kamar A1 berakhir 31 Mar 2026')
+  house.core.bills.markReminderSent(subject, text)
+  expect(reminders()).toEqual(['A4'])
+})
