@@ -42,7 +42,8 @@ export function billDetail(store: StoreService, id: string) {
     status,
     statusLabel: invoiceStatusLabels[status] ?? status,
     room: { id: unitId, code: unitCode },
-    wasChanged: !isPending && item.revision > 0,
+    /** The tenant has an older version of it. */
+    wasChanged: !isPending && item.revision > 0 && item.sentText !== null,
     checks: checks.map(({ text }) => text),
     isWaiting: status === 'WAITING',
     canCheck:

@@ -89,6 +89,8 @@ test('the page of a bill offers what its state and its reader allow', async () =
   setMoment('2026-02-27T04:00:00Z')
   const [second] = pay(house, { invoiceIds: [id], amountIdr: 300_000 })
   // The fee stands on the bill now; it can still be reduced.
+  expect(core.bills.detail(id).wasChanged).toBe(false)
+  core.payments.markInvoiceSent(id)
   expect(core.bills.detail(id)).toMatchObject({
     wasChanged: true,
     lines: [{ canRemove: false }, { label: 'kipas rusak', canRemove: true }, { canRemove: false }],
@@ -110,7 +112,7 @@ test('the page of a bill offers what its state and its reader allow', async () =
       { amountText: '-Rp300.000', reason: 'salah catat', hasReceipt: false, canCancel: false },
     ],
   })
-  signInAs(house, addStaff(house, 'CASHIER'))
+  signInAs(house, addStaff(house, 'PETUGAS'))
   expect(core.bills.detail(id)).toMatchObject({
     isPayable: true,
     canEditLines: false,

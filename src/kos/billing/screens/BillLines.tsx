@@ -1,6 +1,4 @@
-import Add from '@mui/icons-material/Add'
 import Close from '@mui/icons-material/Close'
-import DiscountOutlined from '@mui/icons-material/DiscountOutlined'
 import { Box, Button, Card, List, ListItem, ListItemButton, Stack, Typography } from '@mui/material'
 import { type ReactNode, useState } from 'react'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
@@ -30,7 +28,6 @@ export function BillLines({ bill }: { bill: BillDetail }) {
         <Stack direction="row" spacing={1.5} sx={{ mt: 1.5 }}>
           <Button
             variant="outlined"
-            startIcon={<Add />}
             onClick={() => setDialog(<AddLineDialog {...asked} />)}
             sx={{ flex: 1, px: 1 }}
             data-testid="bill-add-line"
@@ -39,7 +36,6 @@ export function BillLines({ bill }: { bill: BillDetail }) {
           </Button>
           <Button
             variant="outlined"
-            startIcon={<DiscountOutlined />}
             onClick={() => setDialog(<AddLineDialog isDiscount {...asked} />)}
             sx={{ flex: 1, px: 1 }}
             data-testid="bill-discount"

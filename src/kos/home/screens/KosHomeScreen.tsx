@@ -5,6 +5,8 @@ import { DemoBanner } from '../../../ui/DemoBanner'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
+import { FailedPayments } from '../../billing/screens/FailedPayments'
+import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
 
 export function Component() {
   const home = useCore((core) => core.kosHome.view)
@@ -23,6 +25,8 @@ export function Component() {
             <Typography color="textSecondary" sx={{ px: 2, pb: 1 }}>
               Halo, {userName} · {roleName}
             </Typography>
+            <FailedPayments />
+            <OldOverpaymentCard />
             <Card>
               <List disablePadding>
                 {menu.map(({ key, label, details, path }) => (
