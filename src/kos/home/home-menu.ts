@@ -16,7 +16,6 @@ interface Rule extends MenuEntry {
 }
 
 const menu: Rule[] = [
-  { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
   {
     key: 'home-receive',
     label: 'Terima pembayaran',
@@ -36,6 +35,7 @@ const menu: Rule[] = [
     path: '/kontrak/baru',
     needs: 'services.manage',
   },
+  { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
   { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
   { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },
   { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },
