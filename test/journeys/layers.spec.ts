@@ -81,16 +81,16 @@ test('the board says once how rooms are picked, and large letters stay in its ti
   await expect(page.getByTestId('board-picked')).toBeVisible()
   await page.getByRole('button', { name: 'Batal pilih' }).click()
 
-  await page.getByText('101', { exact: true }).click()
+  await page.getByText('104', { exact: true }).click()
   await page.getByTestId('room-repair').click()
   await page.evaluate(() => {
     document.documentElement.style.fontSize = '200%'
   })
   await page.goBack()
-  await expect(page.getByTestId('room-101')).toContainText('Perbaikan')
+  await expect(page.getByTestId('room-104')).toContainText('Perbaikan')
   await expect(hint).toBeHidden()
   const overflow = await page
-    .getByTestId('room-101')
+    .getByTestId('room-104')
     .evaluate((tile) => tile.scrollWidth - tile.clientWidth)
   expect(overflow).toBe(0)
 })
