@@ -19,6 +19,7 @@ export const topics = {
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
   leases: async () => (await import('../kos/leases/api')).leasesApi,
   contracts: async () => (await import('../kos/contracts/api')).contractsApi,
+  inspections: async () => (await import('../kos/inspections/api')).inspectionsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
 } satisfies Record<string, () => Promise<CallList>>

@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { type Day, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { listFeeCatalog } from '../fees/fee-catalog'
+import { moveInCheck } from '../inspections/move-in-check'
 import { leaseTenantLink } from '../messages/tenant-link'
 import {
   bookingMoneyHeld,
@@ -143,6 +144,7 @@ function leavingOf(store: StoreService, lease: KosLease) {
   const isStaying = mayChange && lease.status === 'AKTIF'
   const isSettled = loadMoveOutOfLease(db, lease.id)?.status === 'SELESAI'
   return {
+    moveInCheck: moveInCheck(store, lease),
     renewal: renewal && {
       id: renewal.id,
       text: `Diperpanjang: kontrak ${renewal.number} mulai ${shortDateText(renewal.start_on)}`,

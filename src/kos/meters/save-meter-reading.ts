@@ -36,6 +36,8 @@ export interface TypedMeterReading {
   replacement?: { closingMilli: number; openingMilli: number } | null
   /** Today when absent. */
   takenOn?: Day
+  /** A picture that is stored already, with what the meter was read for. */
+  photoId?: string | null
 }
 
 /** Records what a meter shows, with its picture, and brings the bills of the lease in line. */
@@ -67,7 +69,8 @@ export function writeMeterReading(
     const period = context === 'BULANAN' ? unitFirstUnissuedPeriod(db, unit.id, day) : null
     const { last, ofPeriod } = readingsBefore(db, unit.id, meter, period)
     checkAgainst(last, typed)
-    if (!photo && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
+    const photoId = photo?.id ?? typed.photoId ?? null
+    if (!photoId && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
     }
     const id = newId()
@@ -83,7 +86,6 @@ export function writeMeterReading(
     }
     // With the flag a value that is not smaller would be billed as a whole round of the meter.
     const rollover = typed.rollover === true && !replacement && isSmaller(typed, last)
-    const photoId = photo?.id ?? null
     insertMeterReading(store, { ...row, id, context, period, valueMilli, rollover, photoId })
     const ownCode = syncDeviceCode(db) ?? ''
     removeReadings(
@@ -124,7 +126,7 @@ function checkKind(meter: string, context: string) {
   }
 }
 
-function checkValues(values: readonly number[]) {
+export function checkValues(values: readonly number[]) {
   const isValue = (milli: number) =>
     Number.isSafeInteger(milli) && milli >= 0 && milli <= MAX_METER_VALUE
   if (!values.every(isValue)) throw new AppError('INVALID', 'Angka meteran tidak valid')
@@ -134,7 +136,7 @@ function checkValues(values: readonly number[]) {
 const isSmaller = ({ meter, valueMilli }: TypedMeterReading, last: MeterReading | undefined) =>
   meter !== 'TOKEN_KWH' && last !== undefined && valueMilli < last.valueMilli
 
-function checkAgainst(last: MeterReading | undefined, typed: TypedMeterReading) {
+export function checkAgainst(last: MeterReading | undefined, typed: TypedMeterReading) {
   const { valueMilli, replacement, rollover, context } = typed
   if (replacement) {
     if (last && replacement.closingMilli < last.valueMilli) {
@@ -164,7 +166,7 @@ const runningLeaseIds = (db: LocalDb, unitId: string) =>
 
 type MeterReadingRow = Row<'kos_meter_readings'>
 
-function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
+export function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
   const rows = db.select<MeterReadingRow>(
     'SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(readings.map(({ id }) => id))],
