@@ -4,6 +4,7 @@ import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
+import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
@@ -32,6 +33,7 @@ const pages: RouteObject[] = [
   ...tenantRoutes,
   ...prospectRoutes,
   ...leaseRoutes,
+  ...inspectionRoutes,
   ...feeRoutes,
   ...billRoutes,
 ]

@@ -56,7 +56,7 @@ export function SignaturePage({ title, statement, name, open, onAnswer }: Signat
           <IconButton aria-label="Kembali" onClick={leave}>
             <ArrowBack />
           </IconButton>
-          <Typography variant="h6" component="h1" id={heading} noWrap>
+          <Typography variant="h6" component="h1" id={heading} sx={{ py: 1, lineHeight: 1.25 }}>
             {title}
           </Typography>
         </Toolbar>

@@ -11,17 +11,19 @@ interface PhotoTileProps {
   from: (core: CoreClient) => CoreCall<[photoId: string], Uint8Array | null>
   id: string
   label: string
+  /** In place of a tile of the usual size. */
+  size?: { width: number | string; height: number | string; borderRadius: number | string }
 }
 
-export function PhotoTile({ from, id, label }: PhotoTileProps) {
+export function PhotoTile({ from, id, label, size }: PhotoTileProps) {
   const core = useCoreClient()
   // A photo never changes, so it isn't read again when something else does.
   const { data: picture } = useQuery({ ...coreQuery(from(core), id), staleTime: 'static' })
   const url = usePictureUrl(picture)
   return url ? (
-    <Box component="img" src={url} alt={label} sx={{ ...tile, objectFit: 'cover' }} />
+    <Box component="img" src={url} alt={label} sx={{ ...tile, objectFit: 'cover', ...size }} />
   ) : (
-    <Box sx={{ ...tile, bgcolor: 'action.hover', color: 'text.secondary' }}>
+    <Box sx={{ ...tile, bgcolor: 'action.hover', color: 'text.secondary', ...size }}>
       {picture === null && <ImageOutlined titleAccess={`${label}, ada di HP lain`} />}
     </Box>
   )

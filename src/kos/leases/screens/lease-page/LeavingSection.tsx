@@ -5,6 +5,7 @@ import { useAction } from '../../../../ui/core'
 import { ListRow } from '../../../../ui/ListRow'
 import { PaddedSectionTitle } from '../../../../ui/rows'
 import { shortDateText } from '../../../../values/days'
+import { MoveInCheckRow } from '../../../inspections/screens/MoveInCheckRow'
 import type { LeasePage } from '../../lease-page'
 import { AskDayDialog } from '../AskDayDialog'
 import { RenewLeaseDialog } from '../RenewLeaseDialog'
@@ -23,18 +24,16 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
   const [isAsked, setAsked] = useState(false)
   const [isRenewing, setRenewing] = useState(false)
   const stay = useAction((core) => core.leases.takeNoticeBack, 'Batal keluar')
-  if (!renewal && !moveOut && !canLeave) return null
   return (
     <section>
       <PaddedSectionTitle>Cek kondisi & keluar</PaddedSectionTitle>
-      {(moveOut || renewal) && (
-        <Card>
-          <List disablePadding>
-            {moveOut && <ListRow icon={Logout} title={moveOut} testId="lease-moveout" />}
-            {renewal && <ListRow title={renewal.text} to={`/kontrak/${renewal.id}`} />}
-          </List>
-        </Card>
-      )}
+      <Card>
+        <List disablePadding>
+          <MoveInCheckRow leaseId={leaseId} check={leaving.moveInCheck} />
+          {moveOut && <ListRow icon={Logout} title={moveOut} testId="lease-moveout" />}
+          {renewal && <ListRow title={renewal.text} to={`/kontrak/${renewal.id}`} />}
+        </List>
+      </Card>
       <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', my: 1.5 }}>
         {canLeave && (
           <Button variant="outlined" onClick={() => setAsked(true)} data-testid="lease-leave">
