@@ -1,22 +1,24 @@
+import { findRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
 import type { KosLease } from '../leases/lease-records'
-import { isDone, loadInspectionOfLease } from './inspection-records'
+
+const texts: Record<string, string> = {
+  DRAFT: 'Lanjutkan cek masuk',
+  SELESAI: 'Cek masuk selesai',
+  DISETUJUI: 'Cek masuk disetujui penghuni',
+}
 
 /** What the page of a lease says about the check at move-in. */
 export function moveInCheck(store: StoreService, lease: KosLease) {
-  const check = loadInspectionOfLease(store.db, lease.id, 'MASUK')
+  const stored = findRow(store.db, 'kos_inspections', sharedIds.inspection(lease.id, 'MASUK'))
+  const check = stored?.deleted_at ? undefined : stored
   const isRunning = lease.status === 'AKTIF' || lease.status === 'AKAN_KELUAR'
   return {
     /** null: it has not been started. */
-    id: check?.inspection.id ?? null,
-    isDone: check !== undefined && isDone(check),
-    text: !check
-      ? 'Cek masuk'
-      : check.inspection.status === 'DISETUJUI'
-        ? 'Cek masuk disetujui penghuni'
-        : isDone(check)
-          ? 'Cek masuk selesai'
-          : 'Lanjutkan cek masuk',
+    id: check?.id ?? null,
+    isDone: check !== undefined && check.status !== 'DRAFT',
+    text: texts[check?.status ?? ''] ?? 'Cek masuk',
     canOpen: store.hasPermission('services.operate') && (check !== undefined || isRunning),
   }
 }

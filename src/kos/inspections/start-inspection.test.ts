@@ -77,7 +77,10 @@ test('a check lists the check-list, what the room has, and the meters of the lea
 
 test('a lease is checked once at each end, and as often as wanted in between', () => {
   const leaseId = addLease(app, addRoom(app), { start_on: '2026-01-15' })
+  const onLeasePage = (lease = leaseId) => app.core.leases.page(lease).leaving?.moveInCheck
+  expect(onLeasePage()).toMatchObject({ id: null, text: 'Cek masuk', canOpen: true })
   const id = start(leaseId)
+  expect(onLeasePage()).toMatchObject({ id, text: 'Lanjutkan cek masuk', isDone: false })
   expect(start(leaseId)).toBe(id)
   expect(activityLog(app, { action: 'KOS_INSPECTION_START' })).toMatchObject([
     { entity_id: id, after: { kind: 'MASUK', unit: '101' } },
@@ -86,6 +89,9 @@ test('a lease is checked once at each end, and as often as wanted in between', (
 
   updateRow(app.db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [leaseId])
   expect(start(leaseId)).toBe(id)
+  expect(onLeasePage()).toMatchObject({ id, canOpen: true })
+  const unchecked = addLease(app, addRoom(app, { code: '102' }), { status: 'SELESAI' })
+  expect(onLeasePage(unchecked)).toMatchObject({ id: null, canOpen: false })
   expect(() => start(leaseId, 'KELUAR')).toThrow('Kontrak ini sudah selesai')
   expect(start(leaseId, 'RUTIN')).toBeTruthy()
   expect(() => start(leaseId, 'LAIN' as 'RUTIN')).toThrow('Jenis cek tidak dikenal')

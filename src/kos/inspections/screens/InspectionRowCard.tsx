@@ -148,7 +148,7 @@ function Condition({ row, thing: { condition, conditions, before } }: ConditionP
           gridAutoColumns: '1fr',
           gap: 0.5,
           '.MuiChip-icon': { display: 'none' },
-          '.MuiChip-label': { px: 0.5, textAlign: 'center', lineHeight: 1.25 },
+          '.MuiChip-label': { px: 0.5, py: 0.5, textAlign: 'center', lineHeight: 1.25 },
         }}
       >
         {conditions.map(({ value, label }) => (

@@ -60,11 +60,15 @@ export function MeterDialog({ row, meter, onClose }: MeterDialogProps) {
         autoFocus
         autoComplete="off"
         slotProps={{ htmlInput: { inputMode: 'decimal', 'data-testid': 'insp-ask' } }}
-        {...form.text('value', { check: isNoValue, help: meter.lastText })}
+        {...form.text('value', {
+          check: (typed) =>
+            isNoValue(typed) || (isSmaller(typed) && !why && 'Ketik ulang, atau pilih sebabnya'),
+          help: meter.lastText,
+        })}
       />
       {needsReason && (
         <>
-          <Typography>Angka lebih kecil dari yang terakhir. Ketik ulang, atau pilih:</Typography>
+          <Typography>{meter.lastText}. Kalau angka yang lebih kecil ini benar, kenapa?</Typography>
           <OptionChips
             options={explanations}
             value={why}
