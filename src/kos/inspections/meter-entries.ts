@@ -4,8 +4,8 @@ import { AppError } from '../../values/app-error'
 import type { JsonObject } from '../../values/json'
 import { listMeterReadings, type MeterReading } from '../meters/meter-readings'
 import {
-  checkAgainst,
-  checkValues,
+  checkAgainstLast,
+  checkMeterNumbers,
   removeReadings,
   type TypedMeterReading,
   writeMeterReading,
@@ -37,8 +37,8 @@ export function checkMeterEntry(
   if (isDone(bundle) && !isClosing) {
     throw new AppError('INVALID', 'Angka meteran sudah dicatat saat cek selesai')
   }
-  checkValues([entry.valueMilli, ...Object.values(entry.replacement ?? {})])
-  if (isClosing) checkAgainst(readingsAround(db, bundle, item).last, reading)
+  checkMeterNumbers(reading)
+  if (isClosing) checkAgainstLast(readingsAround(db, bundle, item).last, reading)
 }
 
 function readingOf(

@@ -62,13 +62,13 @@ export function writeMeterReading(
   store.requirePermission('services.operate')
   const { meter, valueMilli, context = 'BULANAN', replacement } = typed
   checkKind(meter, context)
-  checkValues([valueMilli, ...(replacement ? Object.values(replacement) : [])])
+  checkMeterNumbers(typed)
   return db.transaction(() => {
     const unit = loadKosUnit(db, typed.unitId)
     const day = typed.takenOn ?? businessToday(db)
     const period = context === 'BULANAN' ? unitFirstUnissuedPeriod(db, unit.id, day) : null
     const { last, ofPeriod } = readingsBefore(db, unit.id, meter, period)
-    checkAgainst(last, typed)
+    if (context !== 'MASUK' || typed.replacement) checkAgainstLast(last, typed)
     const photoId = photo?.id ?? typed.photoId ?? null
     if (!photoId && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
@@ -126,7 +126,8 @@ function checkKind(meter: string, context: string) {
   }
 }
 
-export function checkValues(values: readonly number[]) {
+export function checkMeterNumbers({ valueMilli, replacement }: TypedMeterReading) {
+  const values = [valueMilli, ...(replacement ? Object.values(replacement) : [])]
   const isValue = (milli: number) =>
     Number.isSafeInteger(milli) && milli >= 0 && milli <= MAX_METER_VALUE
   if (!values.every(isValue)) throw new AppError('INVALID', 'Angka meteran tidak valid')
@@ -136,8 +137,9 @@ export function checkValues(values: readonly number[]) {
 const isSmaller = ({ meter, valueMilli }: TypedMeterReading, last: MeterReading | undefined) =>
   meter !== 'TOKEN_KWH' && last !== undefined && valueMilli < last.valueMilli
 
-export function checkAgainst(last: MeterReading | undefined, typed: TypedMeterReading) {
-  const { valueMilli, replacement, rollover, context } = typed
+/** Use is counted from the last value: a smaller one has to be explained. */
+export function checkAgainstLast(last: MeterReading | undefined, typed: TypedMeterReading) {
+  const { valueMilli, replacement, rollover } = typed
   if (replacement) {
     if (last && replacement.closingMilli < last.valueMilli) {
       throw new AppError('INVALID', 'Angka tutup meteran lama lebih kecil dari bulan lalu')
@@ -145,7 +147,7 @@ export function checkAgainst(last: MeterReading | undefined, typed: TypedMeterRe
     if (valueMilli < replacement.openingMilli) {
       throw new AppError('INVALID', 'Angka sekarang lebih kecil dari angka buka meteran baru')
     }
-  } else if (last && isSmaller(typed, last) && !rollover && context !== 'MASUK') {
+  } else if (last && isSmaller(typed, last) && !rollover) {
     throw new AppError(
       'METER_SMALLER',
       `Angka lebih kecil dari bulan lalu (${milliText(last.valueMilli)}). Ketik ulang, atau pilih meteran diganti / berputar dari nol.`,
