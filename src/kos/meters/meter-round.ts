@@ -42,13 +42,15 @@ export function listMeterRound(store: StoreService): UnitMeterSummary[] {
   const units = rooms.map(({ unit }) => unit)
   const rulesOf = unitsMeterRules(db, units, businessToday(db))
   const meters = rooms.flatMap(({ unit, lease }) => {
-    const { leaseId, firstUnissuedPeriod: period, ...rules } = rulesOf(unit.id)
+    const rules = rulesOf(unit.id)
+    const { leaseId } = rules
     const tenantName = lease?.tenantName ?? null
     return utilities.flatMap((utility) => {
       const { meter, mode, price } = meteredUtilities[utility]
       const rule = rules[utility]
       if (rule.mode !== mode) return []
       const prices = { unitPriceIdr: rule[price] ?? 0, fixedIdr: rule.fixed_idr ?? 0 }
+      const period = rules.firstUnissuedPeriod
       return { unit, meter, ...prices, leaseId, tenantName, period }
     })
   })
@@ -59,7 +61,7 @@ export function listMeterRound(store: StoreService): UnitMeterSummary[] {
     const isAgreed = ofPeriod.every(({ valueMilli }) => valueMilli === current?.valueMilli)
     return {
       ...meter,
-      last: readings.last.get(index)?.at(-1) ?? null,
+      last: readings.last.get(index) ?? null,
       current,
       conflicts: isAgreed ? [] : ofPeriod,
       isDone: current !== null && isAgreed,
@@ -78,33 +80,29 @@ function readingsForRound(db: LocalDb, meters: readonly RoundMeter[]) {
   const keys = JSON.stringify(meters.map(({ unit, meter, period }) => [unit.id, meter, period]))
   // The limit keeps SQLite from parsing a key again for every reading it looks at.
   const round = `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter,
-      value ->> 2 AS period FROM json_each(?) LIMIT -1) round
-    JOIN kos_meter_readings m ON m.unit_id = round.unit_id AND m.meter = round.meter
-      AND m.deleted_at IS NULL`
-  const select = (condition: string, parameters: string[]) =>
-    groupBy(
-      selectMeterReadings<{ place: number }>(
-        db,
-        `${round} AND ${condition}`,
-        [keys, ...parameters],
-        ', round.place',
-      ),
-      ({ place }) => place,
+      value ->> 2 AS period FROM json_each(?) LIMIT -1) round`
+  const select = (join: string, parameters: readonly string[] = []) =>
+    selectMeterReadings<{ place: number }>(
+      db,
+      `${round} JOIN kos_meter_readings m ON ${join}`,
+      [keys, ...parameters],
+      ', round.place',
     )
   const [firstPeriod = '9999-12'] = meters.map(({ period }) => period).sort()
+  const ofPeriod = select(
+    `m.unit_id = round.unit_id AND m.meter = round.meter AND m.deleted_at IS NULL
+       AND m.context = 'BULANAN' AND m.period = round.period AND m.taken_on >= ?`,
+    [addDays(`${firstPeriod}-01`, -PLANNED_DAYS)],
+  )
+  const last = select(
+    `m.id = (SELECT id FROM kos_meter_readings
+       WHERE unit_id = round.unit_id AND meter = round.meter AND deleted_at IS NULL
+         AND (context <> 'BULANAN' OR period IS NOT round.period)
+       ORDER BY taken_on DESC, at DESC, coalesce(device_code, '') DESC, id DESC LIMIT 1)`,
+  )
   return {
-    ofPeriod: select("m.context = 'BULANAN' AND m.period = round.period AND m.taken_on >= ?", [
-      addDays(`${firstPeriod}-01`, -PLANNED_DAYS),
-    ]),
-    /** All of the last day on which something else was read. */
-    last: select(
-      `(m.context <> 'BULANAN' OR m.period IS NOT round.period) AND m.taken_on = (
-         SELECT taken_on FROM kos_meter_readings
-         WHERE unit_id = round.unit_id AND meter = round.meter AND deleted_at IS NULL
-           AND (context <> 'BULANAN' OR period IS NOT round.period)
-         ORDER BY taken_on DESC LIMIT 1)`,
-      [],
-    ),
+    ofPeriod: groupBy(ofPeriod, ({ place }) => place),
+    last: new Map(last.map((reading) => [reading.place, reading])),
   }
 }
 

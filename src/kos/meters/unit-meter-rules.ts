@@ -1,4 +1,4 @@
-import { billedPeriods } from '../../billing/invoices/billed-periods'
+import { type BilledPeriods, billedPeriods } from '../../billing/invoices/billed-periods'
 import { entryInEffect } from '../../billing/terms/schedule-terms'
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
@@ -37,9 +37,17 @@ export function unitsMeterRules(
 ): (unitId: string) => UnitMeterRules {
   const leases = billedLeases(db, units)
   const running = [...leases.values()].flat().map(({ id }) => id)
-  const stays = withPrevious(loadStays(db, running), running)
-  const terms = new StayTerms(db, stays.values(), addDays(day, 31))
-  const readingPeriod = readingPeriods(db, stays, terms)
+  const stays = loadStays(db, running)
+  const current = running.flatMap((id) => stays.get(id) ?? [])
+  const billed = billedPeriods(
+    db,
+    current.map(({ scheduleId }) => scheduleId),
+  )
+  // Once a lease has billed its first month, the one that it renews says nothing more about the next.
+  const renewing = current.filter((stay) => !hasBilledStart(stay, billed))
+  const previous = renewing.flatMap(({ previousId }) => stays.get(previousId ?? '') ?? [])
+  const terms = new StayTerms(db, [...current, ...previous], addDays(day, 31))
+  const readingPeriod = readingPeriods(stays, terms, billed)
   const ownRule = unitUtilityRules(db)
   const byId = new Map(units.map((unit) => [unit.id, unit]))
   return (unitId) => {
@@ -55,28 +63,25 @@ export function unitsMeterRules(
       electricity: rule('electricity'),
       water: rule('water'),
       leaseId: agreed ? ofUnit[0]!.leaseId : null,
-      firstUnissuedPeriod: readingPeriod(ofUnit) ?? day.slice(0, 7),
+      // Takes longer than the rest, and only a room with a meter needs it.
+      get firstUnissuedPeriod() {
+        return readingPeriod(ofUnit) ?? day.slice(0, 7)
+      },
     }
   }
 }
 
-/** Of a tenant who has renewed for years, the lease that runs and the one before it are enough. */
-function withPrevious(stays: ReadonlyMap<string, Stay>, leaseIds: readonly string[]) {
-  const running = leaseIds.flatMap((id) => stays.get(id) ?? [])
-  const previous = running.flatMap(({ previousId }) => stays.get(previousId ?? '') ?? [])
-  return new Map([...running, ...previous].map((stay) => [stay.leaseId, stay]))
-}
+type Billed = (scheduleId: string) => BilledPeriods
+
+const hasBilledStart = ({ scheduleId, startOn }: Stay, billed: Billed) =>
+  billed(scheduleId).issued.has(startOn.slice(0, 7))
 
 /** For the leases of a room; undefined: nobody is billed there. */
-function readingPeriods(db: LocalDb, stays: ReadonlyMap<string, Stay>, terms: StayTerms) {
-  const billed = billedPeriods(
-    db,
-    [...stays.values()].map(({ scheduleId }) => scheduleId),
-  )
+function readingPeriods(stays: ReadonlyMap<string, Stay>, terms: StayTerms, billed: Billed) {
   const firstOpen = (stay: Stay) => {
-    const before = stays.get(stay.previousId ?? '')
-    const previous = before ? terms.windowsOf(before) : []
     const { issued } = billed(stay.scheduleId)
+    const before = hasBilledStart(stay, billed) ? undefined : stays.get(stay.previousId ?? '')
+    const previous = before ? terms.windowsOf(before) : []
     return meteredPeriods(terms.windowsOf(stay), previous).find(({ period }) => !issued.has(period))
   }
   return ([current, ...later]: readonly Stay[]): Month | undefined => {
