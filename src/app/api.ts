@@ -20,6 +20,7 @@ export const topics = {
   leases: async () => (await import('../kos/leases/api')).leasesApi,
   contracts: async () => (await import('../kos/contracts/api')).contractsApi,
   inspections: async () => (await import('../kos/inspections/api')).inspectionsApi,
+  meters: async () => (await import('../kos/meters/api')).metersApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
 } satisfies Record<string, () => Promise<CallList>>

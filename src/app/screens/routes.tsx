@@ -6,6 +6,7 @@ import { billRoutes } from '../../kos/billing/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
+import { meterRoutes } from '../../kos/meters/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
@@ -36,6 +37,7 @@ const pages: RouteObject[] = [
   ...inspectionRoutes,
   ...feeRoutes,
   ...billRoutes,
+  ...meterRoutes,
 ]
 
 /** Opens without a store, too. */

@@ -36,6 +36,7 @@ const menu: Rule[] = [
     needs: 'services.manage',
   },
   { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
+  { key: 'more-meters', label: 'Keliling meteran', path: '/meteran', needs: 'services.operate' },
   { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
   { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },
   { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },

@@ -27,18 +27,21 @@ export interface UnitMeterSummary extends MeterPrice {
   tenantName: string | null
 }
 
-type RoomMeter = (typeof meteredUtilities)[Utility]['meter']
+export type RoomMeter = (typeof meteredUtilities)[Utility]['meter']
 
 /** A reading is taken for a bill that is planned, and bills are planned so far ahead. */
 const PLANNED_DAYS = 62
 
 const utilities = Object.keys(meteredUtilities) as Utility[]
 
-/** All meters that bills wait for, room by room. The number of queries doesn't grow with the house. */
-export function listMeterRound(store: StoreService): UnitMeterSummary[] {
+/**
+ * All meters that bills wait for, room by room, or those of one room. The number of queries doesn't
+ * grow with the house.
+ */
+export function listMeterRound(store: StoreService, unitId?: string): UnitMeterSummary[] {
   store.requirePermission('services.operate')
   const { db } = store
-  const rooms = listRoomBoard(store).filter(({ unit }) => unit.status !== 'NONAKTIF')
+  const rooms = listRoomBoard(store, { unitId }).filter(({ unit }) => unit.status !== 'NONAKTIF')
   const units = rooms.map(({ unit }) => unit)
   const rulesOf = unitsMeterRules(db, units, businessToday(db))
   const meters = rooms.flatMap(({ unit, lease }) => {
@@ -116,6 +119,10 @@ export function checkMeterValue(
   const prices = { unitPriceIdr, fixedIdr }
   return judgeMeterValue(valueMilli, last?.valueMilli ?? null, prices, usages)
 }
+
+/** For a screen that judges a value while it is typed. */
+export const billedUsagesOf = (store: StoreService, leaseId: string | null, meter: RoomMeter) =>
+  billedMeterUsages(store.db, leaseId, meter)
 
 /** What the bills of a lease charge for a meter, oldest first. */
 export function billedMeterUsages(db: LocalDb, leaseId: string | null, meter: RoomMeter): number[] {

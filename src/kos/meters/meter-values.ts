@@ -58,3 +58,9 @@ function spikeX10(usage: number, billedUsages: readonly number[]) {
   if (usual.length < 3 || sum <= 0 || 3 * usage <= 2 * sum) return null
   return Math.floor((sum + 60 * usage) / (2 * sum))
 }
+
+/** "Air naik 2,5×, cek lagi?" */
+export function meterSpikeText(meterLabel: string, spikeX10: number) {
+  const tenths = spikeX10 % 10
+  return `${meterLabel} naik ${Math.floor(spikeX10 / 10)}${tenths ? `,${tenths}` : ''}×, cek lagi?`
+}

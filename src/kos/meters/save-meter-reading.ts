@@ -20,24 +20,27 @@ import {
   listMeterReadings,
   type MeterKind,
   type MeterReading,
+  type NewMeterReading,
 } from './meter-readings'
 import { MAX_METER_VALUE } from './meter-values'
 import { unitFirstUnissuedPeriod } from './unit-meter-rules'
 
-export interface TypedMeterReading {
-  unitId: string
+/** What a meter shows, and how it came to be less than before. */
+export interface MeterValue {
   meter: MeterKind
   valueMilli: number
-  /** "BULANAN", or at the two ends of a lease "MASUK" and "KELUAR" */
-  context?: string
   /** The meter began again from zero since the last reading. */
   rollover?: boolean
   /** The meter was replaced: what the old one ended and the new one began with. */
   replacement?: { closingMilli: number; openingMilli: number } | null
+}
+
+export interface TypedMeterReading extends MeterValue {
+  unitId: string
+  /** "BULANAN", or at the two ends of a lease "MASUK" and "KELUAR" */
+  context?: string
   /** Today when absent. */
   takenOn?: Day
-  /** A picture that is stored already, with what the meter was read for. */
-  photoId?: string | null
 }
 
 /** Records what a meter shows, with its picture, and brings the bills of the lease in line. */
@@ -60,7 +63,7 @@ export function writeMeterReading(
 ): string {
   const { db } = store
   store.requirePermission('services.operate')
-  const { meter, valueMilli, context = 'BULANAN', replacement } = typed
+  const { meter, valueMilli, context = 'BULANAN' } = typed
   checkKind(meter, context)
   checkMeterNumbers(typed)
   return db.transaction(() => {
@@ -69,24 +72,14 @@ export function writeMeterReading(
     const period = context === 'BULANAN' ? unitFirstUnissuedPeriod(db, unit.id, day) : null
     const { last, ofPeriod } = readingsBefore(db, unit.id, meter, period)
     if (context !== 'MASUK' || typed.replacement) checkAgainstLast(last, typed)
-    const photoId = photo?.id ?? typed.photoId ?? null
-    if (!photoId && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
+    if (!photo && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
     }
-    const id = newId()
-    if (photo) insertKosPhoto(db, photo, { owner_type: 'METER', owner_id: id, kind: meter })
     const leaseIds = runningLeaseIds(db, unit.id)
     // A phone whose clock is a day behind still reads after what it replaces.
     const takenOn = typed.takenOn ?? latest(day, ofPeriod.at(-1)?.takenOn)
-    const row = { unit, leaseId: leaseIds[0] ?? null, meter, takenOn }
-    if (replacement) {
-      const { closingMilli, openingMilli } = replacement
-      insertMeterReading(store, { ...row, context: 'GANTI_METER_TUTUP', valueMilli: closingMilli })
-      insertMeterReading(store, { ...row, context: 'GANTI_METER_BUKA', valueMilli: openingMilli })
-    }
-    // With the flag a value that is not smaller would be billed as a whole round of the meter.
-    const rollover = typed.rollover === true && !replacement && isSmaller(typed, last)
-    insertMeterReading(store, { ...row, id, context, period, valueMilli, rollover, photoId })
+    const row = { unit, leaseId: leaseIds[0] ?? null, takenOn, context, period }
+    const { id, rollover } = insertCheckedReading(store, typed, last, row, photo)
     const ownCode = syncDeviceCode(db) ?? ''
     removeReadings(
       db,
@@ -98,11 +91,37 @@ export function writeMeterReading(
       value: valueMilli,
       context,
       ...(rollover && { rollover }),
-      ...(replacement && { replaced: true }),
+      ...(typed.replacement && { replaced: true }),
     })
     for (const leaseId of leaseIds) refreshLeaseInvoices(store, leaseId, day)
     return id
   })
+}
+
+/** With what happened to the meter before, as far as it was told. */
+export function insertCheckedReading(
+  store: StoreService,
+  typed: MeterValue,
+  last: MeterReading | undefined,
+  row: Omit<NewMeterReading, 'meter' | 'valueMilli'>,
+  photo?: PhotoFile,
+) {
+  const { meter, valueMilli, replacement } = typed
+  const id = newId()
+  if (photo) insertKosPhoto(store.db, photo, { owner_type: 'METER', owner_id: id, kind: meter })
+  const before = { ...row, meter, period: null }
+  if (replacement) {
+    const { closingMilli, openingMilli } = replacement
+    const closing = { ...before, context: 'GANTI_METER_TUTUP', valueMilli: closingMilli }
+    const opening = { ...before, context: 'GANTI_METER_BUKA', valueMilli: openingMilli }
+    insertMeterReading(store, closing)
+    insertMeterReading(store, opening)
+  }
+  // With the flag a value that is not smaller would be billed as a whole round of the meter.
+  const rollover = typed.rollover === true && !replacement && isSmaller(typed, last)
+  const photoId = photo?.id ?? null
+  insertMeterReading(store, { ...row, id, meter, valueMilli, rollover, photoId })
+  return { id, rollover }
 }
 
 /** What was read for a month is being replaced: a value counts from the last one beside it. */
@@ -126,7 +145,7 @@ function checkKind(meter: string, context: string) {
   }
 }
 
-export function checkMeterNumbers({ valueMilli, replacement }: TypedMeterReading) {
+export function checkMeterNumbers({ valueMilli, replacement }: MeterValue) {
   const values = [valueMilli, ...(replacement ? Object.values(replacement) : [])]
   const isValue = (milli: number) =>
     Number.isSafeInteger(milli) && milli >= 0 && milli <= MAX_METER_VALUE
@@ -134,11 +153,11 @@ export function checkMeterNumbers({ valueMilli, replacement }: TypedMeterReading
 }
 
 /** What is left on a prepaid meter goes down by itself. */
-const isSmaller = ({ meter, valueMilli }: TypedMeterReading, last: MeterReading | undefined) =>
+const isSmaller = ({ meter, valueMilli }: MeterValue, last: MeterReading | undefined) =>
   meter !== 'TOKEN_KWH' && last !== undefined && valueMilli < last.valueMilli
 
 /** Use is counted from the last value: a smaller one has to be explained. */
-export function checkAgainstLast(last: MeterReading | undefined, typed: TypedMeterReading) {
+export function checkAgainstLast(last: MeterReading | undefined, typed: MeterValue) {
   const { valueMilli, replacement, rollover } = typed
   if (replacement) {
     if (last && replacement.closingMilli < last.valueMilli) {
@@ -168,7 +187,7 @@ const runningLeaseIds = (db: LocalDb, unitId: string) =>
 
 type MeterReadingRow = Row<'kos_meter_readings'>
 
-export function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
+function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
   const rows = db.select<MeterReadingRow>(
     'SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(readings.map(({ id }) => id))],

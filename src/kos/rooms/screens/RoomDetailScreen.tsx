@@ -8,6 +8,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
+import { RoomMeterCard } from '../../meters/screens/RoomMeterCard'
 import type { RoomDetail } from '../room-detail'
 import { roomToneOf } from './room-tone'
 
@@ -69,6 +70,9 @@ function Room({ id, room }: { id: string; room: RoomDetail }) {
           ))}
         </>
       )}
+
+      <PaddedSectionTitle>Listrik & air</PaddedSectionTitle>
+      <RoomMeterCard unitId={id} />
 
       {room.earlierLeases.length > 0 && (
         <>

@@ -1,0 +1,21 @@
+import { signedIn } from '../../store/calls'
+import { changeUtilityMode } from './change-utility-mode'
+import { meterRound, roomMeterEntry } from './meter-entry'
+import { billedUsagesOf } from './meter-round'
+import { recordTokenReminder, tokenReminder } from './prepaid-token'
+import { roomMeters } from './room-meters'
+import { pickMeterReading, saveMeterReading } from './save-meter-reading'
+import { utilityWays } from './utility-ways'
+
+export const metersApi = signedIn({
+  round: meterRound,
+  entry: roomMeterEntry,
+  usages: billedUsagesOf,
+  save: saveMeterReading,
+  pick: pickMeterReading,
+  ofRoom: roomMeters,
+  tokenReminder,
+  recordTokenReminder,
+  ways: utilityWays,
+  changeWay: changeUtilityMode,
+})

@@ -1,0 +1,113 @@
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { type Day, monthYearText, shortDateText } from '../../values/days'
+import { rupiahText } from '../../values/money'
+import { milliText } from '../billing/meter-usage'
+import { unitFloor } from '../rooms/rooms'
+import { storedKosSetting } from '../settings/kos-settings'
+import { meteredUtilities } from '../settings/utility-rules'
+import { listMeterRound, type RoomMeter, type UnitMeterSummary } from './meter-round'
+import type { MeterPrice } from './meter-values'
+import { lastReadingOf, needsOpeningValue } from './room-meters'
+
+/** A meter as the screen for its value shows it. */
+export interface MeterLine extends MeterPrice {
+  /** Names it while the list changes. */
+  key: string
+  unitId: string
+  meter: RoomMeter
+  leaseId: string | null
+  roomCode: string
+  label: string
+  /** "kWh" */
+  unit: string
+  /** "Sari · Lantai 2 · Rp1.500/kWh" */
+  details: string
+  lastMilli: number | null
+  lastText: string
+  isDone: boolean
+  /** What was read already, with its unit; null: nothing yet. */
+  currentText: string | null
+  /** Of phones that read different values. */
+  conflicts: { id: string; text: string }[]
+}
+
+export interface MeterEntryView {
+  title: string
+  /** "BULANAN", or "MASUK" for what a meter shows when somebody moves in. */
+  context: string
+  lines: MeterLine[]
+  photoRequired: boolean
+  canPick: boolean
+  today: Day
+}
+
+/** All meters to be read this month. */
+export const meterRound = (store: StoreService): MeterEntryView =>
+  entryView(store, 'BULANAN', listMeterRound(store))
+
+/** One meter of a room, opened from the room. */
+export function roomMeterEntry(
+  store: StoreService,
+  unitId: string,
+  meter: RoomMeter,
+): MeterEntryView {
+  const lines = listMeterRound(store, unitId).filter((line) => line.meter === meter)
+  const isOpening = lines.some(({ leaseId }) =>
+    needsOpeningValue(store.db, leaseId, lastReadingOf(store.db, unitId, meter)),
+  )
+  return entryView(store, isOpening ? 'MASUK' : 'BULANAN', lines)
+}
+
+function entryView(
+  store: StoreService,
+  context: string,
+  lines: readonly UnitMeterSummary[],
+): MeterEntryView {
+  const today = businessToday(store.db)
+  return {
+    title:
+      context === 'MASUK' ? 'Angka awal meteran' : `Meteran ${monthYearText(today.slice(0, 7))}`,
+    context,
+    lines: lines.map(meterLine),
+    photoRequired: storedKosSetting(store.db).meterPhotoRequired === true,
+    canPick: store.hasPermission('services.manage'),
+    today,
+  }
+}
+
+const meters = new Map(Object.values(meteredUtilities).map((utility) => [utility.meter, utility]))
+
+function meterLine(line: UnitMeterSummary): MeterLine {
+  const { unit: room, meter, last, current, conflicts, fixedIdr, unitPriceIdr } = line
+  const { label, unit } = meters.get(meter)!
+  const valueText = (milli: number) => `${milliText(milli)} ${unit}`
+  const fixed = fixedIdr >= 1 ? ` + beban ${rupiahText(fixedIdr)}` : ''
+  const details = [
+    line.leaseId ? line.tenantName : 'kosong (angka tetap dicatat)',
+    `Lantai ${unitFloor(room)}`,
+    `${rupiahText(unitPriceIdr)}/${unit}${fixed}`,
+  ]
+  return {
+    key: `${room.id}/${meter}`,
+    unitId: room.id,
+    meter,
+    leaseId: line.leaseId,
+    roomCode: room.code,
+    label,
+    unit,
+    details: details.filter(Boolean).join(' · '),
+    unitPriceIdr,
+    fixedIdr,
+    lastMilli: last?.valueMilli ?? null,
+    lastText: last
+      ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})`
+      : 'Belum ada angka sebelumnya',
+    isDone: line.isDone,
+    currentText: current && valueText(current.valueMilli),
+    conflicts: conflicts.map(({ id, valueMilli, deviceCode }) => ({
+      id,
+      text: `${valueText(valueMilli)}${deviceCode && ` (HP ${deviceCode})`}`,
+    })),
+  }
+}

@@ -1,0 +1,76 @@
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { shortDateText } from '../../values/days'
+import { loadStays, tenancyOf } from '../billing/lease-stays'
+import { milliText } from '../billing/meter-usage'
+import { meteredUtilities, type Utility, utilityRuleText } from '../settings/utility-rules'
+import { listMeterReadings, type MeterKind, type MeterReading } from './meter-readings'
+import { unitTokenState } from './prepaid-token'
+import { unitMeterRules } from './unit-meter-rules'
+
+export type RoomMeters = ReturnType<typeof roomMeters>
+
+const utilities = Object.keys(meteredUtilities) as Utility[]
+
+/** How a room pays for electricity and water, and what its meters showed last. */
+export function roomMeters(store: StoreService, unitId: string) {
+  const { db } = store
+  const rules = unitMeterRules(db, unitId, businessToday(db))
+  const { leaseId } = rules
+  const canOperate = store.hasPermission('services.operate')
+  return {
+    canOperate,
+    ways: utilities.map((utility) => ({
+      label: meteredUtilities[utility].label,
+      text: utilityRuleText(utility, rules[utility]),
+    })),
+    token: rules.electricity.mode === 'TOKEN' ? tokenRow(db, unitId) : null,
+    canRemind: canOperate && leaseId !== null,
+    meters: utilities
+      .filter((utility) => rules[utility].mode === meteredUtilities[utility].mode)
+      .map((utility) => meterRow(db, unitId, leaseId, utility)),
+    /** Whose way of paying may be changed; null: nobody's. */
+    leaseToChange: store.hasPermission('services.manage') ? leaseId : null,
+  }
+}
+
+function tokenRow(db: LocalDb, unitId: string) {
+  const { meterNo, last } = unitTokenState(db, unitId)
+  return {
+    meterNo,
+    leftText: last
+      ? `Sisa ${milliText(last.valueMilli)} kWh (${shortDateText(last.takenOn)})`
+      : 'Sisa kWh belum dicatat',
+  }
+}
+
+function meterRow(db: LocalDb, unitId: string, leaseId: string | null, utility: Utility) {
+  const { meter, label, unit } = meteredUtilities[utility]
+  const last = lastReadingOf(db, unitId, meter)
+  if (!last) {
+    const details = 'Isi angka awal saat penghuni masuk'
+    return { meter, title: `${label}: belum ada angka`, details }
+  }
+  const opening = needsOpeningValue(db, leaseId, last) ? ' · isi angka awal penghuni baru' : ''
+  return {
+    meter,
+    title: `${label}: ${milliText(last.valueMilli)} ${unit}`,
+    details: `Dicatat ${shortDateText(last.takenOn)}${opening}`,
+  }
+}
+
+export const lastReadingOf = (db: LocalDb, unitId: string, meter: MeterKind) =>
+  listMeterReadings(db, [unitId], meter).at(-1)
+
+/** Whoever renewed is no new tenant: their use is counted on. */
+export function needsOpeningValue(
+  db: LocalDb,
+  leaseId: string | null,
+  last: MeterReading | null | undefined,
+): boolean {
+  if (!leaseId) return false
+  if (!last) return true
+  const [first] = tenancyOf(loadStays(db, [leaseId]), leaseId)
+  return first !== undefined && last.takenOn < first.movedInOn
+}

@@ -1,0 +1,144 @@
+import CameraAltOutlined from '@mui/icons-material/CameraAltOutlined'
+import Check from '@mui/icons-material/Check'
+import NavigateNext from '@mui/icons-material/NavigateNext'
+import { Alert, Box, Button, Stack, Typography } from '@mui/material'
+import { useState } from 'react'
+import { useAction, useCore } from '../../../ui/core'
+import { BottomBar } from '../../../ui/Page'
+import { rupiahText } from '../../../values/money'
+import { milliText } from '../../billing/meter-usage'
+import { captureCameraPhotoBytes } from '../../photos/screens/camera-photo'
+import type { MeterEntryView, MeterLine } from '../meter-entry'
+import { typedMeterMilli } from '../meter-keypad'
+import { judgeMeterValue, type MeterValueCheck, meterSpikeText } from '../meter-values'
+import { MeterConflictCard } from './MeterConflictCard'
+import { MeterValueField } from './MeterValueField'
+import { useSmallerValueQuestion } from './SmallerValueDialog'
+
+interface MeterLineFormProps {
+  view: MeterEntryView
+  line: MeterLine
+  /** How far the round has come. */
+  progress: string | false
+  typed: string
+  onType: (typed: string) => void
+  onSaved: () => void
+  hasNext: boolean
+  /** From line to line of a round; each where there is one. */
+  moves: false | { back: (() => void) | undefined; skip: (() => void) | undefined }
+}
+
+export function MeterLineForm({
+  view,
+  line,
+  progress,
+  typed,
+  onType,
+  onSaved,
+  hasNext,
+  moves,
+}: MeterLineFormProps) {
+  const [photo, setPhoto] = useState<Uint8Array>()
+  const usages = useCore((core) => core.meters.usages, line.leaseId, line.meter)
+  const question = useSmallerValueQuestion()
+  const camera = useAction(() => captureCameraPhotoBytes)
+  const save = useAction((core) => core.meters.save, `Angka ${line.roomCode} tersimpan`)
+
+  const valueMilli = typedMeterMilli(typed)
+  const check =
+    valueMilli === null
+      ? undefined
+      : judgeMeterValue(valueMilli, line.lastMilli, line, usages.data ?? [])
+
+  const takePhoto = async () => {
+    const taken = (await camera.run())?.value
+    if (taken) setPhoto(taken)
+  }
+  const saveReading = async () => {
+    if (valueMilli === null) return
+    const mustExplain = check?.smaller && view.context === 'BULANAN'
+    const explanation = mustExplain
+      ? await question.ask({ lastMilli: line.lastMilli ?? 0, valueMilli, unit: line.unit })
+      : {}
+    if (!explanation) return
+    const { unitId, meter } = line
+    const reading = { unitId, meter, valueMilli, context: view.context, ...explanation }
+    if (await save.run(reading, photo)) onSaved()
+  }
+
+  return (
+    <Stack component="section" spacing={1} data-testid="meter-round" sx={{ flex: 1 }}>
+      <div>
+        {progress && (
+          <Typography variant="body2" color="textSecondary" data-testid="meter-progress">
+            {progress}
+          </Typography>
+        )}
+        <Typography variant="h6" component="h2" data-testid="meter-room">
+          Kamar {line.roomCode} · {line.label}
+        </Typography>
+        <Typography variant="body2">{line.details}</Typography>
+        {line.isDone && (
+          <Typography variant="body2" color="primary">
+            Sudah diisi {line.currentText}. Isi lagi hanya bila salah.
+          </Typography>
+        )}
+      </div>
+      {line.conflicts.length > 0 && (
+        <MeterConflictCard conflicts={line.conflicts} canPick={view.canPick} />
+      )}
+      <MeterValueField
+        unitText={line.unit}
+        hint={line.lastText}
+        typed={typed}
+        onChange={onType}
+        warning={check ? previewText(check, line.unit) : null}
+      />
+      {check?.spikeX10 && (
+        <Alert severity="warning" data-testid="meter-spike">
+          {meterSpikeText(line.label, check.spikeX10)} Tagihan ditandai "perlu dicek" sampai
+          diperiksa.
+        </Alert>
+      )}
+      <Button
+        startIcon={photo ? <Check /> : <CameraAltOutlined />}
+        onClick={takePhoto}
+        disabled={camera.busy}
+        data-testid="meter-photo"
+        sx={{ alignSelf: 'center' }}
+      >
+        {photo ? 'Foto tersimpan' : `Foto meteran${view.photoRequired ? ' (wajib)' : ''}`}
+      </Button>
+      <BottomBar>
+        <Button
+          variant="contained"
+          fullWidth
+          endIcon={<NavigateNext />}
+          onClick={saveReading}
+          disabled={valueMilli === null || (view.photoRequired && !photo) || save.busy}
+          data-testid="meter-save"
+        >
+          {hasNext ? 'Simpan & berikutnya' : 'Simpan'}
+        </Button>
+        {moves && (
+          <Box sx={{ display: 'flex', justifyContent: 'space-between', mt: 0.5 }}>
+            <Button onClick={moves.back} disabled={!moves.back} data-testid="meter-prev">
+              Sebelumnya
+            </Button>
+            <Button onClick={moves.skip} disabled={!moves.skip} data-testid="meter-skip">
+              Lewati
+            </Button>
+          </Box>
+        )}
+      </BottomBar>
+      {question.dialog}
+    </Stack>
+  )
+}
+
+function previewText({ usageMilli, amountIdr, smaller }: MeterValueCheck, unit: string) {
+  if (smaller) return 'Lebih kecil dari bulan lalu'
+  return usageMilli === null
+    ? null
+    : `${milliText(usageMilli)} ${unit} · ${rupiahText(amountIdr ?? 0)}`
+}

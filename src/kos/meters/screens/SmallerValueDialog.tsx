@@ -1,0 +1,116 @@
+import {
+  Button,
+  Dialog,
+  DialogActions,
+  DialogContent,
+  DialogTitle,
+  Stack,
+  Typography,
+} from '@mui/material'
+import { useState } from 'react'
+import { useBackToClose } from '../../../ui/back-to-close'
+import { showErrorSnack } from '../../../ui/snackbar'
+import { AppError } from '../../../values/app-error'
+import { meterRolloverBase, milliText } from '../../billing/meter-usage'
+import { parseTypedMeterValue } from '../meter-keypad'
+import { MeterTextField } from './MeterTextField'
+
+interface SmallerValue {
+  lastMilli: number
+  valueMilli: number
+  unit: string
+}
+
+/** How a meter came to show less than before. */
+type Explanation =
+  { rollover: true } | { replacement: { closingMilli: number; openingMilli: number } }
+
+interface Question extends SmallerValue {
+  /** undefined: the value is typed again. */
+  answer: (explanation?: Explanation) => void
+}
+
+/** `if (!(await question.ask(value))) return`, with `question.dialog` on the page. */
+export function useSmallerValueQuestion() {
+  const [asked, setAsked] = useState<Question>()
+  const ask = (value: SmallerValue) =>
+    new Promise<Explanation | undefined>((resolve) => {
+      const answer = (explanation?: Explanation) => {
+        setAsked(undefined)
+        resolve(explanation)
+      }
+      setAsked({ ...value, answer })
+    })
+  return { ask, dialog: asked && <SmallerValueDialog {...asked} /> }
+}
+
+function SmallerValueDialog({ lastMilli, valueMilli, unit, answer }: Question) {
+  const [closing, setClosing] = useState('')
+  const [opening, setOpening] = useState('0')
+  useBackToClose(true, answer)
+  const answerReplaced = () => {
+    const [closingMilli, openingMilli] = [closing, opening].map(parseTypedMeterValue)
+    const problem = replacementProblem(closingMilli, openingMilli, { lastMilli, valueMilli })
+    if (problem) showErrorSnack(new AppError('INVALID', problem))
+    else answer({ replacement: { closingMilli: closingMilli!, openingMilli: openingMilli! } })
+  }
+  const usage = meterRolloverBase(lastMilli) - lastMilli + valueMilli
+  return (
+    <Dialog open onClose={() => answer()} fullWidth maxWidth="xs" data-testid="meter-smaller">
+      <DialogTitle>Angka lebih kecil dari bulan lalu</DialogTitle>
+      <DialogContent>
+        <Stack spacing={2}>
+          <Typography>
+            Bulan lalu {milliText(lastMilli)}, sekarang {milliText(valueMilli)}. Pilih yang sesuai:
+          </Typography>
+          <Typography>
+            Berputar dari nol: pemakaian {milliText(usage)} {unit}.
+          </Typography>
+          <Typography>
+            Meteran diganti: isi angka tutup meteran lama dan angka awal meteran baru.
+          </Typography>
+          <MeterTextField
+            label="Angka tutup meteran lama"
+            value={closing}
+            onChange={({ target }) => setClosing(target.value)}
+            testId="meter-close"
+          />
+          <MeterTextField
+            label="Angka awal meteran baru"
+            value={opening}
+            onChange={({ target }) => setOpening(target.value)}
+            testId="meter-open"
+          />
+        </Stack>
+      </DialogContent>
+      <DialogActions sx={{ flexWrap: 'wrap', px: 2, pb: 2, gap: 1 }}>
+        <Button onClick={() => answer()} data-testid="meter-retype">
+          Ketik ulang
+        </Button>
+        <Button onClick={answerReplaced} data-testid="meter-replaced">
+          Meteran diganti
+        </Button>
+        <Button
+          variant="contained"
+          onClick={() => answer({ rollover: true })}
+          data-testid="meter-rollover"
+        >
+          Berputar dari nol
+        </Button>
+      </DialogActions>
+    </Dialog>
+  )
+}
+
+/** The core refuses it as well, but only after the dialog has gone with what was typed in it. */
+function replacementProblem(
+  closing: number | null | undefined,
+  opening: number | null | undefined,
+  { lastMilli, valueMilli }: Omit<SmallerValue, 'unit'>,
+) {
+  if (typeof closing !== 'number' || typeof opening !== 'number') {
+    return 'Isi angka tutup dan angka awal'
+  }
+  if (closing < lastMilli) return 'Angka tutup meteran lama lebih kecil dari bulan lalu'
+  if (valueMilli < opening) return 'Angka sekarang lebih kecil dari angka buka meteran baru'
+}
