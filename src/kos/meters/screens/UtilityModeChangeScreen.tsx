@@ -85,11 +85,11 @@ function ChangeForm({ leaseId, start }: { leaseId: string; start: UtilityWays })
     { ...emptyForm, on: start.today },
     {
       draft: `way-change/${leaseId}`,
-      mayStart: async ({ reading }) => {
+      mayStart: async ({ reading }): Promise<boolean> => {
         explained.current = needsReading ? await explainedReading(reading) : null
         return explained.current !== undefined
       },
-      save: (core, typed) =>
+      save: (core, typed): Promise<void> =>
         core.meters.changeWay(
           {
             leaseId,
