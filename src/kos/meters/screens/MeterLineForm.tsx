@@ -3,6 +3,7 @@ import Check from '@mui/icons-material/Check'
 import NavigateNext from '@mui/icons-material/NavigateNext'
 import { Alert, Box, Button, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
+import { atMostLines } from '../../../ui/at-most-lines'
 import { useAction, useCore } from '../../../ui/core'
 import { BottomBar } from '../../../ui/Page'
 import { rupiahText } from '../../../values/money'
@@ -67,48 +68,55 @@ export function MeterLineForm({
   }
 
   return (
-    <Stack component="section" spacing={1} data-testid="meter-round" sx={{ flex: 1 }}>
-      <div>
-        {progress && (
-          <Typography variant="body2" color="textSecondary" data-testid="meter-progress">
-            {progress}
+    <Stack component="section" data-testid="meter-round" sx={{ flex: 1 }}>
+      <Stack spacing={1} sx={{ pb: 1 }}>
+        <div>
+          {progress && (
+            <Typography variant="body2" color="textSecondary" data-testid="meter-progress">
+              {progress}
+            </Typography>
+          )}
+          <Typography variant="h6" component="h2" data-testid="meter-room">
+            Kamar {line.roomCode} · {line.label}
           </Typography>
+          {/* From room to room the keys stay where they are. */}
+          <Box sx={{ minHeight: 40 }}>
+            <Typography variant="body2" sx={atMostLines(2)}>
+              {line.details}
+            </Typography>
+            {line.isDone && (
+              <Typography variant="caption" component="p" color="primary">
+                Sudah diisi {line.currentText}. Isi lagi hanya bila salah.
+              </Typography>
+            )}
+          </Box>
+        </div>
+        {line.conflicts.length > 0 && (
+          <MeterConflictCard conflicts={line.conflicts} canPick={view.canPick} />
         )}
-        <Typography variant="h6" component="h2" data-testid="meter-room">
-          Kamar {line.roomCode} · {line.label}
-        </Typography>
-        <Typography variant="body2">{line.details}</Typography>
-        {line.isDone && (
-          <Typography variant="body2" color="primary">
-            Sudah diisi {line.currentText}. Isi lagi hanya bila salah.
-          </Typography>
+        <MeterValueField
+          unitText={line.unit}
+          hint={line.lastText}
+          typed={typed}
+          onChange={onType}
+          warning={check ? previewText(check, line.unit) : null}
+        />
+        {check?.spikeX10 && (
+          <Alert severity="warning" data-testid="meter-spike">
+            {meterSpikeText(line.label, check.spikeX10)} Tagihan ditandai "perlu dicek" sampai
+            diperiksa.
+          </Alert>
         )}
-      </div>
-      {line.conflicts.length > 0 && (
-        <MeterConflictCard conflicts={line.conflicts} canPick={view.canPick} />
-      )}
-      <MeterValueField
-        unitText={line.unit}
-        hint={line.lastText}
-        typed={typed}
-        onChange={onType}
-        warning={check ? previewText(check, line.unit) : null}
-      />
-      {check?.spikeX10 && (
-        <Alert severity="warning" data-testid="meter-spike">
-          {meterSpikeText(line.label, check.spikeX10)} Tagihan ditandai "perlu dicek" sampai
-          diperiksa.
-        </Alert>
-      )}
-      <Button
-        startIcon={photo ? <Check /> : <CameraAltOutlined />}
-        onClick={takePhoto}
-        disabled={camera.busy}
-        data-testid="meter-photo"
-        sx={{ alignSelf: 'center' }}
-      >
-        {photo ? 'Foto tersimpan' : `Foto meteran${view.photoRequired ? ' (wajib)' : ''}`}
-      </Button>
+        <Button
+          startIcon={photo ? <Check /> : <CameraAltOutlined />}
+          onClick={takePhoto}
+          disabled={camera.busy}
+          data-testid="meter-photo"
+          sx={{ alignSelf: 'center' }}
+        >
+          {photo ? 'Foto tersimpan' : `Foto meteran${view.photoRequired ? ' (wajib)' : ''}`}
+        </Button>
+      </Stack>
       <BottomBar>
         <Button
           variant="contained"

@@ -75,6 +75,7 @@ export function MeterValueField({
             data-testid={`meter-key-${key}`}
             sx={{
               height: 56,
+              '@media (max-height: 700px)': { height: 48 },
               fontSize: '1.5rem',
               bgcolor: 'action.hover',
               touchAction: 'manipulation',
