@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { addBilledLease } from '../../../test/leases'
+import { addLease, addRoom } from '../../../test/rooms'
+import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { writeMeterReading } from './save-meter-reading'
+
+const submeter = { mode: 'SUBMETER', price_per_kwh_idr: 1500 }
+const waterMeter = { mode: 'METERAN', price_per_m3_idr: 3500, fixed_idr: 5000 }
+
+let app: TestApp
+let unitId: string
+
+beforeEach(async () => {
+  setAppClock(() => new Date('2026-03-05T03:00:00.000Z'))
+  app = await testStore()
+  const meter_json = JSON.stringify({ token_no: '111' })
+  unitId = addRoom(app, { code: 'A1', meter_json, electricity_json: '{"mode":"TOKEN"}' })
+})
+
+afterEach(() => setAppClock(undefined))
+
+const card = () => app.core.meters.ofRoom(unitId)
+
+const read = (takenOn: string, valueMilli: number, meter: 'LISTRIK' | 'AIR' = 'LISTRIK') =>
+  writeMeterReading(app.app.store(), { unitId, meter, valueMilli, takenOn, context: 'MASUK' })
+
+test('each meter of a room is opened by itself', () => {
+  const terms = { electricity: submeter, water: waterMeter }
+  addBilledLease(app, unitId, { start_on: '2026-02-01' }, terms)
+  read('2026-01-20', 1_200_500)
+  read('2026-02-01', 9_000, 'AIR')
+  expect(card().meters).toEqual([
+    {
+      meter: 'LISTRIK',
+      title: 'Listrik: 1.200,5 kWh',
+      details: 'Dicatat 20 Jan 2026 · isi angka awal penghuni baru',
+    },
+    { meter: 'AIR', title: 'Air: 9 m³', details: 'Dicatat 1 Feb 2026' },
+  ])
+  const { entry } = app.core.meters
+  expect(entry(unitId, 'LISTRIK')).toMatchObject({
+    title: 'Angka awal meteran',
+    context: 'MASUK',
+    lines: [{ meter: 'LISTRIK', details: 'Sari Wijaya · Lantai 1 · Rp1.500/kWh' }],
+  })
+  expect(entry(unitId, 'AIR')).toMatchObject({
+    title: 'Meteran Maret 2026',
+    context: 'BULANAN',
+    lines: [
+      {
+        meter: 'AIR',
+        details: 'Sari Wijaya · Lantai 1 · Rp3.500/m³ + beban Rp5.000',
+        lastText: 'Bulan lalu 9 m³ (1 Feb 2026)',
+      },
+    ],
+  })
+  expect(app.core.meters.round().lines).toHaveLength(2)
+})
+
+test('who renewed is not read in as a new tenant', () => {
+  const terms = { electricity: submeter }
+  const old = { start_on: '2026-01-01', end_on: '2026-02-28', status: 'SELESAI' }
+  const { leaseId } = addBilledLease(app, unitId, old, terms)
+  read('2026-01-01', 100_000)
+  const renewal = { start_on: '2026-03-01', prev_lease_id: leaseId }
+  addBilledLease(app, unitId, renewal, terms)
+  expect(card().meters).toMatchObject([{ details: 'Dicatat 1 Jan 2026' }])
+  expect(app.core.meters.entry(unitId, 'LISTRIK').context).toBe('BULANAN')
+})
+
+test('a tenant is reminded once a day to top up', () => {
+  const { tokenReminder, recordTokenReminder, save } = app.core.meters
+  expect(card()).toMatchObject({ canRemind: false, leaseToChange: null, token: { meterNo: '111' } })
+  expect(() => recordTokenReminder(unitId, 'Halo')).toThrow('Kamar ini kosong')
+  addLease(app, unitId, { status: 'DIPESAN', start_on: '2026-04-01' })
+  expect(card().canRemind).toBe(false)
+
+  const electricity = { mode: 'TOKEN', meter_no: '222' }
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-02-01' }, { electricity })
+  save({ unitId, meter: 'TOKEN_KWH', valueMilli: 12_500 })
+  expect(card()).toMatchObject({
+    canRemind: true,
+    leaseToChange: leaseId,
+    token: { meterNo: '222', leftText: 'Sisa 12,5 kWh (5 Mar 2026)' },
+  })
+  expect(tokenReminder(unitId).text).toBe(
+    'Halo Sari Wijaya, token listrik kamar A1 (nomor meter 222) sepertinya hampir habis. Silakan isi token supaya listrik tidak padam.',
+  )
+  recordTokenReminder(unitId, 'Halo')
+  recordTokenReminder(unitId, 'Halo lagi')
+  const reminders = () => app.db.select('SELECT * FROM customer_reminders')
+  const reminder = { kind: 'KOS_TOKEN', ref_id: leaseId, due_at: '2026-03-05', status: 'SENT' }
+  expect(reminders()).toMatchObject([{ ...reminder, message: 'Halo lagi' }])
+  setAppClock(() => new Date('2026-03-06T03:00:00.000Z'))
+  recordTokenReminder(unitId, 'Halo')
+  expect(reminders()).toHaveLength(2)
+
+  signInAs(app, addStaff(app, 'GUDANG'))
+  expect(card()).toMatchObject({ canOperate: false, canRemind: false, leaseToChange: null })
+  expect(() => recordTokenReminder(unitId, 'Halo')).toThrow('Anda tidak memiliki akses')
+})
