@@ -11,6 +11,16 @@ import type { TestApp } from '../test/store'
 export interface House extends TestApp {
   roomId: string
   emptyRoomId: string
+  /** Another one, billed by the app itself, mostly by meter; the last bill of this room is open. */
+  metered: TestApp & { roomId: string }
+}
+
+let lastValue = 900_000_000
+
+/** The bill that waits for it follows. */
+function readMeter({ metered: { core, roomId } }: House) {
+  lastValue += 1_000
+  return core.meters.save({ unitId: roomId, meter: 'LISTRIK', valueMilli: lastValue })
 }
 
 export interface Call {
@@ -82,6 +92,8 @@ export const calls: Call[] = [
     withinMs: 50,
   },
   { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
+  { name: 'meter round', run: ({ metered }) => metered.core.meters.round(), withinMs: 50 },
+  { name: 'meter value with its bill', run: readMeter, withinMs: 15 },
   {
     name: 'shift of 500 sales closed',
     run({ core, db }) {

@@ -4,8 +4,10 @@ import { browserCorePhone } from '../src/platform/core-phone'
 import type { Databases } from '../src/platform/databases'
 import type { PagePhone } from '../src/platform/phone'
 import { coreApi } from '../test/core-api'
+import { fillWithBills } from '../test/many-bills'
 import { fillWithRooms } from '../test/many-rooms'
 import { fillWithSales } from '../test/many-sales'
+import type { TestApp } from '../test/store'
 import { type Call, calls, type House } from './calls'
 
 const SAMPLE_MS = 5
@@ -19,21 +21,44 @@ const ownFolder = (databases: Databases, folder: string): Databases => ({
   remove: (path) => databases.remove(folder + path),
 })
 
+const roomOf = ({ db }: TestApp, code: string) =>
+  db.selectOne<{ id: string }>('SELECT id FROM kos_units WHERE code = ?', [code])!.id
+
+function buildMetered(house: TestApp, years: number): House['metered'] {
+  fillWithBills(house.app, { rooms: 500, months: 12 * years })
+  const roomId = roomOf(house, '102')
+  house.db.execute(
+    `UPDATE bill_invoices SET status = 'DRAFT', issued_at = NULL, paid_idr = 0 WHERE id = (
+       SELECT i.id FROM kos_leases l JOIN bill_invoices i ON i.schedule_id = l.schedule_id
+       WHERE l.unit_id = ? ORDER BY i.period DESC LIMIT 1)`,
+    [roomId],
+  )
+  return { ...house, roomId }
+}
+
 let houses: [oneYear: House, threeYears: House]
 
 async function buildHouses() {
   const phone = { ...(await browserCorePhone()), device: { info: async () => ({}) } }
-  const build = async (years: number): Promise<House> => {
-    const databases = ownFolder(phone.databases, `/${years}-years`)
+  const open = async (folder: string): Promise<TestApp> => {
+    const databases = ownFolder(phone.databases, folder)
     const app = await startApp({ ...phone, databases } as typeof phone & PagePhone)
     const core = await coreApi(app)
     const owner = { name: 'Kos Besar', ownerName: 'Sari', username: 'sari', pin: '1234' }
     await core.signIn.createStore({ ...owner, address: '', phone: '', ownerPhone: '' }, 'LENGKAP')
+    return { app, core, db: app.db }
+  }
+  const build = async (years: number): Promise<House> => {
+    const { app, core } = await open(`/${years}-years`)
     fillWithRooms(app.db, { rooms: 500, leases: 450, months: 12 * years })
     fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
-    const roomOf = (code: string) =>
-      app.db.selectOne<{ id: string }>('SELECT id FROM kos_units WHERE code = ?', [code])!.id
-    return { app, core, db: app.db, roomId: roomOf('101'), emptyRoomId: roomOf('1050') }
+    const house = { app, core, db: app.db }
+    return {
+      ...house,
+      roomId: roomOf(house, '101'),
+      emptyRoomId: roomOf(house, '1050'),
+      metered: buildMetered(await open(`/${years}-years-metered`), years),
+    }
   }
   houses = [await build(1), await build(3)]
 }
