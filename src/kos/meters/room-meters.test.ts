@@ -3,7 +3,10 @@ import { addBilledLease } from '../../../test/leases'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
+import { updateRow } from '../../db/rows'
+import type { CoreClient } from '../../ui/core-connection'
 import { writeMeterReading } from './save-meter-reading'
+import { remindToken } from './screens/remind-token'
 
 const submeter = { mode: 'SUBMETER', price_per_kwh_idr: 1500 }
 const waterMeter = { mode: 'METERAN', price_per_m3_idr: 3500, fixed_idr: 5000 }
@@ -69,7 +72,7 @@ test('who renewed is not read in as a new tenant', () => {
   expect(app.core.meters.entry(unitId, 'LISTRIK').context).toBe('BULANAN')
 })
 
-test('a tenant is reminded once a day to top up', () => {
+test('a tenant is reminded once a day to top up', async () => {
   const { tokenReminder, recordTokenReminder, save } = app.core.meters
   expect(card()).toMatchObject({ canRemind: false, leaseToChange: null, token: { meterNo: '111' } })
   expect(() => recordTokenReminder(unitId, 'Halo')).toThrow('Kamar ini kosong')
@@ -77,7 +80,9 @@ test('a tenant is reminded once a day to top up', () => {
   expect(card().canRemind).toBe(false)
 
   const electricity = { mode: 'TOKEN', meter_no: '222' }
-  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-02-01' }, { electricity })
+  const start = { start_on: '2026-02-01' }
+  const { leaseId, customerId } = addBilledLease(app, unitId, start, { electricity })
+  updateRow(app.db, 'customers', { phone: '0812-3456-7890' }, 'id = ?', [customerId])
   save({ unitId, meter: 'TOKEN_KWH', valueMilli: 12_500 })
   expect(card()).toMatchObject({
     canRemind: true,
@@ -95,6 +100,16 @@ test('a tenant is reminded once a day to top up', () => {
   setAppClock(() => new Date('2026-03-06T03:00:00.000Z'))
   recordTokenReminder(unitId, 'Halo')
   expect(reminders()).toHaveLength(2)
+
+  setAppClock(() => new Date('2026-03-07T03:00:00.000Z'))
+  const core = app.core as unknown as CoreClient
+  const chats: unknown[] = []
+  const openChat = async (...chat: unknown[]) => chats.push(chat) > 1
+  await remindToken(core, unitId, openChat)
+  expect(reminders()).toHaveLength(2)
+  await remindToken(core, unitId, openChat)
+  expect(reminders()).toHaveLength(3)
+  expect(chats).toEqual(Array(2).fill(['0812-3456-7890', tokenReminder(unitId).text]))
 
   signInAs(app, addStaff(app, 'GUDANG'))
   expect(card()).toMatchObject({ canOperate: false, canRemind: false, leaseToChange: null })

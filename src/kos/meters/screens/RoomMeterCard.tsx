@@ -11,6 +11,7 @@ import { KeyValueRow } from '../../../ui/rows'
 import { showSnack } from '../../../ui/snackbar'
 import { openWhatsAppChat } from '../../../ui/whatsapp-chat'
 import type { RoomMeters } from '../room-meters'
+import { remindToken } from './remind-token'
 import { TokenLeftDialog } from './TokenLeftDialog'
 
 /** How a room pays for electricity and water, with its meters. */
@@ -65,10 +66,7 @@ function MeterCardRow({ unitId, room, token: { meterNo, leftText } }: MeterCardR
     void navigator.clipboard.writeText(meterNo)
     showSnack('Nomor meter disalin')
   }
-  const remind = useAction((core) => async () => {
-    const { phone, text } = await core.meters.tokenReminder(unitId)
-    if (await openWhatsAppChat(phone, text)) await core.meters.recordTokenReminder(unitId, text)
-  })
+  const remind = useAction((core) => () => remindToken(core, unitId, openWhatsAppChat))
   return (
     <Card sx={{ p: 2, mt: 1 }} data-testid="room-token">
       <Typography variant="caption" color="textSecondary">
