@@ -1,14 +1,11 @@
-import CameraAltOutlined from '@mui/icons-material/CameraAltOutlined'
-import Check from '@mui/icons-material/Check'
 import NavigateNext from '@mui/icons-material/NavigateNext'
 import { Alert, Box, Button, Stack, Typography } from '@mui/material'
-import { useState } from 'react'
 import { atMostLines } from '../../../ui/at-most-lines'
 import { useAction, useCore } from '../../../ui/core'
 import { BottomBar } from '../../../ui/Page'
 import { rupiahText } from '../../../values/money'
 import { milliText } from '../../billing/meter-usage'
-import { captureCameraPhotoBytes } from '../../photos/screens/camera-photo'
+import { CameraPhotoButton, useCameraPhoto } from '../../photos/screens/camera-photo'
 import type { MeterEntryView, MeterLine } from '../meter-entry'
 import { typedMeterMilli } from '../meter-keypad'
 import { judgeMeterValue, type MeterValueCheck, meterSpikeText } from '../meter-values'
@@ -39,10 +36,9 @@ export function MeterLineForm({
   hasNext,
   moves,
 }: MeterLineFormProps) {
-  const [photo, setPhoto] = useState<Uint8Array>()
+  const camera = useCameraPhoto()
   const usages = useCore((core) => core.meters.usages, line.leaseId, line.meter)
   const question = useSmallerValueQuestion()
-  const camera = useAction(() => captureCameraPhotoBytes)
   const save = useAction((core) => core.meters.save, `Angka ${line.roomCode} tersimpan`)
 
   const valueMilli = typedMeterMilli(typed)
@@ -51,10 +47,6 @@ export function MeterLineForm({
       ? undefined
       : judgeMeterValue(valueMilli, line.lastMilli, line, usages.data ?? [])
 
-  const takePhoto = async () => {
-    const taken = (await camera.run())?.value
-    if (taken) setPhoto(taken)
-  }
   const saveReading = async () => {
     if (valueMilli === null) return
     const mustExplain = check?.smaller && view.context === 'BULANAN'
@@ -64,7 +56,7 @@ export function MeterLineForm({
     if (!explanation) return
     const { unitId, meter } = line
     const reading = { unitId, meter, valueMilli, context: view.context, ...explanation }
-    if (await save.run(reading, photo)) onSaved()
+    if (await save.run(reading, camera.photo)) onSaved()
   }
 
   return (
@@ -107,15 +99,12 @@ export function MeterLineForm({
             diperiksa.
           </Alert>
         )}
-        <Button
-          startIcon={photo ? <Check /> : <CameraAltOutlined />}
-          onClick={takePhoto}
-          disabled={camera.busy}
-          data-testid="meter-photo"
+        <CameraPhotoButton
+          camera={camera}
+          label={view.photoRequired ? 'Foto meteran (wajib)' : 'Foto meteran'}
+          testId="meter-photo"
           sx={{ alignSelf: 'center' }}
-        >
-          {photo ? 'Foto tersimpan' : `Foto meteran${view.photoRequired ? ' (wajib)' : ''}`}
-        </Button>
+        />
       </Stack>
       <BottomBar>
         <Button
@@ -123,7 +112,7 @@ export function MeterLineForm({
           fullWidth
           endIcon={<NavigateNext />}
           onClick={saveReading}
-          disabled={valueMilli === null || (view.photoRequired && !photo) || save.busy}
+          disabled={valueMilli === null || (view.photoRequired && !camera.photo) || save.busy}
           data-testid="meter-save"
         >
           {hasNext ? 'Simpan & berikutnya' : 'Simpan'}

@@ -1,0 +1,39 @@
+import CameraAltOutlined from '@mui/icons-material/CameraAltOutlined'
+import Check from '@mui/icons-material/Check'
+import { Button, type ButtonProps } from '@mui/material'
+import { useState } from 'react'
+import { pickPhoto } from '../../../platform/pickers'
+import { useAction } from '../../../ui/core'
+
+/** What is seen right now, such as a meter or a damage; nothing when the camera was left. */
+export const captureCameraPhotoBytes = () => pickPhoto('camera', { maxWidth: 1280, quality: 80 })
+
+/** One photo that waits to be saved with a form; a new one takes its place. */
+export function useCameraPhoto() {
+  const [photo, setPhoto] = useState<Uint8Array>()
+  const camera = useAction(() => captureCameraPhotoBytes)
+  const take = async () => {
+    const taken = (await camera.run())?.value
+    if (taken) setPhoto(taken)
+  }
+  return { photo, take, busy: camera.busy }
+}
+
+interface CameraPhotoButtonProps extends ButtonProps {
+  camera: ReturnType<typeof useCameraPhoto>
+  /** While there is no photo. */
+  label: string
+  testId: string
+}
+
+export const CameraPhotoButton = ({ camera, label, testId, ...button }: CameraPhotoButtonProps) => (
+  <Button
+    startIcon={camera.photo ? <Check /> : <CameraAltOutlined />}
+    onClick={camera.take}
+    disabled={camera.busy}
+    data-testid={testId}
+    {...button}
+  >
+    {camera.photo ? 'Foto tersimpan' : label}
+  </Button>
+)
