@@ -19,10 +19,12 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
   await page.getByTestId('water-METERAN').click()
   await page.getByTestId('water-m3').fill('3500')
   await page.getByTestId('type-save').click()
+  await expect(page.getByText('Rp1.200.000/bulan')).toBeVisible()
   await page.goBack()
   await page.getByTestId('settings-add-rooms').click()
   await page.getByTestId('rooms-floor-0').fill('2')
   await page.getByTestId('rooms-save').click()
+  await expect(page.getByText('2 kamar ditambahkan')).toBeVisible()
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
   await context.setOffline(true)
 
