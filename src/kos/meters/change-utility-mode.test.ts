@@ -113,6 +113,11 @@ test('a new price needs no reading, and no change is refused', async () => {
       { value: 'SUBMETER', label: 'Meteran kamar, tarif baru' },
     ],
   })
+  // The use up to the next reading is still billed by the old price.
+  read(150)
+  const used = billsOf(app, lease.scheduleId).flatMap(({ lines }) => lines)
+  const price = { kind: 'ELECTRICITY', qty_milli: 50_000, unit_price_idr: 1500 }
+  expect(used).toContainEqual(expect.objectContaining(price))
   await change({ utility: 'water', rule: { mode: 'TETAP', amount_idr: 50_000, per: 'PERSON' } })
   expect(rules('2026-03-05').water).toEqual({ mode: 'TETAP', amount_idr: 50_000, per: 'PERSON' })
   expect(await photoFiles()).toEqual([])

@@ -53,9 +53,11 @@ export function roomMeterEntry(
   meter: RoomMeter,
 ): MeterEntryView {
   const lines = listMeterRound(store, unitId).filter((line) => line.meter === meter)
-  const isOpening = lines.some(({ leaseId }) =>
-    needsOpeningValue(store.db, leaseId, lastReadingOf(store.db, unitId, meter)),
-  )
+  const last = lastReadingOf(store.db, unitId, meter)
+  // Mistyped, it is put right on the same day; from then on use is counted from it.
+  const isJustOpened = last?.context === 'MASUK' && last.takenOn === businessToday(store.db)
+  const isOpening =
+    isJustOpened || lines.some(({ leaseId }) => needsOpeningValue(store.db, leaseId, last))
   return entryView(store, isOpening ? 'MASUK' : 'BULANAN', lines)
 }
 

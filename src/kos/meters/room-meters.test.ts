@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { billsOf } from '../../../test/billing'
 import { addBilledLease } from '../../../test/leases'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -59,6 +60,20 @@ test('each meter of a room is opened by itself', () => {
     ],
   })
   expect(app.core.meters.round().lines).toHaveLength(2)
+})
+
+test('a mistyped opening value is put right on the same day', () => {
+  const terms = { electricity: submeter }
+  const { scheduleId } = addBilledLease(app, unitId, { start_on: '2026-03-04' }, terms)
+  const { entry, save } = app.core.meters
+  const type = (valueMilli: number) =>
+    save({ unitId, meter: 'LISTRIK', valueMilli, context: entry(unitId, 'LISTRIK').context })
+  type(12_000_000)
+  type(1_200_000)
+  setAppClock(() => new Date('2026-04-03T03:00:00.000Z'))
+  type(1_250_000)
+  const lines = billsOf(app, scheduleId).flatMap((bill) => bill.lines)
+  expect(lines.filter(({ kind }) => kind === 'ELECTRICITY')).toMatchObject([{ qty_milli: 50_000 }])
 })
 
 test('who renewed is not read in as a new tenant', () => {
