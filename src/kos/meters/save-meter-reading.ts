@@ -33,6 +33,8 @@ export interface MeterValue {
   rollover?: boolean
   /** The meter was replaced: what the old one ended and the new one began with. */
   replacement?: { closingMilli: number; openingMilli: number } | null
+  /** A picture that is stored already, with what the meter was read for. */
+  photoId?: string | null
 }
 
 export interface TypedMeterReading extends MeterValue {
@@ -72,7 +74,8 @@ export function writeMeterReading(
     const period = context === 'BULANAN' ? unitFirstUnissuedPeriod(db, unit.id, day) : null
     const { last, ofPeriod } = readingsBefore(db, unit.id, meter, period)
     if (context !== 'MASUK' || typed.replacement) checkAgainstLast(last, typed)
-    if (!photo && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
+    const hasPhoto = Boolean(photo ?? typed.photoId)
+    if (!hasPhoto && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
     }
     const leaseIds = runningLeaseIds(db, unit.id)
@@ -119,7 +122,7 @@ export function insertCheckedReading(
   }
   // With the flag a value that is not smaller would be billed as a whole round of the meter.
   const rollover = typed.rollover === true && !replacement && isSmaller(typed, last)
-  const photoId = photo?.id ?? null
+  const photoId = photo?.id ?? typed.photoId ?? null
   insertMeterReading(store, { ...row, id, meter, valueMilli, rollover, photoId })
   return { id, rollover }
 }
@@ -187,7 +190,7 @@ const runningLeaseIds = (db: LocalDb, unitId: string) =>
 
 type MeterReadingRow = Row<'kos_meter_readings'>
 
-function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
+export function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
   const rows = db.select<MeterReadingRow>(
     'SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(readings.map(({ id }) => id))],
