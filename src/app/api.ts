@@ -21,6 +21,7 @@ export const topics = {
   contracts: async () => (await import('../kos/contracts/api')).contractsApi,
   inspections: async () => (await import('../kos/inspections/api')).inspectionsApi,
   meters: async () => (await import('../kos/meters/api')).metersApi,
+  moveOuts: async () => (await import('../kos/move-out/api')).moveOutsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
 } satisfies Record<string, () => Promise<CallList>>

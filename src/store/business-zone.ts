@@ -1,6 +1,6 @@
 import { appClock } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
-import { type Day, ymdText } from '../values/days'
+import { type Day, parseYmd, ymdText } from '../values/days'
 import { isText } from '../values/json'
 import { readSettingObject } from './settings'
 
@@ -12,8 +12,13 @@ export function businessZone(db: LocalDb): string {
 }
 
 /** Its UTC fields show what the clocks of that zone show. */
-const clockInZone = (moment: Date, zone: string) =>
-  new Date(moment.getTime() + (offsetMinutes[zone] ?? 420) * 60_000)
+const clockInZone = (moment: Date, zone: string) => new Date(moment.getTime() + offsetOf(zone))
+
+const offsetOf = (zone: string) => (offsetMinutes[zone] ?? 420) * 60_000
+
+/** The moment in which a day begins there. */
+export const startOfDayInZone = (day: Day, zone: string) =>
+  new Date(parseYmd(day).getTime() - offsetOf(zone))
 
 export const localDateInZone = (moment: Date, zone: string): Day =>
   ymdText(clockInZone(moment, zone))

@@ -7,6 +7,7 @@ import { feeRoutes } from '../../kos/fees/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
 import { meterRoutes } from '../../kos/meters/screens/routes'
+import { moveOutRoutes } from '../../kos/move-out/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
@@ -35,6 +36,7 @@ const pages: RouteObject[] = [
   ...prospectRoutes,
   ...leaseRoutes,
   ...inspectionRoutes,
+  ...moveOutRoutes,
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,

@@ -9,13 +9,21 @@ import { computeLateFee } from '../invoices/late-fee'
 
 const LATE_FEE = 'LATE_FEE'
 
+const lateFeeLineId = (invoiceId: string) => sharedIds.invoiceLine(invoiceId, LATE_FEE, 1)
+
+/** What the bill holds already of its late fee. */
+export function frozenLateFee(db: LocalDb, invoiceId: string) {
+  const line = findRow(db, 'bill_invoice_lines', lateFeeLineId(invoiceId))
+  return line && !line.deleted_at ? line.amount_idr : 0
+}
+
 /** Makes the late fee up to a day a line of the bill, which a payment can cover. */
 export function freezeLateFeeLine(
   db: LocalDb,
   { id: invoice_id }: Pick<BillInvoice, 'id'>,
   day: Day,
 ) {
-  const id = sharedIds.invoiceLine(invoice_id, LATE_FEE, 1)
+  const id = lateFeeLineId(invoice_id)
   const { amountIdr, days, startsOn, coveredOn } = computeLateFee(db, invoice_id, day)
   const line = findRow(db, 'bill_invoice_lines', id)
   if (amountIdr === 0) {
@@ -48,7 +56,7 @@ export function freezeLateFeeLine(
  * is: the rest is added with the next payment.
  */
 export function lowerLateFeeLine(db: LocalDb, invoice: Pick<BillInvoice, 'id'>, day: Day) {
-  const line = findRow(db, 'bill_invoice_lines', sharedIds.invoiceLine(invoice.id, LATE_FEE, 1))
+  const line = findRow(db, 'bill_invoice_lines', lateFeeLineId(invoice.id))
   if (!line || line.deleted_at) return
   if (computeLateFee(db, invoice.id, day).amountIdr < line.amount_idr) {
     freezeLateFeeLine(db, invoice, day)

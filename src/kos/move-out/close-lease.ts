@@ -1,0 +1,94 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import { isoUtc, nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import { changeRow, findRow, updateRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import { businessToday, businessZone, startOfDayInZone } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { type Day, parseYmd, ymdText } from '../../values/days'
+import { dropInvoicesAfter } from '../billing/refresh-invoices'
+import { changedTemplate } from '../inspections/inspection-records'
+import type { KosLease } from '../leases/lease-records'
+import { refreshUnitStatus } from '../rooms/room-status'
+import { storedKosSetting } from '../settings/kos-settings'
+import type { MoveOutCalc } from './compute-move-out'
+
+/** A room can be let again at once, or after somebody has mended it. */
+export type RoomAfter = 'KOSONG' | 'PERBAIKAN'
+
+/** Ends all that runs with the lease, and says when pictures of the tenant and the room are removed. */
+export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: RoomAfter) {
+  const { lease, tenancy, checkId } = calc
+  const day = lease.move_out_on ?? businessToday(db)
+  const leaseIds = [...new Set([...tenancy.map(({ leaseId }) => leaseId), lease.id])]
+  for (const id of leaseIds) endLease(db, findRow(db, 'kos_leases', id)!, day)
+  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on: day })
+  purgeIdentityDocs(db, leaseIds, day)
+  purgeCheckPhotos(db, leaseIds)
+  const check = findRow(db, 'kos_inspections', checkId)
+  if (check) {
+    const template_json = changedTemplate(check, { locked: true })
+    changeRow(db, 'kos_inspections', check, { template_json })
+  }
+  const unit = findRow(db, 'kos_units', lease.unit_id)!
+  if (roomAfter === 'PERBAIKAN' || unit.status === 'PERBAIKAN') {
+    changeRow(db, 'kos_units', unit, { status: roomAfter })
+  }
+  refreshUnitStatus(db, lease.unit_id)
+}
+
+/** Also one that was renewed and whose last day nobody has closed yet. */
+function endLease(db: LocalDb, lease: KosLease, day: Day) {
+  changeRow(db, 'kos_leases', lease, { status: 'SELESAI' })
+  dropInvoicesAfter(db, lease.schedule_id, day)
+  const schedule = findRow(db, 'bill_schedules', lease.schedule_id)
+  if (schedule) changeRow(db, 'bill_schedules', schedule, { status: 'ENDED' })
+  for (const table of ['kos_lease_occupants', 'kos_lease_vehicles'] as const) {
+    const staying = db.select<Row<typeof table>>(
+      `SELECT * FROM ${table} WHERE lease_id = ? AND deleted_at IS NULL AND to_on IS NULL`,
+      [lease.id],
+    )
+    for (const row of staying) changeRow(db, table, row, { to_on: day })
+  }
+}
+
+/** Of everybody who lived there and has no other room. */
+function purgeIdentityDocs(db: LocalDb, leaseIds: readonly string[], day: Day) {
+  const gone = db.select<{ id: string }>(
+    `SELECT DISTINCT o.customer_id AS id FROM kos_lease_occupants o
+     WHERE o.lease_id IN (SELECT value FROM json_each(?)) AND o.deleted_at IS NULL
+       AND NOT EXISTS (SELECT 1 FROM kos_lease_occupants other
+         JOIN kos_leases l ON l.id = other.lease_id
+         WHERE other.customer_id = o.customer_id AND other.deleted_at IS NULL
+           AND l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR'))`,
+    [JSON.stringify(leaseIds)],
+  )
+  const { ktpKeepMonthsAfterLeave: stored } = storedKosSetting(db)
+  const { ktpKeepMonthsAfterLeave: usual } = moduleCatalog.kos.defaults
+  const purge_at = monthsLater(day, typeof stored === 'number' ? stored : usual)
+  for (const { id } of gone) {
+    updateRow(db, 'kos_identity_docs', { purge_at, updated_at: nowIso() }, 'customer_id = ?', [id])
+  }
+}
+
+/** 31 August and 6 months are 3 March: no day is lost. */
+function monthsLater(day: Day, months: number) {
+  const date = parseYmd(day)
+  date.setUTCMonth(date.getUTCMonth() + months)
+  return ymdText(date)
+}
+
+const CHECK_PHOTO_MONTHS = 12
+
+/** Nobody argues about the state of the room after a year. */
+function purgeCheckPhotos(db: LocalDb, leaseIds: readonly string[]) {
+  const photos = db.select<Row<'kos_photos'>>(
+    `SELECT p.* FROM kos_inspections k JOIN kos_inspection_items i ON i.inspection_id = k.id
+       JOIN kos_photos p ON p.owner_type = 'INSPECTION_ITEM' AND p.owner_id = i.id
+     WHERE k.lease_id IN (SELECT value FROM json_each(?)) AND p.purge_at IS NULL`,
+    [JSON.stringify(leaseIds)],
+  )
+  const day = monthsLater(businessToday(db), CHECK_PHOTO_MONTHS)
+  const purge_at = isoUtc(startOfDayInZone(day, businessZone(db)))
+  for (const photo of photos) changeRow(db, 'kos_photos', photo, { purge_at })
+}

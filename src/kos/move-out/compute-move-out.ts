@@ -1,0 +1,155 @@
+import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
+import type { LocalDb } from '../../db/local-db'
+import { findRow } from '../../db/rows'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import type { Day } from '../../values/days'
+import { sha256Hex } from '../../values/hash'
+import { type ChargeToSettle, chargesToSettle } from '../billing/charges-to-settle'
+import { loadStays, type Stay, StayTerms, tenancyOf } from '../billing/lease-stays'
+import { deductionChecks } from '../inspections/deductions'
+import { isDone, loadInspectionOfLease } from '../inspections/inspection-records'
+import { leaseUtilityModes } from '../inspections/start-inspection'
+import { bookingMoneyHeld, depositHeld, tenantCredit } from '../leases/held-money'
+import { type KosLease, loadKosLease } from '../leases/lease-records'
+import { loadMoveOutOfLease } from '../leases/move-out-notice'
+import { loadKosUnit } from '../rooms/room-records'
+import { finalUsage } from './final-usage'
+import type { HeldMoney } from './held-pots'
+import { type MoveOutBill, moveOutBills } from './move-out-bills'
+import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
+import { readMoveOutLines } from './move-out-lines'
+import { type MoveOutTotals, type SettledCharge, settle } from './settlement'
+
+export interface MoveOutCalc {
+  lease: KosLease
+  /** Up to which late fees run: the last day of the tenant, at most today. */
+  feeDay: Day
+  /** The leases that the tenant has had one after another, the last one last. */
+  tenancy: Stay[]
+  totals: MoveOutTotals
+  held: HeldMoney
+  openBills: MoveOutBill[]
+  /** Open bills of which nothing is owed any more. */
+  coveredBills: MoveOutBill[]
+  /** What later bills would have given back. */
+  credits: SettledCharge[]
+  /** Each of them keeps the settlement from being finished. */
+  warnings: string[]
+  /** null: the room has not been checked. */
+  checkId: string | null
+  choices: MoveOutChoices
+}
+
+/**
+ * What a tenant who leaves owes and gets back, from what is stored now. Without choices it takes those
+ * that were saved.
+ */
+export function computeMoveOut(
+  store: StoreService,
+  leaseId: string,
+  given?: MoveOutChoices,
+): MoveOutCalc {
+  store.requirePermission('services.operate')
+  const { db } = store
+  const lease = loadKosLease(db, leaseId)
+  const unit = loadKosUnit(db, lease.unit_id)
+  const today = businessToday(db)
+  const lastDay = lease.move_out_on ?? today
+  const feeDay = Math.min(lastDay, today)
+  const choices =
+    given ?? readMoveOutChoices(readMoveOutLines(loadMoveOutOfLease(db, leaseId)).choices)
+  const tenancy = tenancyOf(loadStays(db, [leaseId]), leaseId)
+  const schedules = tenancy.map(({ scheduleId }) => scheduleId)
+  const { bills, warnings } = moveOutBills(db, schedules, { lastDay, feeDay })
+  const openBills = bills.filter(({ amountIdr }) => amountIdr > 0)
+  const coveredBills = bills.filter(({ amountIdr }) => amountIdr <= 0)
+  const terms = new StayTerms(db, tenancy, lastDay)
+  const metered = finalUsage(db, { tenancy, terms, day: lastDay })
+  const charges = tenancy.length > 0 ? chargesToSettle(db, leaseId) : []
+  const credits = charges.filter(({ amountIdr }) => amountIdr < 0).map(creditOf)
+  const overpaid = coveredBills.filter(({ amountIdr }) => amountIdr < 0).map(overpaidCredit)
+  const check = loadInspectionOfLease(db, leaseId, 'KELUAR')
+  const held = heldMoney(db, lease, tenancy, [...credits, ...overpaid])
+  const totals = settle({
+    bills: openBills,
+    usage: [...metered.lines, ...charges.filter(({ amountIdr }) => amountIdr > 0).map(chargeOf)],
+    credits: [...overpaid, ...credits],
+    held,
+    checks: check ? deductionChecks(check) : [],
+    electricityMode: leaseUtilityModes(db, unit, lease, lastDay).electricity,
+    manual: choices.manual,
+    forfeit: choices.forfeit,
+    tenantName: findRow(db, 'customers', lease.customer_id)?.name ?? 'Penghuni',
+  })
+  return {
+    lease,
+    feeDay,
+    tenancy,
+    totals,
+    held,
+    openBills,
+    coveredBills,
+    credits,
+    warnings: [
+      // Bills still run on, and what belongs to the last days is on none of them.
+      ...(lease.status === 'AKTIF' ? ['Catat dulu tanggal penghuni keluar'] : []),
+      ...warnings,
+      ...metered.warnings,
+      ...(check && !isDone(check) ? ['Selesaikan cek keluar dulu'] : []),
+    ],
+    checkId: check?.inspection.id ?? null,
+    choices,
+  }
+}
+
+const chargeOf = ({ kind, refType, label, amountIdr }: ChargeToSettle): SettledCharge => ({
+  code: refType === 'kos_guest_stay' ? 'GUEST' : kind,
+  label,
+  amountIdr,
+})
+
+const creditOf = (charge: ChargeToSettle): SettledCharge => ({
+  ...chargeOf(charge),
+  amountIdr: -charge.amountIdr,
+})
+
+const overpaidCredit = ({ number, amountIdr }: MoveOutBill): SettledCharge => ({
+  code: number,
+  label: `Kelebihan tagihan ${number}`,
+  amountIdr: -amountIdr,
+})
+
+/** Booking money counts as the lease's rule has it. */
+function heldMoney(
+  db: LocalDb,
+  { id, customer_id, booking_rule }: KosLease,
+  tenancy: readonly Stay[],
+  credits: readonly SettledCharge[],
+): HeldMoney {
+  const bookingIdr = Math.max(0, bookingMoneyHeld(db, id))
+  const rule = booking_rule || 'POTONG_SEWA'
+  const freeIdr = hasOtherLease(db, customer_id, [id, ...tenancy.map(({ leaseId }) => leaseId)])
+    ? 0
+    : tenantCredit(db, customer_id).freeIdr
+  return {
+    bookingIdr: rule === 'POTONG_SEWA' ? bookingIdr : 0,
+    creditIdr: credits.reduce((sum, { amountIdr }) => sum + amountIdr, freeIdr),
+    depositIdr: Math.max(0, depositHeld(db, id)) + (rule === 'JADI_DEPOSIT' ? bookingIdr : 0),
+  }
+}
+
+/** Free credit stays for the rent of another room. */
+const hasOtherLease = (db: LocalDb, customerId: string, leaseIds: readonly string[]) =>
+  db.selectOne(
+    `SELECT 1 FROM kos_leases WHERE customer_id IN (SELECT value FROM json_each(?))
+       AND deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+       AND id NOT IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(mergedCustomerIds(db, customerId)), JSON.stringify(leaseIds)],
+  ) !== undefined
+
+/** Tells whether anything has changed since; every phone makes the same of the same settlement. */
+export const settlementHash = ({ totals }: Pick<MoveOutCalc, 'totals'>) => {
+  const { lines, refundIdr: refund, leftIdr: left, sentence } = totals
+  return sha256Hex(JSON.stringify({ lines, refund, left, sentence }))
+}
