@@ -109,7 +109,7 @@ test('what can become of a lease follows its status, its renewal and the person'
   expect(leaving()).toMatchObject({ canLeave: true, canRenew: true, lastDay: '2026-07-14' })
   app.core.leases.giveNotice(leaseId, '2026-05-14')
   expect(leaving()).toMatchObject({
-    moveOut: 'Keluar 14 Mei 2026',
+    moveOut: { text: 'Hitung keluar', details: 'Keluar 14 Mei 2026', canOpen: true },
     canLeave: false,
     canRenew: false,
     canStay: true,

@@ -142,14 +142,19 @@ function leavingOf(store: StoreService, lease: KosLease) {
   )
   const mayChange = store.hasPermission('services.manage') && isRunning(lease) && !renewal
   const isStaying = mayChange && lease.status === 'AKTIF'
-  const isSettled = loadMoveOutOfLease(db, lease.id)?.status === 'SELESAI'
+  const settlement = loadMoveOutOfLease(db, lease.id)
+  const isSettled = settlement?.status === 'SELESAI'
   return {
     moveInCheck: moveInCheck(store, lease),
     renewal: renewal && {
       id: renewal.id,
       text: `Diperpanjang: kontrak ${renewal.number} mulai ${shortDateText(renewal.start_on)}`,
     },
-    moveOut: lease.move_out_on && `Keluar ${shortDateText(lease.move_out_on)}`,
+    moveOut: (lease.status === 'AKAN_KELUAR' || settlement) && {
+      text: isSettled ? 'Hitung keluar selesai' : 'Hitung keluar',
+      details: lease.move_out_on && `Keluar ${shortDateText(lease.move_out_on)}`,
+      canOpen: store.hasPermission('services.operate'),
+    },
     canLeave: isStaying,
     /** What the notice proposes. */
     lastDay: lease.end_on ?? businessToday(db),

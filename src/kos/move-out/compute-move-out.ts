@@ -11,7 +11,7 @@ import { deductionChecks } from '../inspections/deductions'
 import { isDone, loadInspectionOfLease } from '../inspections/inspection-records'
 import { leaseUtilityModes } from '../inspections/start-inspection'
 import { bookingMoneyHeld, depositHeld, tenantCredit } from '../leases/held-money'
-import { type KosLease, loadKosLease } from '../leases/lease-records'
+import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-records'
 import { loadMoveOutOfLease } from '../leases/move-out-notice'
 import { loadKosUnit } from '../rooms/room-records'
 import { finalUsage } from './final-usage'
@@ -56,7 +56,7 @@ export function computeMoveOut(
   const unit = loadKosUnit(db, lease.unit_id)
   const today = businessToday(db)
   const lastDay = lease.move_out_on ?? today
-  const feeDay = Math.min(lastDay, today)
+  const feeDay = lease.move_out_on && lease.move_out_on < today ? lease.move_out_on : today
   const choices =
     given ?? readMoveOutChoices(readMoveOutLines(loadMoveOutOfLease(db, leaseId)).choices)
   const tenancy = tenancyOf(loadStays(db, [leaseId]), leaseId)
@@ -94,6 +94,8 @@ export function computeMoveOut(
     warnings: [
       // Bills still run on, and what belongs to the last days is on none of them.
       ...(lease.status === 'AKTIF' ? ['Catat dulu tanggal penghuni keluar'] : []),
+      // The deposit has moved on.
+      ...(loadRenewalOf(db, leaseId) ? ['Kontrak ini sudah diperpanjang'] : []),
       ...warnings,
       ...metered.warnings,
       ...(check && !isDone(check) ? ['Selesaikan cek keluar dulu'] : []),

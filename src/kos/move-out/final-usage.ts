@@ -98,8 +98,9 @@ function spansUpTo(end: UseReading, readings: readonly UseReading[]): UseReading
   if (start >= last) return []
   const spans: UseReading[][] = [[readings[start]!]]
   for (const reading of readings.slice(start + 1, last + 1)) {
+    const isOutdated = reading.context === 'KELUAR' && reading !== end
     // A monthly value that no bill took says nothing in between, unless the meter went round.
-    if (reading.context === 'BULANAN' && !reading.rollover) continue
+    if (isOutdated || (reading.context === 'BULANAN' && !reading.rollover)) continue
     spans.at(-1)!.push(reading)
     if (reading.context === 'GANTI_CARA' && reading !== end) spans.push([reading])
   }

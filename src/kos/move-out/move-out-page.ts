@@ -103,8 +103,7 @@ function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: M
           /** The saved one can be sent, agreed and finished. */
           isSaved: !isChanged,
           hasChanged: isChanged && saved !== undefined,
-          canFinish:
-            !isChanged && warnings.length === 0 && store.hasPermission('sales.checkout'),
+          canFinish: !isChanged && warnings.length === 0 && store.hasPermission('sales.checkout'),
         }
       : null,
   }

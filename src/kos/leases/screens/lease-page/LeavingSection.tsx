@@ -30,7 +30,15 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
       <Card>
         <List disablePadding>
           <MoveInCheckRow leaseId={leaseId} check={leaving.moveInCheck} />
-          {moveOut && <ListRow icon={Logout} title={moveOut} testId="lease-moveout" />}
+          {moveOut && (
+            <ListRow
+              icon={Logout}
+              title={moveOut.text}
+              details={moveOut.details}
+              testId="lease-moveout"
+              to={moveOut.canOpen ? `/kontrak/${leaseId}/keluar` : undefined}
+            />
+          )}
           {renewal && <ListRow title={renewal.text} to={`/kontrak/${renewal.id}`} />}
         </List>
       </Card>

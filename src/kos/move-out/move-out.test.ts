@@ -1,0 +1,366 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { addReading } from '../../../test/billed-leases'
+import { billOf, issueBills, moneyOf, pay, setMoment } from '../../../test/bills'
+import { addBilledLease } from '../../../test/leases'
+import { addRoom } from '../../../test/rooms'
+import { activityLog, ownerPin, type TestApp, testStore } from '../../../test/store'
+import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import type { TermsDocument } from '../../billing/terms/terms'
+import { setAppClock } from '../../db/clock'
+import { newRow } from '../../db/ids'
+import { findRow, insertRow, updateRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import { addLeaseDeposit } from '../leases/lease-money'
+import { computeMoveOut, settlementHash } from './compute-move-out'
+import { validateMoveOutFinish } from './finish-move-out'
+import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
+
+const nothing = readMoveOutChoices({})
+const atOnce = { refundMethod: 'CASH', roomAfter: 'KOSONG' } as const
+
+let app: TestApp
+let unitId: string
+
+beforeEach(async () => {
+  setMoment('2026-01-05T03:00:00Z')
+  app = await testStore()
+  unitId = addRoom(app, { code: 'A1' })
+})
+afterEach(() => setAppClock(undefined))
+
+/** Since January for 1,000,000 a month, with 500,000 deposit; leaves at the end of March. */
+function tenant(terms: TermsDocument = {}, { deposit = 500_000, leaves = '2026-03-31' } = {}) {
+  const lease = addBilledLease(app, unitId, { start_on: '2026-01-01' }, terms)
+  if (deposit > 0) addLeaseDeposit(app.app.store(), lease.leaseId, deposit)
+  setMoment('2026-03-05T03:00:00Z')
+  const bills = issueBills(app, lease.scheduleId)
+  setMoment('2026-03-31T03:00:00Z')
+  app.core.leases.giveNotice(lease.leaseId, leaves)
+  return { ...lease, bills }
+}
+
+const compute = (leaseId: string, choices?: MoveOutChoices) =>
+  computeMoveOut(app.app.store(), leaseId, choices)
+
+const save = (leaseId: string, choices: Partial<MoveOutChoices> = {}) =>
+  app.core.moveOuts.save(leaseId, { ...nothing, ...choices }, 'CASH')
+
+const finish = (leaseId: string, how: Partial<Parameters<typeof validateMoveOutFinish>[2]> = {}) =>
+  validateMoveOutFinish(app.app.store(), leaseId, { ...atOnce, ...how })
+
+const moveOutOf = (leaseId: string) =>
+  app.db.selectOne<Row<'kos_moveouts'>>('SELECT * FROM kos_moveouts WHERE lease_id = ?', [leaseId])!
+
+test('a lease ends in one step: bills and damage out of the deposit, the rest back, all closed', async () => {
+  const { leaseId, scheduleId, customerId, bills } = tenant()
+  pay(app, { invoiceIds: bills.slice(0, 2), amountIdr: 2_000_000 })
+  pay(app, { invoiceIds: bills.slice(2), amountIdr: 800_000 })
+  const manual = [{ label: 'Kunci hilang', amount: 50_000, reason: 'Tidak kembali' }]
+  const forfeit = { mode: 'AMOUNT', amount: 100_000, reason: 'Tanpa kabar' } as const
+  save(leaseId, { manual, forfeit })
+  const { sentence } = compute(leaseId).totals
+  expect(sentence).toBe(
+    'Kembalikan deposit Rp150.000 ke Sari Wijaya? Dipakai untuk tagihan Rp200.000. Potongan Rp50.000 untuk kunci hilang. Deposit hangus Rp100.000.',
+  )
+  const before = moneyOf(app, customerId)
+
+  const wrongPin = app.core.moveOuts.finish(leaseId, { ...atOnce, pin: '9999' })
+  await expect(wrongPin).rejects.toMatchObject({ code: 'PIN_WRONG' })
+  expect(await app.core.moveOuts.finish(leaseId, { ...atOnce, pin: ownerPin })).toBe(150_000)
+  const after = moneyOf(app, customerId)
+  expect(after).toMatchObject({ credit: 0, cash: before.cash - 150_000 })
+  expect(after.drawer).toBe(before.drawer - 150_000)
+  expect(billOf(app, bills[2]!)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
+  expect(findRow(app.db, 'kos_leases', leaseId)).toMatchObject({
+    status: 'SELESAI',
+    move_out_on: '2026-03-31',
+  })
+  expect(findRow(app.db, 'bill_schedules', scheduleId)?.status).toBe('ENDED')
+  expect(findRow(app.db, 'kos_units', unitId)?.status).toBe('KOSONG')
+  expect(activityLog(app, { action: 'KOS_MOVE_OUT_DONE' })).toMatchObject([
+    { after: { refund: 150_000, damage: 50_000, forfeit: 100_000, left: 0, room: 'KOSONG' } },
+  ])
+  // Once more gives the same and moves nothing.
+  expect(finish(leaseId)).toBe(150_000)
+  expect(moneyOf(app, customerId)).toEqual(after)
+  expect(app.core.moveOuts.page(leaseId, nothing)).toMatchObject({
+    done: 'Selesai, Rp150.000 dikembalikan',
+    held: 'Rp500.000',
+    actions: null,
+  })
+  expect(() => save(leaseId)).toThrow('Kontrak ini sudah selesai')
+})
+
+test('what the deposit does not cover stays owed: bills as they are, damage as a debt', () => {
+  const { leaseId, customerId, bills } = tenant({}, { deposit: 2_200_000 })
+  const manual = [{ label: 'Lemari', amount: 300_000, reason: 'Pecah' }]
+  save(leaseId, { manual })
+  const { totals } = compute(leaseId)
+  expect(totals).toMatchObject({ refundIdr: 0, leftIdr: 1_100_000 })
+  expect(totals.sentence).toMatch(
+    /^Deposit Sari Wijaya habis terpakai\..*Masih kurang Rp1\.100\.000/,
+  )
+  finish(leaseId, { roomAfter: 'PERBAIKAN' })
+  expect(bills.map((id) => billOf(app, id).paid)).toEqual([1_000_000, 1_000_000, 200_000])
+  expect(
+    app.db.select('SELECT customer_id, amount, paid_amount, due_date FROM receivables'),
+  ).toEqual([{ customer_id: customerId, amount: 300_000, paid_amount: 0, due_date: '2026-03-31' }])
+  expect(moneyOf(app, customerId).credit).toBe(0)
+  expect(findRow(app.db, 'kos_units', unitId)?.status).toBe('PERBAIKAN')
+})
+
+test.each([
+  ['the only lease: it pays what is owed, damage too, and the rest goes back', false, 270_000, 0],
+  ['another lease: it stays for the rent there', true, 0, 720_000],
+])('free credit with %s', (_, hasOther, refund, kept) => {
+  const { leaseId, customerId, bills } = tenant({}, { deposit: 0 })
+  pay(app, { invoiceIds: bills, amountIdr: 3_000_000 })
+  const store = app.app.store()
+  postCustomerCredit(store, { customerId, amount: 720_000, kind: 'TOPUP', note: 'Kelebihan bayar' })
+  if (hasOther) {
+    const other = addRoom(app, { code: 'B2' })
+    addBilledLease(app, other, { start_on: '2026-03-01', number: 'KS0002' })
+    updateRow(app.db, 'kos_leases', { customer_id: customerId }, "number = 'KS0002'", [])
+  }
+  save(leaseId, { manual: [{ label: 'Lemari', amount: 450_000, reason: 'Pecah' }] })
+  expect(finish(leaseId)).toBe(refund)
+  expect(moneyOf(app, customerId).credit).toBe(kept)
+})
+
+test('booking money and the rule it is kept by', () => {
+  const { leaseId, customerId, bills } = tenant()
+  pay(app, { invoiceIds: bills.slice(0, 2), amountIdr: 2_000_000 })
+  pay(app, { invoiceIds: bills.slice(2), amountIdr: 600_000 })
+  const held = {
+    refType: 'kos_booking',
+    refId: leaseId,
+    kind: 'DEPOSIT',
+    note: 'Tanda jadi',
+  } as const
+  postCustomerCredit(app.app.store(), { customerId, amount: 300_000, ...held })
+  updateRow(app.db, 'kos_leases', { booking_rule: 'POTONG_SEWA' }, 'id = ?', [leaseId])
+  save(leaseId)
+  finish(leaseId)
+  const payments = app.db.select(
+    "SELECT method, amount_idr FROM bill_payments WHERE method IN ('SALDO', 'DEPOSIT') ORDER BY method DESC",
+  )
+  expect(payments).toEqual([
+    { method: 'SALDO', amount_idr: 300_000 },
+    { method: 'DEPOSIT', amount_idr: 100_000 },
+  ])
+  expect(moveOutOf(leaseId)).toMatchObject({ refund_idr: 400_000, status: 'SELESAI' })
+  expect(moneyOf(app, customerId).credit).toBe(0)
+})
+
+test('the late fee runs to the day of moving out, at most to today', () => {
+  const late = { late: { mode: 'PER_DAY', amount_idr: 1000 }, grace_days: 0 }
+  const { leaseId, bills } = tenant(late, { deposit: 5_000_000, leaves: '2026-03-11' })
+  pay(app, { invoiceIds: bills.slice(0, 2), amountIdr: 3_000_000, method: 'CASH' })
+  const [, , march] = bills as [string, string, string]
+  const owedOn = (moment: string) => {
+    setMoment(moment)
+    return compute(leaseId).openBills.find(({ invoiceId }) => invoiceId === march)?.amountIdr
+  }
+  expect(owedOn('2026-03-06T03:00:00Z')).toBe(1_005_000)
+  expect(owedOn('2026-04-20T03:00:00Z')).toBe(1_010_000)
+  // Part of it was paid after the tenant had left, with a fee up to that day.
+  pay(app, { invoiceIds: [march], amountIdr: 500_000 })
+  expect(billOf(app, march).total).toBe(1_050_000)
+  expect(owedOn('2026-04-21T03:00:00Z')).toBe(510_000)
+  save(leaseId)
+  finish(leaseId)
+  expect(billOf(app, march)).toEqual({ status: 'PAID', total: 1_010_000, paid: 1_010_000 })
+})
+
+test('a bill paid with a fee from after the last day gives back what was too much', () => {
+  const late = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
+  const { leaseId, customerId, bills } = tenant(late, { leaves: '2026-03-11' })
+  setMoment('2026-03-31T03:00:00Z')
+  for (const id of bills.slice(0, 2)) pay(app, { invoiceIds: [id], amountIdr: 3_000_000 })
+  const before = moneyOf(app, customerId)
+  pay(app, { invoiceIds: bills.slice(2), amountIdr: 1_250_000 })
+  expect(billOf(app, bills[2]!)).toMatchObject({ status: 'PART', total: 1_300_000 })
+  save(leaseId)
+  expect(compute(leaseId).totals.lines).toMatchObject([{ kind: 'CREDIT', amount: 150_000 }])
+  expect(finish(leaseId)).toBe(before.credit + 150_000)
+  expect(billOf(app, bills[2]!)).toMatchObject({ status: 'PAID', total: 1_100_000 })
+  expect(moneyOf(app, customerId).credit).toBe(0)
+})
+
+test('a settlement looks back over renewals', () => {
+  const terms = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1000, fixed_idr: 5000 } }
+  const first = addBilledLease(
+    app,
+    unitId,
+    { start_on: '2026-01-01', end_on: '2026-02-28', number: 'KS0001' },
+    terms,
+  )
+  addReading(app.app, unitId, '2026-01-01', 100)
+  addReading(app.app, unitId, '2026-02-01', 180, { period: '2026-02' })
+  setMoment('2026-02-20T03:00:00Z')
+  const [january, february] = issueBills(app, first.scheduleId) as [string, string]
+  const second = addBilledLease(
+    app,
+    unitId,
+    { start_on: '2026-03-01', prev_lease_id: first.leaseId, number: 'KS0002' },
+    terms,
+  )
+  updateRow(app.db, 'kos_leases', { customer_id: first.customerId }, 'id = ?', [second.leaseId])
+  const guest = { lease_id: first.leaseId, unit_id: unitId, number: 'T-1', guest_name: 'Budi' }
+  const stay = { from_on: '2026-02-25', to_on: '2026-02-27', nights: 2, amount_idr: 60_000 }
+  insertRow(app.db, 'kos_guest_stays', { ...newRow(), ...guest, ...stay })
+  setMoment('2026-03-01T03:00:00Z')
+  app.core.leases.giveNotice(second.leaseId, '2026-03-01')
+  addReading(app.app, unitId, '2026-03-01', 250, { context: 'KELUAR' })
+  app.core.moveOuts.start(second.leaseId)
+
+  const { openBills, totals, warnings } = compute(second.leaseId)
+  expect(openBills.map(({ invoiceId }) => invoiceId).slice(0, 2)).toEqual([january, february])
+  // The March bill waits for its own reading: without it nobody knows what it comes to.
+  expect(warnings).toEqual([expect.stringMatching(/^Tagihan .* menunggu angka meteran$/)])
+  const usage = totals.lines.filter(({ kind }) => kind === 'USAGE')
+  expect(usage).toMatchObject([
+    { code: 'ELECTRICITY', label: 'Listrik 180 → 250, 70 kWh (sampai keluar)', amount: 75_000 },
+  ])
+  // With it, the bill takes the use, and the settlement doesn't charge it again.
+  addReading(app.app, unitId, '2026-03-01', 250, {
+    period: '2026-03',
+    at: '2026-03-01T05:00:00.000Z',
+  })
+  app.core.moveOuts.start(second.leaseId)
+  const next = compute(second.leaseId)
+  expect(next.warnings).toEqual([])
+  expect(next.totals.lines.map(({ kind }) => kind)).toEqual(['BILL', 'BILL', 'BILL'])
+  expect(next.totals.leftIdr).toBe(1_000_000 + 1_085_000 + 1_000_000 + 75_000 + 60_000)
+  save(second.leaseId)
+  finish(second.leaseId)
+  expect(findRow(app.db, 'kos_leases', first.leaseId)?.status).toBe('SELESAI')
+})
+
+test('use is charged only while the room paid by its meter', () => {
+  const metered = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1000 } }
+  const { leaseId, scheduleId } = tenant(metered, { leaves: '2026-03-31' })
+  expect(compute(leaseId).warnings).toContain('Isi angka meteran listrik saat keluar (cek keluar)')
+  const read = (day: string, kwh: number, context: string) =>
+    addReading(app.app, unitId, day, kwh, { context })
+  read('2026-01-01', 100, 'MASUK')
+  read('2026-02-10', 150, 'GANTI_CARA')
+  read('2026-03-10', 400, 'GANTI_CARA')
+  const change = (effective_on: string, mode: string) => {
+    const { terms_json } = app.db.selectOne<{ terms_json: string }>(
+      'SELECT terms_json FROM bill_schedule_terms WHERE schedule_id = ? ORDER BY at LIMIT 1',
+      [scheduleId],
+    )!
+    const terms = JSON.parse(terms_json)
+    terms.electricity.mode = mode
+    const row = newRow()
+    insertRow(app.db, 'bill_schedule_terms', {
+      ...{ ...row, schedule_id: scheduleId, effective_on, at: `${effective_on}T09:00:00.000Z` },
+      terms_json: JSON.stringify(terms),
+    })
+  }
+  change('2026-02-10', 'TERMASUK')
+  change('2026-03-10', 'SUBMETER')
+  read('2026-03-31', 390, 'KELUAR')
+  expect(compute(leaseId).warnings).toContain(
+    'Angka meteran listrik saat keluar lebih kecil dari sebelumnya',
+  )
+  read('2026-03-31', 420, 'KELUAR')
+  const usage = compute(leaseId).totals.lines.filter(({ kind }) => kind === 'USAGE')
+  expect(usage.map(({ label, amount }) => [label, amount])).toEqual([
+    ['Listrik 100 → 150, 50 kWh (sampai 10 Feb, ganti cara)', 50_000],
+    ['Listrik 400 → 420, 20 kWh (sampai keluar)', 20_000],
+  ])
+})
+
+test('a saved settlement is sent and agreed as long as nothing changes', async () => {
+  const { leaseId, bills } = tenant()
+  expect(() => finish(leaseId)).toThrow('Simpan hitung keluar dulu')
+  const manual = [
+    { label: 'Gratis', amount: 0, reason: 'Ya begitu' },
+    { label: 'AC', amount: 50_000, reason: 'Rusak' },
+  ]
+  const id = save(leaseId, { manual })
+  expect(activityLog(app, { action: 'KOS_MOVE_OUT_SAVE' })).toMatchObject([
+    { after: { damage: 50_000, rejected: ['manual:1'] } },
+  ])
+  const text = () => app.core.moveOuts.summary(leaseId).text
+  expect(text()).toContain('Deposit dipegang: Rp500.000\nTagihan ')
+  expect(text()).toContain('AC: -Rp50.000\nMasih kurang: Rp2.550.000')
+  // Asking for the text sends nothing.
+  expect(moveOutOf(leaseId)).toMatchObject({ status: 'DRAFT', sent_at: null })
+  app.core.moveOuts.markSent(leaseId)
+  expect(moveOutOf(leaseId).status).toBe('DIKIRIM')
+  save(leaseId, { manual })
+  expect(app.core.moveOuts.page(leaseId, { ...nothing, manual })).toMatchObject({
+    answer: 'Dikirim, belum dijawab',
+    actions: { isSaved: true, canFinish: true },
+  })
+
+  // Late in the evening of the house it is still yesterday elsewhere.
+  setMoment('2026-03-31T17:30:00Z')
+  const png = Uint8Array.from(
+    atob(
+      'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    ),
+    (char) => char.charCodeAt(0),
+  )
+  await expect(app.core.moveOuts.agree(leaseId, png, ' ')).rejects.toThrow('Ketik nama penghuni')
+  const agreement = await app.core.moveOuts.agree(leaseId, png, 'Sari')
+  expect(
+    app.db.selectOne('SELECT owner_type, kind FROM kos_photos WHERE owner_id = ?', [agreement]),
+  ).toEqual({ owner_type: 'SIGNATURE', kind: 'HITUNG_KELUAR' })
+  const agreed = app.core.moveOuts.page(leaseId, { ...nothing, manual })
+  expect(agreed.answer).toBe('Sari: setuju 1 Apr 2026')
+
+  pay(app, { invoiceIds: bills.slice(0, 1) })
+  expect(() => finish(leaseId)).toThrow('Rincian berubah sejak disimpan')
+  const changed = app.core.moveOuts.page(leaseId, { ...nothing, manual })
+  expect(changed.actions).toEqual({ isSaved: false, hasChanged: true, canFinish: false })
+  expect(save(leaseId, { manual })).toBe(id)
+  expect(moveOutOf(leaseId)).toMatchObject({ status: 'DRAFT', sent_at: null })
+
+  app.core.leases.takeNoticeBack(leaseId)
+  app.core.leases.giveNotice(leaseId, '2026-04-01')
+  save(leaseId)
+  expect(moveOutOf(leaseId)).toMatchObject({ id, status: 'DRAFT', deleted_at: null })
+})
+
+test('another phone, where the rows of the check came in another order, makes the same hash', () => {
+  const { leaseId } = tenant()
+  const checkId = app.core.inspections.start('KELUAR', leaseId)
+  expect(compute(leaseId).warnings).toEqual(['Selesaikan cek keluar dulu'])
+  const { rows } = app.core.inspections.page(checkId)
+  for (const { id, code } of rows.slice(0, 3)) {
+    const damage = { condition: 'RUSAK_BARU', note: 'Penyok', deduct_idr: 10_000 + code.length }
+    updateRow(app.db, 'kos_inspection_items', { ...damage, photo_ids_json: '["x"]' }, 'id = ?', [
+      id,
+    ])
+  }
+  const hash = settlementHash(compute(leaseId))
+  expect(compute(leaseId).totals.lines.filter(({ kind }) => kind === 'DAMAGE')).toHaveLength(3)
+  const items = app.db.select<Row<'kos_inspection_items'>>(
+    'SELECT * FROM kos_inspection_items ORDER BY rowid DESC',
+  )
+  app.db.execute('DELETE FROM kos_inspection_items')
+  for (const item of items) insertRow(app.db, 'kos_inspection_items', item)
+  expect(settlementHash(compute(leaseId))).toBe(hash)
+})
+
+test('pictures of the room and of identity cards get their day of removal, also without a check at move-out', () => {
+  const { leaseId, customerId } = tenant({}, { leaves: '2026-03-31' })
+  const checkId = app.core.inspections.start('MASUK', leaseId)
+  const [item] = app.core.inspections.page(checkId).rows
+  const photo = { ...newRow(), owner_type: 'INSPECTION_ITEM', owner_id: item!.id, kind: 'MASUK' }
+  insertRow(app.db, 'kos_photos', { ...photo, taken_at: photo.created_at })
+  const card = { ...newRow(), captured_at: photo.created_at }
+  insertRow(app.db, 'kos_identity_docs', { ...card, customer_id: customerId })
+  save(leaseId)
+  updateRow(app.db, 'kos_leases', { move_out_on: '2026-03-31' }, 'id = ?', [leaseId])
+  finish(leaseId)
+  expect(findRow(app.db, 'kos_photos', photo.id)?.purge_at).toBe('2027-03-30T17:00:00.000Z')
+  // September has no 31st: the first day after it.
+  expect(app.db.selectOne('SELECT purge_at FROM kos_identity_docs')).toEqual({
+    purge_at: '2026-10-01',
+  })
+})

@@ -1,0 +1,44 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { coreQuery, useCoreClient } from '../../../ui/core'
+import { useDraft } from '../../../ui/draft'
+import { isObject, isText, type JsonObject } from '../../../values/json'
+import { type MoveOutChoices, readMoveOutChoices } from '../move-out-choices'
+
+/** What stands on the page of a settlement and follows from nothing else. */
+export interface Decisions {
+  choices: MoveOutChoices
+  refundMethod: string
+  roomAfter: 'KOSONG' | 'PERBAIKAN'
+}
+
+/** What was saved last; read once, so that nothing typed since is overwritten. */
+export function useStoredDecisions(leaseId: string) {
+  const core = useCoreClient()
+  return useQuery({ ...coreQuery(core.moveOuts.start, leaseId), staleTime: 'static', gcTime: 0 })
+}
+
+/** Kept on this phone until they are saved: the way to the room check leads away from the page. */
+export function useDecisions(leaseId: string, stored: Omit<Decisions, 'roomAfter'>) {
+  const [changed, setChanged] = useState<Partial<Decisions>>({})
+  const draft = useDraft(`move-out/${leaseId}`, (found) =>
+    setChanged((newer) => ({ ...readDecisions(found), ...newer })),
+  )
+  const decisions: Decisions = { roomAfter: 'KOSONG', ...stored, ...changed }
+  return {
+    decisions,
+    decide(changes: Partial<Decisions>) {
+      const next = { ...changed, ...changes }
+      setChanged(next)
+      draft.keep(next)
+    },
+    /** They are stored now. */
+    dropDraft: draft.drop,
+  }
+}
+
+const readDecisions = ({ choices, refundMethod, roomAfter }: JsonObject): Partial<Decisions> => ({
+  ...(isObject(choices) && { choices: readMoveOutChoices(choices) }),
+  ...(isText(refundMethod) && { refundMethod }),
+  ...(roomAfter === 'PERBAIKAN' && { roomAfter }),
+})
