@@ -60,11 +60,11 @@ const contradictions: Record<string, string> = {
     WHERE refunded_total <> grand_total AND NOT EXISTS
       (SELECT 1 FROM sale_items WHERE sale_id = s.id AND refunded_qty_milli < qty_milli)`,
   'held money is with the tenant as it came in and went out': `SELECT ref_id, sum(amount) AS rest
-    FROM (SELECT ref_id, ref_type, amount FROM customer_credits
-        WHERE kind = 'DEPOSIT' OR note = 'Tanda jadi dikembalikan'
-      UNION ALL SELECT ref_id, ref_type, iif(direction = 'IN', -amount, amount)
-        FROM account_transactions)
-    WHERE ref_type IN ${heldRefs} GROUP BY ref_type, ref_id HAVING rest <> 0`,
+    FROM (SELECT ref_id, amount FROM customer_credits
+        WHERE kind = 'DEPOSIT' OR note LIKE '% dikembalikan%'
+      UNION ALL SELECT ref_id, iif(direction = 'IN', -amount, amount)
+        FROM account_transactions WHERE ref_type IN ${heldRefs})
+    GROUP BY ref_id HAVING rest <> 0`,
   'booking money is held only for a booking': `SELECT l.number, sum(amount) AS held
     FROM customer_credits c JOIN kos_leases l ON l.id = c.ref_id
     WHERE c.ref_type = 'kos_booking' AND l.status <> 'DIPESAN' GROUP BY l.id HAVING held <> 0`,

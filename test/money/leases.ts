@@ -28,7 +28,8 @@ export const forbidden = ({ app }: House, ...needed: PermissionKey[]) =>
 export const noDrawer = (house: House, amount: number, method = 'CASH') =>
   amount > 0 && method === 'CASH' ? withoutShift(house) : undefined
 
-const someMethod = ({ random }: House) => random.oneOf(['CASH', 'CASH', 'TRANSFER', 'QRIS_STATIC'])
+export const someMethod = ({ random }: House) =>
+  random.oneOf(['CASH', 'CASH', 'TRANSFER', 'QRIS_STATIC'])
 
 const someHeldAmount = ({ random }: House) => random.oneOf([0, 500_000, random.from(1, 2_000_000)])
 
@@ -37,6 +38,10 @@ export const leasesOf = ({ db }: House, statuses: string[]) =>
     'SELECT * FROM kos_leases WHERE status IN (SELECT value FROM json_each(?)) ORDER BY id',
     [JSON.stringify(statuses)],
   )
+
+/** Whatever has become of the lease that follows it. */
+export const isRenewed = ({ db }: House, leaseId: string) =>
+  db.selectOne('SELECT 1 FROM kos_leases WHERE prev_lease_id = ?', [leaseId]) !== undefined
 
 const anyBooking = (house: House) => {
   const bookings = leasesOf(house, ['DIPESAN'])
@@ -154,14 +159,13 @@ const deposit: Operation = {
     const running = leasesOf(house, ['AKTIF'])
     if (running.length === 0) return undefined
     const { id, customer_id } = house.random.oneOf(running)
-    const isRenewed = running.some(({ prev_lease_id }) => prev_lease_id === id)
     const amount = house.random.from(1, 500_000)
     return {
       run: (store) => addLeaseDeposit(store, id, amount),
       moves: heldMoney(house, customer_id, amount),
       refused:
         forbidden(house, 'services.manage', 'sales.checkout') ??
-        (isRenewed ? 'INVALID' : noDrawer(house, amount)),
+        (isRenewed(house, id) ? 'INVALID' : noDrawer(house, amount)),
     }
   },
 }

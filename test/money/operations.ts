@@ -3,6 +3,7 @@ import { cashOperations } from './cash'
 import { creditOperations } from './credit'
 import type { Operation } from './house'
 import { leaseOperations } from './leases'
+import { moveOutOperations } from './move-outs'
 import { renewalOperations } from './renewals'
 import { returnOperations } from './returns'
 import { saleOperations } from './sales'
@@ -16,4 +17,5 @@ export const operations: readonly Operation[] = [
   ...leaseOperations,
   ...renewalOperations,
   ...billOperations,
+  ...moveOutOperations,
 ]

@@ -1,7 +1,7 @@
 import { depositHeld } from '../../src/kos/leases/held-money'
 import { validateRenewal } from '../../src/kos/leases/renew-lease'
 import type { Operation } from './house'
-import { forbidden, heldMoney, leasesOf, noDrawer } from './leases'
+import { forbidden, heldMoney, isRenewed, leasesOf, noDrawer } from './leases'
 
 const renewal: Operation = {
   name: 'lease renewed',
@@ -12,7 +12,6 @@ const renewal: Operation = {
     const ending = running.filter(({ end_on }) => end_on)
     if (ending.length === 0) return undefined
     const lease = random.oneOf(ending)
-    const isRenewed = running.some(({ prev_lease_id }) => prev_lease_id === lease.id)
     const shortfall = Math.max(0, lease.deposit_idr - depositHeld(db, lease.id))
     const depositTopUpIdr = random.oneOf([0, shortfall, random.from(0, shortfall), shortfall + 1])
     const request = { months: random.oneOf([0, 1, 6]), depositTopUpIdr }
@@ -22,7 +21,7 @@ const renewal: Operation = {
       moves: heldMoney(house, lease.customer_id, depositTopUpIdr),
       refused:
         forbidden(house, 'services.manage') ??
-        (isRenewed || depositTopUpIdr > shortfall ? 'INVALID' : undefined) ??
+        (isRenewed(house, lease.id) || depositTopUpIdr > shortfall ? 'INVALID' : undefined) ??
         (depositTopUpIdr > 0 ? forbidden(house, 'sales.checkout') : undefined) ??
         noDrawer(house, depositTopUpIdr),
     }

@@ -52,7 +52,7 @@ function postCredit(
   { lease: { id, customer_id: customerId } }: MoveOutCalc,
   amount: number,
   note: string,
-  refType?: HeldRef,
+  refType?: HeldRef | 'kos_moveout',
 ) {
   if (amount === 0) return
   const ref = refType && { refType, refId: id }
@@ -187,6 +187,6 @@ function payBack(store: StoreService, calc: MoveOutCalc, held: HeldMoney, method
   const note = `Deposit dikembalikan ${number}`
   postCredit(store, calc, -held.depositIdr, note, 'kos_deposit')
   postCredit(store, calc, -held.bookingIdr, `Tanda jadi dikembalikan ${number}`, 'kos_booking')
-  postCredit(store, calc, -held.creditIdr, `Saldo dikembalikan ${number}`)
+  postCredit(store, calc, -held.creditIdr, `Saldo dikembalikan ${number}`, 'kos_moveout')
   kosCashOut(store, { amount, at: nowIso(), method, note, refType: 'kos_deposit', refId: id })
 }

@@ -1,0 +1,129 @@
+import { expect } from 'vitest'
+import { customerCreditBalance } from '../../src/backoffice/customers/customer-credit'
+import type { BillInvoice } from '../../src/billing/invoices/invoice-rows'
+import { computeLateFee } from '../../src/billing/invoices/late-fee'
+import type { Row } from '../../src/db/schema/tables'
+import { depositHeld, tenantCredit } from '../../src/kos/leases/held-money'
+import { validateMoveOutNotice } from '../../src/kos/leases/move-out-notice'
+import { validateMoveOutFinish } from '../../src/kos/move-out/finish-move-out'
+import type { MoveOutChoices } from '../../src/kos/move-out/move-out-choices'
+import { saveMoveOut } from '../../src/kos/move-out/save-move-out'
+import { businessToday } from '../../src/store/business-zone'
+import type { StoreService } from '../../src/store/store-service'
+import { creditOf, headOf } from './credit'
+import type { House, Operation, Plan } from './house'
+import { forbidden, isRenewed, leasesOf, someMethod } from './leases'
+import { add, countAll } from './recount'
+import { withoutShift } from './sales'
+
+const notice: Operation = {
+  name: 'tenant will leave',
+  weight: 8,
+  plan(house) {
+    const staying = leasesOf(house, ['AKTIF']).filter(({ id }) => !isRenewed(house, id))
+    if (staying.length === 0) return undefined
+    const { id, start_on } = house.random.oneOf(staying)
+    const today = businessToday(house.db)
+    const day = start_on && start_on > today ? start_on : today
+    return {
+      run: (store) => validateMoveOutNotice(store, id, day),
+      refused: forbidden(house, 'services.manage'),
+    }
+  },
+}
+
+/** What the bills of a tenant still come to; below 0 where too much was paid. */
+function owedBills({ db }: House, lease: Row<'kos_leases'>) {
+  const today = businessToday(db)
+  const lastDay = lease.move_out_on!
+  const bills = db.select<BillInvoice>(
+    `WITH RECURSIVE mine(id) AS (SELECT ? UNION
+       SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
+     SELECT i.* FROM mine JOIN kos_leases l ON l.id = mine.id
+       JOIN bill_invoices i ON i.schedule_id = l.schedule_id
+     WHERE i.deleted_at IS NULL AND i.status NOT IN ('PAID', 'VOID') AND i.period_from <= ?`,
+    [lease.id, lastDay],
+  )
+  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr }) => {
+    const fee = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
+    return subtotal_idr - (late_fee_idr ?? 0) + fee - paid_idr
+  })
+}
+
+const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0)
+
+/** One in another room than this lease and those that it renews. */
+const hasOtherLease = (house: House, { unit_id, customer_id }: Row<'kos_leases'>) =>
+  leasesOf(house, ['DIPESAN', 'AKTIF', 'AKAN_KELUAR']).some(
+    (lease) =>
+      lease.unit_id !== unit_id && headOf(house, lease.customer_id) === headOf(house, customer_id),
+  )
+
+const settlement: Operation = {
+  name: 'tenant moved out',
+  weight: 12,
+  plan(house) {
+    const { db, random, accounts } = house
+    const leaving = leasesOf(house, ['AKAN_KELUAR'])
+    if (leaving.length === 0) return undefined
+    const lease = random.oneOf(leaving)
+    const { id, customer_id } = lease
+    const owed = owedBills(house, lease)
+    const charge = random.oneOf([0, 50_000, random.from(1, 3_000_000)])
+    const mode = random.oneOf(['NONE', 'NONE', 'ALL', 'AMOUNT'] as const)
+    const choices: MoveOutChoices = {
+      manual: charge > 0 ? [{ label: 'Lemari', amount: charge, reason: 'Pecah' }] : [],
+      forfeit: { mode, amount: random.from(1, 800_000), reason: 'Tanpa kabar' },
+    }
+    const refundMethod = someMethod(house)
+
+    const deposit = depositHeld(db, id)
+    const spent = hasOtherLease(house, lease) ? 0 : tenantCredit(db, customer_id).freeIdr
+    const overpaid = -sum(owed.filter((amount) => amount < 0))
+    const billed = sum(owed.filter((amount) => amount > 0))
+    const held = deposit + spent + overpaid
+    const paid = Math.min(held, billed + charge)
+    const depositLeft = Math.min(deposit, held - paid)
+    const forfeit = {
+      NONE: 0,
+      ALL: depositLeft,
+      AMOUNT: Math.min(choices.forfeit.amount, depositLeft),
+    }[mode]
+    const refund = held - paid - forfeit
+
+    const moves: Plan['moves'] = {}
+    add(moves, `credit ${headOf(house, customer_id)}`, -deposit - spent)
+    add(moves, `account ${accounts[refundMethod]}`, -refund)
+    if (refundMethod === 'CASH') add(moves, 'drawer', -refund)
+    add(moves, 'debt', charge - Math.max(0, paid - billed))
+
+    const isSpent = creditOf(house, customer_id) + overpaid < deposit
+    const needsShift = paid + charge + forfeit > 0 || (refund > 0 && refundMethod === 'CASH')
+    const noShift = needsShift ? withoutShift(house) : undefined
+    if (isSpent && noShift) return undefined
+    return {
+      run: (store) =>
+        db.transaction(() => {
+          const before = worth(house, lease, store)
+          saveMoveOut(store, id, choices, refundMethod)
+          const paidBack = validateMoveOutFinish(store, id, { refundMethod, roomAfter: 'KOSONG' })
+          const after = worth(house, lease, store)
+          // What the tenant had with the house paid what the lease cost, came back or remains.
+          expect(before - charge - forfeit).toBe(after + paidBack)
+        }),
+      moves,
+      refused:
+        forbidden(house, 'services.manage', 'sales.checkout') ??
+        noShift ??
+        (isSpent ? 'INSUFFICIENT_CREDIT' : undefined),
+    }
+  },
+}
+
+/** The credit of a tenant without all that they owe. */
+const worth = (house: House, lease: Row<'kos_leases'>, { db }: StoreService) =>
+  customerCreditBalance(db, lease.customer_id) -
+  sum(owedBills(house, lease)) -
+  (countAll(db).debt ?? 0)
+
+export const moveOutOperations = [notice, settlement]
