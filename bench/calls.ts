@@ -1,5 +1,6 @@
 import { newId } from '../src/db/ids'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
+import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
 import { businessToday } from '../src/store/business-zone'
 import { localDay } from '../src/values/days'
 import { newLease } from '../test/leases'
@@ -35,6 +36,17 @@ function moveIn({ core, db, emptyRoomId }: House) {
   const startOn = localDay(new Date())
   const { leaseId } = core.leases.create(newLease(emptyRoomId, { startOn }))
   db.execute("UPDATE kos_leases SET status = 'SELESAI' WHERE id = ?", [leaseId])
+}
+
+/** All of a lease, from the move-in with a deposit to the refund and the closed lease. */
+function moveInAndOut({ app, core, emptyRoomId }: House) {
+  const startOn = localDay(new Date())
+  const deposit = { depositIdr: 2_000_000, depositPaidIdr: 2_000_000 }
+  const { leaseId } = core.leases.create(newLease(emptyRoomId, { startOn, ...deposit }))
+  core.leases.giveNotice(leaseId, startOn)
+  const { choices, refundMethod } = core.moveOuts.start(leaseId)
+  core.moveOuts.save(leaseId, choices, refundMethod)
+  validateMoveOutFinish(app.store(), leaseId, { refundMethod, roomAfter: 'KOSONG' })
 }
 
 /**
@@ -80,6 +92,7 @@ export const calls: Call[] = [
     run: moveIn,
     withinMs: 20,
   },
+  { name: 'lease begun and settled', run: moveInAndOut, withinMs: 50 },
   {
     name: 'sale of three lines',
     run: (house) => sell(house, { prices: [1_000_000, 50_000, 25_000] }),

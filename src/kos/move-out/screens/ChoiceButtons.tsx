@@ -1,3 +1,6 @@
+import Add from '@mui/icons-material/Add'
+import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
+import SavingsOutlined from '@mui/icons-material/SavingsOutlined'
 import { Box, Button } from '@mui/material'
 import { useState } from 'react'
 import type { MoveOutChoices } from '../move-out-choices'
@@ -20,15 +23,21 @@ export function ChoiceButtons({ choices, onDecide }: ChoiceButtonsProps) {
     close()
   }
   return (
-    <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
-      <Button variant="outlined" onClick={() => setAsked('charge')} data-testid="mo-add">
+    <Box sx={{ display: 'flex', flexWrap: 'wrap' }}>
+      <Button startIcon={<Add />} onClick={() => setAsked('charge')} data-testid="mo-add">
         Potongan lain (alasan)
       </Button>
-      <Button variant="outlined" onClick={() => setAsked('forfeit')} data-testid="mo-forfeit">
+      <Button
+        startIcon={<SavingsOutlined />}
+        onClick={() => setAsked('forfeit')}
+        data-testid="mo-forfeit"
+      >
         {forfeit.mode === 'NONE' ? 'Hanguskan deposit' : 'Ubah hangus'}
       </Button>
       {manual.length > 0 && (
-        <Button onClick={() => choose({ manual: [] })}>Hapus potongan lain</Button>
+        <Button startIcon={<DeleteOutlined />} onClick={() => choose({ manual: [] })}>
+          Hapus potongan lain
+        </Button>
       )}
       {asked === 'charge' && (
         <ManualChargeDialog

@@ -64,7 +64,8 @@ export function SettlementActions({
             <Button
               fullWidth
               variant="contained"
-              disabled={!isCurrent}
+              // It takes the place of the other button, which a thumb may have tapped twice.
+              disabled={!isCurrent || save.busy}
               onClick={() => setFinishing(true)}
               data-testid="mo-finish"
             >

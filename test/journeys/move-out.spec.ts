@@ -1,0 +1,57 @@
+import { expect, test } from '@playwright/test'
+
+test('a tenant leaves: notice, settlement, agreement, money back, lease closed', async ({
+  page,
+}) => {
+  await page.goto('/')
+  await page.getByTestId('kos-sample-open').click()
+  await page.getByTestId('home-new-lease').click()
+  await page.getByTestId('lease-room').click()
+  await page.getByText('Kamar 004').click()
+  await page.getByTestId('lease-name').fill('Rina Amelia')
+  await page.getByTestId('lease-phone').fill('081234567890')
+  await page.getByTestId('lease-deposit').fill('3000000')
+  await page.getByTestId('lease-deposit-all').click()
+  await page.getByTestId('lease-save').click()
+
+  await page.getByTestId('lease-leave').click()
+  await page.getByTestId('ask-ok').click()
+  await page.getByTestId('lease-moveout').click()
+  await page.getByTestId('mo-add').click()
+  await page.getByTestId('mo-m-label').fill('Kunci hilang')
+  await page.getByTestId('mo-m-amount').fill('Rp 50.000')
+  await page.getByTestId('mo-m-reason').fill('Tidak dikembalikan')
+  await page.getByTestId('mo-m-ok').click()
+  await expect(page.getByTestId('mo-refund')).toContainText('Rp1.750.000')
+
+  // What stands on the page waits there while the room is checked.
+  await page.getByTestId('mo-check').click()
+  await page.getByTestId('insp-finish').click()
+  await expect(page.getByTestId('insp-finish')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByTestId('mo-check')).toContainText('Cek keluar selesai')
+  await expect(page.getByTestId('mo-refund')).toContainText('Rp1.750.000')
+  await page.getByTestId('mo-method-TRANSFER').click()
+  await page.getByTestId('mo-save').click()
+
+  await page.getByTestId('mo-sign').click()
+  const { x, y } = (await page.getByTestId('signature-area').boundingBox())!
+  await page.mouse.move(x + 30, y + 80)
+  await page.mouse.down()
+  await page.mouse.move(x + 200, y + 40, { steps: 5 })
+  await page.mouse.up()
+  await page.getByTestId('sign-ok').click()
+  await expect(page.getByTestId('mo-answer')).toContainText('Rina Amelia: setuju')
+
+  await page.context().route('https://wa.me/**', (chat) => chat.fulfill({ body: 'WhatsApp' }))
+  await page.getByTestId('mo-finish').click()
+  await page.getByTestId('mo-pin').fill('1234')
+  const chat = page.waitForEvent('popup')
+  await page.getByTestId('mo-confirm').click()
+  await expect((await chat).getByText('WhatsApp')).toBeVisible()
+  expect(decodeURIComponent((await chat).url())).toContain('Rp1.750.000 sudah kami kembalikan')
+  await expect(page.getByTestId('mo-done')).toHaveText('Selesai, Rp1.750.000 dikembalikan')
+  await page.goBack()
+  await expect(page.getByTestId('lease-moveout')).toContainText('Hitung keluar selesai')
+  await expect(page.getByTestId('lease-deposit-held')).toContainText('Rp0')
+})
