@@ -112,14 +112,14 @@ function depositOf(store: StoreService, lease: KosLease) {
   if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
   const { db } = store
   const ledger = depositLedger(db, lease.id)
-  const unpaidIdr = depositStillUnpaid(ledger)
+  // Once a lease is over, what its deposit paid is not asked for again.
+  const unpaidIdr = isRunning(lease) ? depositStillUnpaid(ledger) : 0
   const zone = businessZone(db)
   return {
     held: rupiahText(ledger.heldIdr),
     unpaidIdr,
     canTake:
       unpaidIdr > 0 &&
-      isRunning(lease) &&
       store.hasPermission('services.manage') &&
       store.hasPermission('sales.checkout'),
     movements: ledger.movements.map(({ at, amountIdr, kind, note }, index) => ({

@@ -237,6 +237,41 @@ test('a settlement looks back over renewals', () => {
   expect(findRow(app.db, 'kos_leases', first.leaseId)?.status).toBe('SELESAI')
 })
 
+test('guests are charged and parking is given back that no later bill will carry', () => {
+  const { leaseId, customerId, bills } = tenant()
+  pay(app, { invoiceIds: bills, amountIdr: 3_000_000 })
+  const { location_id } = findRow(app.db, 'kos_units', unitId)!
+  const parking = { code: 'parkir', label: 'Parkir motor', amount_idr: 310_000, per: 'ITEM' }
+  const byDays = { needs_plate: 1, prorate: 'PRORATA' }
+  insertRow(app.db, 'kos_fee_catalog', { ...newRow(), location_id, ...parking, ...byDays })
+  const vehicle = { fee_code: 'parkir', plate: 'B 1', from_on: '2026-01-01', to_on: '2026-03-11' }
+  insertRow(app.db, 'kos_lease_vehicles', { ...newRow(), lease_id: leaseId, ...vehicle })
+  const guest = { lease_id: leaseId, unit_id: unitId, number: 'T-1', guest_name: 'Budi' }
+  const stay = { from_on: '2026-03-20', to_on: '2026-03-22', nights: 2, amount_idr: 60_000 }
+  insertRow(app.db, 'kos_guest_stays', { ...newRow(), ...guest, ...stay })
+  save(leaseId)
+  expect(compute(leaseId).totals.lines).toEqual([
+    {
+      kind: 'CREDIT',
+      code: 'CORRECTION',
+      label: 'Parkir motor berhenti, kembali 20 hari (B 1)',
+      amount: 200_000,
+    },
+    {
+      kind: 'USAGE',
+      code: 'GUEST',
+      label: 'Tamu menginap: Budi, 2 malam (20 sampai 21 Mar)',
+      amount: 60_000,
+    },
+  ])
+  expect(app.core.moveOuts.summary(leaseId).text).toContain('(B 1): Rp200.000\nTamu menginap')
+  expect(finish(leaseId)).toBe(640_000)
+  expect(moneyOf(app, customerId).credit).toBe(0)
+  expect(
+    app.db.select("SELECT name_snapshot, total FROM sale_items WHERE note LIKE 'Tamu%'"),
+  ).toEqual([{ name_snapshot: 'Tamu menginap', total: 60_000 }])
+})
+
 test('use is charged only while the room paid by its meter', () => {
   const metered = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1000 } }
   const { leaseId, scheduleId } = tenant(metered, { leaves: '2026-03-31' })
