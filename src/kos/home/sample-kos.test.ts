@@ -12,7 +12,7 @@ test.each([
   // February has no 31st.
   ['2027-03-31', ['2027-03-19', '2027-03-31'], ['2026-07-19', '2027-03-31']],
 ])(
-  'on %s ten people live in the sample house, with this month to pay',
+  'on %s ten people live in the sample house, and some have paid this month',
   async (day, billed, since) => {
     const app = await testStore()
     setAppClock(() => new Date(`${day}T03:00:00Z`))
@@ -31,6 +31,11 @@ test.each([
     )
     expect([leases[0]?.start_on, leases.at(-1)?.start_on]).toEqual(since)
     expect([bills[0]?.period_from, bills.at(-1)?.period_from]).toEqual(billed)
+    expect(bills.map(({ status }) => status)).toEqual([
+      ...['PAID', 'ISSUED', 'PAID', 'ISSUED', 'ISSUED'],
+      ...['PAID', 'PART', 'ISSUED', 'ISSUED', 'ISSUED'],
+    ])
+    expect(bills.every(({ sent_at }) => sent_at)).toBe(true)
     // Upstairs every meter was read at the start, and three for the next bills.
     const readings = app.db.select<{ context: string }>('SELECT context FROM kos_meter_readings')
     expect(readings.map(({ context }) => context).sort()).toEqual([

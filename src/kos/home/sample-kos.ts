@@ -1,7 +1,12 @@
+import { issueInvoices, markInvoiceSent } from '../../billing/invoices/issue-invoices'
+import { openShift } from '../../pos/cash/shifts'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, monthDate } from '../../values/days'
+import { kosInvoiceById } from '../billing/kos-invoices'
+import { payKosBills } from '../billing/payments/pay-kos-bills'
 import { createLease } from '../leases/create-lease'
+import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
 import { writeMeterReading } from '../meters/save-meter-reading'
 import { saveUnitType } from '../room-types/room-type-form'
@@ -53,14 +58,17 @@ export function seedSampleKos(store: StoreService): void {
   saveKosSettings(store, {
     graceDays: 0,
     late: { mode: 'PER_DAY', amount_idr: 5000, bps: 0, cap_idr: 50_000 },
+    payInfo: { bank: 'BCA', account: '0000123456', holder: store.session.name, qris: '' },
   })
+  openShift(store, 0)
   const today = businessToday(store.db)
-  people.forEach((person, index) => {
-    moveIn(store, person, { index, today, unitId: rooms[person.room]! })
-  })
+  const leaseIds = people.map((person, index) =>
+    moveIn(store, person, { index, today, unitId: rooms[person.room]! }),
+  )
   monthlyReadings.forEach(([room, valueMilli]) => {
     writeMeterReading(store, { unitId: rooms[room]!, meter: 'LISTRIK', valueMilli })
   })
+  billTenants(store, leaseIds)
 }
 
 type Person = (typeof people)[number]
@@ -75,7 +83,7 @@ function moveIn(
   const phone = `0812000000${String(index).padStart(2, '0')}`
   const customerId = saveTenant(store, { name, nickname, gender, phone })
   const billedFrom = addDays(today, -Math.min(billedDays, Number(today.slice(8)) - 1))
-  createLease(store, {
+  const { leaseId } = createLease(store, {
     ...plainLease,
     unitId,
     customerId,
@@ -89,6 +97,22 @@ function moveIn(
       context: 'MASUK',
       valueMilli: 1_200_000 + 35_000 * index,
       takenOn: billedFrom,
+    })
+  }
+  return leaseId
+}
+
+/** Everybody has got this month's bill, and some have paid it. */
+function billTenants(store: StoreService, leaseIds: readonly string[]) {
+  const billIds = leaseIds.map((leaseId) => listLeaseInvoices(store, leaseId)[0]!.invoice.id)
+  for (const id of issueInvoices(store, billIds)) markInvoiceSent(store, id)
+  for (const { person, method, amountIdr } of payments) {
+    const { invoice, balanceIdr, pendingLateFeeIdr } = kosInvoiceById(store, billIds[person]!)
+    payKosBills(store, {
+      invoiceIds: [invoice.id],
+      amountIdr: amountIdr ?? balanceIdr + pendingLateFeeIdr,
+      method,
+      idempotencyKey: `contoh-${person}`,
     })
   }
 }
@@ -107,6 +131,14 @@ const monthlyReadings = [
   [8, 1_481_000],
   [9, 1_525_000],
 ] as const
+
+/** All that is owed where there is no amount. */
+const payments: readonly { person: number; method: string; amountIdr?: number }[] = [
+  { person: 0, method: 'TRANSFER' },
+  { person: 2, method: 'CASH' },
+  { person: 5, method: 'TRANSFER' },
+  { person: 6, method: 'TRANSFER', amountIdr: 1_000_000 },
+]
 
 /** With the days for which they are billed, and the months that they had lived there before. */
 const people = [
