@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { notFound } from '../../values/app-error'
 
 export type BillInvoice = Row<'bill_invoices'>
 export type InvoiceLine = Row<'bill_invoice_lines'>
@@ -8,6 +9,21 @@ export type BillPayment = Row<'bill_payments'>
 
 export const loadBillInvoice = (db: LocalDb, id: string): BillInvoice =>
   requireRow(db, 'bill_invoices', id, 'Tagihan')
+
+/** All of them in one query, in the order in which they are asked for. */
+export function loadBillInvoices(db: LocalDb, ids: readonly string[]): BillInvoice[] {
+  const rows = db.select<BillInvoice>(
+    `SELECT * FROM bill_invoices
+     WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
+    [JSON.stringify(ids)],
+  )
+  const byId = new Map(rows.map((row) => [row.id, row]))
+  return ids.map((id) => {
+    const invoice = byId.get(id)
+    if (!invoice) throw notFound('Tagihan')
+    return invoice
+  })
+}
 
 export const listInvoiceLines = (db: LocalDb, invoiceId: string): InvoiceLine[] =>
   linesByInvoice(db, [invoiceId]).get(invoiceId) ?? []

@@ -5,39 +5,41 @@ import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { requireBillingPermission } from '../billing-apps'
-import { type BillInvoice, listInvoiceLines, loadBillInvoice } from './invoice-rows'
-import { isIssuedStatus, recomputeInvoiceStatus } from './invoice-status'
+import { type BillInvoice, linesByInvoice, loadBillInvoice, loadBillInvoices } from './invoice-rows'
+import { isIssuedStatus, recomputeInvoiceStatuses } from './invoice-status'
 import { editedDevices, invoiceChecks } from './invoice-view'
 
 /** Whoever issues a bill by itself has seen what there was to check. */
 export function issueInvoice(store: StoreService, id: string) {
-  const { db, session } = store
-  db.transaction(() => {
-    const invoice = unissuedInvoice(store, id)
-    const issued = { status: 'ISSUED', issued_at: nowIso(), issued_by: session.userId }
-    changeRowInPlace(db, 'bill_invoices', invoice, issued)
-    recomputeInvoiceStatus(db, id)
-    writeAudit(store, 'BILL_ISSUE', 'bill_invoices', id, { number: invoice.number })
-  })
+  store.db.transaction(() => issue(store, [unissuedInvoice(store, id)]))
 }
 
 /** All or none of those that are ready; returns their ids. */
 export function issueInvoices(store: StoreService, ids: readonly string[]): string[] {
   const { db } = store
-  const isReady = (id: string) => {
-    const invoice = loadBillInvoice(db, id)
-    return (
-      !isIssuedStatus(invoice.status) &&
-      invoiceChecks(invoice, listInvoiceLines(db, id)).length === 0
+  return db.transaction(() => {
+    const invoices = loadBillInvoices(db, [...new Set(ids)])
+    const unissued = invoices.filter(({ status }) => !isIssuedStatus(status))
+    const lines = linesByInvoice(db, idsOf(unissued))
+    const ready = unissued.filter(
+      (invoice) => invoiceChecks(invoice, lines.get(invoice.id) ?? []).length === 0,
     )
+    for (const invoice of ready) requireIssuable(store, invoice)
+    issue(store, ready)
+    return idsOf(ready)
+  })
+}
+
+const idsOf = (invoices: readonly BillInvoice[]) => invoices.map(({ id }) => id)
+
+function issue(store: StoreService, invoices: readonly BillInvoice[]) {
+  const { db, session } = store
+  const issued = { status: 'ISSUED', issued_at: nowIso(), issued_by: session.userId }
+  for (const invoice of invoices) changeRowInPlace(db, 'bill_invoices', invoice, issued)
+  recomputeInvoiceStatuses(db, idsOf(invoices))
+  for (const { id, number } of invoices) {
+    writeAudit(store, 'BILL_ISSUE', 'bill_invoices', id, { number })
   }
-  return db.transaction(() =>
-    [...new Set(ids)].filter((id) => {
-      if (!isReady(id)) return false
-      issueInvoice(store, id)
-      return true
-    }),
-  )
 }
 
 export function markInvoiceChecked(store: StoreService, id: string) {
@@ -52,12 +54,16 @@ export function markInvoiceChecked(store: StoreService, id: string) {
 
 function unissuedInvoice(store: StoreService, id: string): BillInvoice {
   const invoice = loadBillInvoice(store.db, id)
-  requireBillingPermission(store, invoice.app, 'services.manage')
-  if (invoice.status === 'WAITING_METER') {
+  requireIssuable(store, invoice)
+  return invoice
+}
+
+function requireIssuable(store: StoreService, { app, status }: BillInvoice) {
+  requireBillingPermission(store, app, 'services.manage')
+  if (status === 'WAITING_METER') {
     throw new AppError('INVALID', 'Isi angka meteran dulu sebelum tagihan diterbitkan')
   }
-  if (isIssuedStatus(invoice.status)) throw new AppError('INVALID', 'Tagihan ini sudah terbit')
-  return invoice
+  if (isIssuedStatus(status)) throw new AppError('INVALID', 'Tagihan ini sudah terbit')
 }
 
 /** After the chat was opened; sent once more, the later time counts. */
