@@ -1,15 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, expect, type Page, test } from '@playwright/test'
+import { chromium, expect, test } from '@playwright/test'
 import { fillPhone, houseWithBills } from './filled-phone'
-import { lookUp, typePin } from './people'
-
-async function signIn(page: Page) {
-  await page.goto('/')
-  await page.getByTestId('login-sari').click()
-  await typePin(page, '1234')
-}
+import { lookUp, signIn } from './people'
 
 test('bills are issued and sent, one is paid, and its receipt goes to the tenant', async ({
   page,

@@ -19,5 +19,12 @@ export async function typePin(page: Page, pin: string) {
   await page.getByRole('button', { name: 'OK' }).click()
 }
 
+/** The owner of a store that is there already. */
+export async function signIn(page: Page) {
+  await page.goto('/')
+  await page.getByTestId('login-sari').click()
+  await typePin(page, '1234')
+}
+
 /** Between two taps at one place: the app takes a quicker second one for a double tap. */
 export const lookUp = (page: Page) => page.waitForTimeout(500)

@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { printedPaper } from '../printed-paper'
-import { createStore, lookUp } from './people'
+import { fillPhone, houseWithBills } from './filled-phone'
+import { createStore, lookUp, signIn } from './people'
 
 /** A printer nearby, which the user picks from the browser's list. */
 function placePrinter() {
@@ -33,7 +34,7 @@ function placePrinter() {
 }
 
 const paper = async (page: Page) =>
-  printedPaper(await page.evaluate<number[]>('window.printed.splice(0)'), 58).lines
+  printedPaper(await page.evaluate<number[]>('window.printed.splice(0)'), 58)
 
 test('a printer is chosen and tried out, and prints the recap of a closed shift', async ({
   page,
@@ -46,7 +47,7 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
   await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
   await page.getByTestId('printer-test').click()
   await expect(page.getByText('Struk tes tercetak di RPP02N')).toBeVisible()
-  expect(await paper(page)).toContain('  [QR https://dravio.example]')
+  expect((await paper(page)).lines).toContain('  [QR https://dravio.example]')
 
   await page.goBack()
   await page.getByTestId('more-cash').click()
@@ -56,5 +57,34 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
   await page.getByTestId('shift-counted').fill('0')
   await page.getByTestId('shift-close-ok').click()
   await expect(page.getByText('Rekap shift tercetak di RPP02N')).toBeVisible()
-  expect(await paper(page)).toContain('Dihitung                       0')
+  expect((await paper(page)).lines).toContain('Dihitung                       0')
+})
+
+test('only the first receipt of a payment opens the cash drawer', async ({ page }) => {
+  await page.addInitScript(placePrinter)
+  await fillPhone(page, await houseWithBills())
+  await signIn(page)
+  await page.getByTestId('home-bills').click()
+  await page.getByTestId('bills-issue-all').click()
+  await page.getByTestId('bills-issue-ok').click()
+  await expect(page.getByTestId('queue-progress')).toBeVisible()
+  await signIn(page)
+  await page.getByTestId('settings-printer').click()
+  await lookUp(page)
+  await page.getByTestId('printer-find').click()
+  await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
+  await page.goBack()
+  await page.getByTestId('home-receive').click()
+  await page.getByText('102 · Budi Santoso').click()
+  await page.getByTestId('pay-save').click()
+  await page.getByTestId('pay-receipt').click()
+  const printed = []
+  for (let copies = 0; copies < 2; copies++) {
+    await page.getByTestId(/^receipt-print-/).click()
+    await expect(page.getByText('Kuitansi tercetak di RPP02N')).toBeVisible()
+    await expect(page.getByText('Kuitansi tercetak di RPP02N')).toBeHidden()
+    printed.push(await paper(page))
+  }
+  expect(printed.map(({ drawerOpened }) => drawerOpened)).toEqual([1, 0])
+  expect(printed[1]?.lines).toEqual(printed[0]?.lines)
 })

@@ -1,6 +1,8 @@
 import CheckCircle from '@mui/icons-material/CheckCircle'
 import { Alert, Box, Button, Card, Stack, Typography } from '@mui/material'
+import { useRef } from 'react'
 import type { BillPaymentResult } from '../../../billing/payments/pay-invoice'
+import type { CoreClient } from '../../../ui/core-connection'
 import { BottomBar, useGoBack } from '../../../ui/Page'
 import { rupiahText } from '../../../values/money'
 import { invoiceStatusLabels } from '../bill-status-labels'
@@ -9,6 +11,7 @@ import { PaymentReceiptButtons } from './PaymentReceiptButtons'
 /** What a tenant's money has paid, with its receipts. */
 export function PaidBills({ results }: { results: readonly BillPaymentResult[] }) {
   const goBack = useGoBack()
+  const deliver = useFirstPrint()
   const excessIdr = results.reduce((sum, result) => sum + result.excessIdr, 0)
   return (
     <Stack component="section" data-testid="pay-done" sx={{ flex: 1 }}>
@@ -25,7 +28,7 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
             <Typography variant="body2" color="textSecondary" sx={{ mb: 1.5 }}>
               {statusLabel(result.status)} · {rupiahText(result.appliedIdr)}
             </Typography>
-            <PaymentReceiptButtons paymentId={result.paymentId} isNew />
+            <PaymentReceiptButtons paymentId={result.paymentId} deliver={deliver} />
           </Card>
         ))}
         {excessIdr > 0 && (
@@ -45,6 +48,22 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
       </BottomBar>
     </Stack>
   )
+}
+
+/** The money goes into the cash drawer once: all that is printed after the first receipt are copies. */
+function useFirstPrint() {
+  const wasPrinted = useRef(false)
+  return ({ payments }: CoreClient) =>
+    async (paymentId: string) => {
+      if (wasPrinted.current) return payments.deliverReceiptCopy(paymentId)
+      wasPrinted.current = true
+      try {
+        return await payments.deliverNewReceipt(paymentId)
+      } catch (error) {
+        wasPrinted.current = false
+        throw error
+      }
+    }
 }
 
 const statusLabel = (status: string) =>
