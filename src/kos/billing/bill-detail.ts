@@ -7,6 +7,7 @@ import {
 } from '../../billing/invoices/invoice-rows'
 import {
   invoiceDueDateText,
+  invoicePeriodText,
   isBeforeIssueDisplayStatus,
   isOpenDisplayStatus,
 } from '../../billing/invoices/invoice-view'
@@ -41,7 +42,7 @@ export function billDetail(store: StoreService, id: string) {
     subtitle: `Periode ${invoiceDueDateText(invoice.period_from)} sampai ${invoiceDueDateText(invoice.period_to)} · jatuh tempo ${invoiceDueDateText(item.dueOn)}`,
     status,
     statusLabel: invoiceStatusLabels[status] ?? status,
-    room: { id: unitId, code: unitCode },
+    room: { id: unitId, code: unitCode, period: invoicePeriodText(invoice) },
     /** The tenant has an older version of it. */
     wasChanged: !isPending && item.revision > 0 && item.sentText !== null,
     checks: checks.map(({ text }) => text),

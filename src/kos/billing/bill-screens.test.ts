@@ -171,3 +171,17 @@ test('nobody reads bills without the right', async () => {
     expect(read).toThrow(forbidden)
   }
 })
+
+test('a room shows the bills of who lives there, and takes money for the oldest first', async () => {
+  const house = await tenantWithBills()
+  const { core, db, bills } = house
+  const { id: room } = db.selectOne<{ id: string }>('SELECT id FROM kos_units')!
+  const [january, february, march] = bills as [string, string, string]
+  pay(house, { invoiceIds: [january] })
+  pay(house, { invoiceIds: [february], amountIdr: 100_000 })
+  const { bills: cards, payableBillId } = core.rooms.detail(room)
+  expect(cards.map(({ id }) => id)).toEqual([march, february, january])
+  expect(payableBillId).toBe(february)
+  signInAs(house, addStaff(house, 'GUDANG'))
+  expect(core.rooms.detail(room)).toMatchObject({ bills: [] })
+})

@@ -4,6 +4,8 @@ import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { listKosInvoices } from '../billing/kos-invoices'
+import { leaseBillCards } from '../leases/lease-bills'
 import { leasePeriodLabel } from '../leases/lease-period-text'
 import { type KosLease, loadKosLease } from '../leases/lease-records'
 import { leaseStatusLabel } from '../leases/lease-texts'
@@ -34,6 +36,7 @@ export function roomDetail(store: StoreService, unitId: string) {
     description: unitTypeDescription(specs),
     prices: roomPrices(store, unit, specs.priceDeltaIdr),
     lease: lease && leaseRow(db, lease.id),
+    ...billsOf(store, lease?.id),
     earlierLeases: leasesOfUnit(db, unitId, lease?.id),
     ...roomOffers(store, row),
     canEdit: store.hasPermission('settings.manage'),
@@ -62,6 +65,16 @@ function leaseRow(db: LocalDb, leaseId: string) {
     title: `Kontrak ${number} · ${leaseStatusLabel(status)}`,
     details: `${leasePeriodLabel(period_months)} · mulai ${shortDateText(start_on)}`,
   }
+}
+
+/** The newest bills, and the one that a payment is for first. */
+function billsOf(store: StoreService, leaseId: string | undefined) {
+  if (!leaseId || !store.hasPermission('services.operate')) return { bills: [] }
+  const open = store.hasPermission('sales.checkout')
+    ? listKosInvoices(store, { leaseId, statuses: ['ISSUED', 'PART'] })
+    : []
+  const [oldest] = open.map(({ invoice }) => invoice).sort((a, b) => (a.period < b.period ? -1 : 1))
+  return { bills: leaseBillCards(store, leaseId), payableBillId: oldest?.id }
 }
 
 /** Newest first, without the one that says who is in the room. */

@@ -35,7 +35,9 @@ export function BillHeader({ bill }: { bill: BillDetail }) {
           inItem
           icon={MeetingRoomOutlined}
           title={`Kamar ${bill.room.code}`}
+          details={bill.room.period}
           to={`/kamar/${bill.room.id}`}
+          testId="bill-room"
         />
       </Card>
     </>

@@ -3,10 +3,10 @@ import { useParams, useSearchParams } from 'react-router'
 import { useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
+import { BillsSection } from '../../billing/screens/BillsSection'
 import { ContractSection } from '../../contracts/screens/ContractSection'
 import { OldContractPhotos } from '../../old-contracts/screens/OldContractPhotos'
 import type { LeasePage } from '../lease-page'
-import { BillsSection } from './lease-page/BillsSection'
 import { BookingActions } from './lease-page/BookingActions'
 import { DepositSection } from './lease-page/DepositSection'
 import { LeaseCreatedCard } from './lease-page/LeaseCreatedCard'
@@ -35,7 +35,7 @@ function Lease({ lease }: { lease: LeasePage }) {
       <BookingActions lease={lease} />
       <OccupantsSection lease={lease} />
       <VehiclesSection lease={lease} />
-      <BillsSection lease={lease} />
+      <BillsSection bills={lease.bills} />
       <DepositSection lease={lease} />
       <LeavingSection lease={lease} />
       <ContractSection leaseId={lease.id} />

@@ -8,6 +8,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
+import { BillsSection } from '../../billing/screens/BillsSection'
 import { RoomMeterCard } from '../../meters/screens/RoomMeterCard'
 import type { RoomDetail } from '../room-detail'
 import { roomToneOf } from './room-tone'
@@ -73,6 +74,20 @@ function Room({ id, room }: { id: string; room: RoomDetail }) {
 
       <PaddedSectionTitle>Listrik & air</PaddedSectionTitle>
       <RoomMeterCard unitId={id} />
+      <BillsSection
+        bills={room.bills}
+        trailing={
+          room.payableBillId && (
+            <Button
+              component={Link}
+              to={`/tagihan/${room.payableBillId}/bayar`}
+              data-testid="room-pay"
+            >
+              Terima bayar
+            </Button>
+          )
+        }
+      />
 
       {room.earlierLeases.length > 0 && (
         <>
