@@ -22,8 +22,8 @@ test('a bill is reminded of once at each step, whichever phone does it', async (
   pay(house, { invoiceIds: [bills[0]!], amountIdr: 1_000_000 })
   // 27 February: the bill of March is due in two days.
   const [february, march] = core.bills.reminders()
-  expect(february?.details).toBe('Tagihan Rp1.000.000, 7 hari lewat jatuh tempo')
-  expect(march?.details).toBe('Tagihan Rp1.000.000, 3 hari sebelum jatuh tempo')
+  expect(february?.details).toBe('Tagihan Rp1.000.000, 26 hari lewat jatuh tempo')
+  expect(march?.details).toBe('Tagihan Rp1.000.000, 2 hari sebelum jatuh tempo')
 
   const { phone, text } = core.bills.reminderMessage(march!.subject)
   expect(phone).toBe('081234567890')
@@ -50,6 +50,14 @@ test('a bill is reminded of once at each step, whichever phone does it', async (
   expect(late.text).toContain('belum kami terima. Terima kasih.')
   signInAs(house, addStaff(house, 'PETUGAS'))
   expect(core.bills.reminderMessage(february!.subject).phone).toBeNull()
+})
+
+test('whoever is late reads of the fine, also without a page of their own', async () => {
+  const { core } = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
+  const { text } = core.bills.reminderMessage(core.bills.reminders()[0]!.subject)
+  expect(text).toContain(
+    'sebesar Rp1.020.000 belum kami terima. Denda sampai hari ini Rp20.000. Terima kasih.',
+  )
 })
 
 test('tenants are asked about leases that end soon and that nobody renewed', async () => {

@@ -5,7 +5,7 @@ import { findRow, insertRow, updateRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, daysBetween } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { loadKosLease } from '../leases/lease-records'
@@ -38,7 +38,7 @@ export function kosReminders(store: StoreService): KosReminder[] {
     .sort((a, b) => (placeInTime(a) < placeInTime(b) ? -1 : 1))
     .flatMap((row) => {
       const step = reachedStep(row.invoice.due_on, reminderSteps, today)
-      return step === undefined ? [] : billReminder(row, step)
+      return step === undefined ? [] : billReminder(row, step, today)
     })
   const leases = listLeasesEnding(store.db, leaseEndReminderDays, today).map(
     ({ id, unitCode, tenantName }): KosReminder => ({
@@ -57,16 +57,19 @@ const placeInTime = ({ invoice }: KosInvoiceRow) => `${invoice.due_on} ${invoice
 export const reachedStep = (dueOn: Day, steps: readonly number[], today: Day) =>
   steps.filter((step) => addDays(dueOn, step) <= today).sort((a, b) => b - a)[0]
 
-const billReminder = (row: KosInvoiceRow, step: number): KosReminder => ({
+const billReminder = (row: KosInvoiceRow, step: number, today: Day): KosReminder => ({
   id: sharedIds.billReminder(row.invoice.id, step),
   subject: { kind: 'KOS_BILL', refId: row.invoice.id, step },
   title: `${row.unitCode} · ${row.tenantName}`,
-  details: `Tagihan ${rupiahText(dueNow(row))}, ${stepText(step)}`,
+  details: `Tagihan ${rupiahText(dueNow(row))}, ${sinceDueText(daysSinceDue(row, today))}`,
 })
 
-function stepText(step: number) {
-  if (step === 0) return 'hari jatuh tempo'
-  return step < 0 ? `${-step} hari sebelum jatuh tempo` : `${step} hari lewat jatuh tempo`
+/** Nobody may have opened the app on the very day of a step. */
+const daysSinceDue = ({ invoice }: KosInvoiceRow, today: Day) => daysBetween(invoice.due_on, today)
+
+function sinceDueText(days: number) {
+  if (days === 0) return 'hari jatuh tempo'
+  return days < 0 ? `${-days} hari sebelum jatuh tempo` : `${days} hari lewat jatuh tempo`
 }
 
 function withoutSent({ db }: StoreService, reminders: readonly KosReminder[]) {
@@ -83,21 +86,22 @@ function withoutSent({ db }: StoreService, reminders: readonly KosReminder[]) {
 export function reminderMessage(store: StoreService, subject: ReminderSubject) {
   store.requirePermission('services.operate')
   return subject.kind === 'KOS_BILL'
-    ? billMessage(store, subject.refId, subject.step)
+    ? billMessage(store, subject.refId)
     : leaseEndMessage(store, subject.refId)
 }
 
-function billMessage(store: StoreService, invoiceId: string, step: number) {
+function billMessage(store: StoreService, invoiceId: string) {
   const row = kosInvoiceById(store, invoiceId)
   const { pendingLateFeeIdr: fee } = row
+  const days = daysSinceDue(row, businessToday(store.db))
   const template = billingWaTemplate(
     store.db,
-    step < 0 ? 'reminderBefore' : step === 0 ? 'reminderDue' : 'reminderLate',
+    days < 0 ? 'reminderBefore' : days === 0 ? 'reminderDue' : 'reminderLate',
   )
-  const text = fillWaTemplate(template, {
-    ...invoiceTemplateValues(store.db, row),
-    denda: fee >= 1 ? `Denda sampai hari ini ${rupiahText(fee)}.` : '',
-  })
+  const fine = fee >= 1 ? `Denda sampai hari ini ${rupiahText(fee)}.` : ''
+  // A sentence of its own before any is left out for want of a link.
+  const withFine = template.replaceAll('{denda}', fine)
+  const text = fillWaTemplate(withFine, invoiceTemplateValues(store.db, row))
   // Without a fine its place leaves two spaces.
   return { phone: row.tenantPhone, text: text.replaceAll('  ', ' ') }
 }
