@@ -72,10 +72,19 @@ function BillsForm({
 
   const chosen = chosenOf(form.values.ids)
   const isPending = payment.pendingIdr !== undefined
+  /** All that is due, or what the tenant's credit or deposit has of it. */
+  const payable = (due: readonly BillToPay[], method: string) => {
+    const availableIdr = methods.find(({ code }) => code === method)?.availableIdr
+    return Math.min(sumOf(due), availableIdr || Number.POSITIVE_INFINITY)
+  }
   const tick = (id: string, isChosen: boolean) => {
     const ids = chosen.map((bill) => bill.id).filter((other) => other !== id)
     const next = isChosen ? [...ids, id] : ids
-    form.set({ ids: next, amountIdr: sumOf(chosenOf(next)) })
+    form.set({ ids: next, amountIdr: payable(chosenOf(next), form.values.method) })
+  }
+  const choose = (method: string) => {
+    const isTyped = form.values.amountIdr !== payable(chosen, form.values.method)
+    form.set({ method, ...(!isTyped && { amountIdr: payable(chosen, method) }) })
   }
   const props: typeof form.props = {
     ...form.props,
@@ -122,7 +131,7 @@ function BillsForm({
             label: availableText ? `${label} (${availableText})` : label,
           }))}
           value={form.values.method}
-          onChange={(method) => form.set({ method })}
+          onChange={choose}
           testId="pay-method"
         />
         {methods.length === 1 && (
