@@ -11,6 +11,7 @@ export const topics = {
   business: async () => (await import('../admin/business/api')).businessApi,
   printer: async () => (await import('../pos/printer/api')).printerApi,
   cash: async () => (await import('../pos/cash/api')).cashApi,
+  handover: async () => (await import('../pos/handover/api')).handoverApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
   prospects: async () => (await import('../kos/prospects/api')).prospectsApi,

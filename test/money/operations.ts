@@ -1,6 +1,7 @@
 import { billOperations } from './bills'
 import { cashOperations } from './cash'
 import { creditOperations } from './credit'
+import { handoverOperations } from './handovers'
 import type { Operation } from './house'
 import { leaseOperations } from './leases'
 import { moveOutOperations } from './move-outs'
@@ -13,6 +14,7 @@ export const operations: readonly Operation[] = [
   ...saleOperations,
   ...returnOperations,
   ...cashOperations,
+  ...handoverOperations,
   ...creditOperations,
   ...leaseOperations,
   ...renewalOperations,

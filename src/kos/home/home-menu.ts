@@ -1,4 +1,6 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
+import { type CashInHand, myCashInHand } from '../../pos/handover/cash-in-hand'
+import { type StaffCashReminder, undepositedStaffCash } from '../../pos/handover/cash-reminders'
 import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
@@ -92,6 +94,8 @@ export interface KosHomeView {
   businessName: string
   userName: string
   roleName: string
+  cashInHand: CashInHand | undefined
+  cashReminders: StaffCashReminder[]
   menu: MenuEntry[]
 }
 
@@ -99,5 +103,7 @@ export const kosHomeView = (store: StoreService): KosHomeView => ({
   businessName: businessProfile(store.db).name,
   userName: store.session.name,
   roleName: store.session.roleName,
+  cashInHand: myCashInHand(store),
+  cashReminders: undepositedStaffCash(store),
   menu: homeMenu(store),
 })

@@ -14,13 +14,15 @@ interface ShiftClose {
   /** undefined: nobody counted, and what should be there is taken to be there. */
   countedCash: number | undefined
   note: string
+  /** Under which money that is missing or too much stands in the accounts. */
+  differenceName?: string
 }
 
 /** For an open shift that was found in the same transaction. */
 export function closeShiftCounted(
   store: StoreService,
   shift: Shift,
-  { action, countedCash, note }: ShiftClose,
+  { action, countedCash, note, differenceName = 'Selisih kas' }: ShiftClose,
 ): Shift {
   const { db } = store
   const now = nowIso()
@@ -36,12 +38,18 @@ export function closeShiftCounted(
     updated_at: laterThan(shift.updated_at, now),
   }
   updateRow(db, 'shifts', closed, 'id = ?', [shift.id])
-  if (closed.cash_diff !== 0) bookDifference(store, shift, closed.cash_diff, now)
+  if (closed.cash_diff !== 0) {
+    bookDifference(store, shift, { name: differenceName, diff: closed.cash_diff, at: now })
+  }
   writeAudit(store, action, 'shifts', shift.id, closed, { before: { status: 'OPEN' } })
   return { ...shift, ...closed }
 }
 
-function bookDifference({ db, session }: StoreService, shift: Shift, diff: number, at: string) {
+function bookDifference(
+  { db, session }: StoreService,
+  shift: Shift,
+  { name, diff, at }: { name: string; diff: number; at: string },
+) {
   const isShort = diff < 0
   insertAccountTransaction(db, {
     accountId: paymentAccountIdForMethod(db, 'CASH'),
@@ -49,7 +57,7 @@ function bookDifference({ db, session }: StoreService, shift: Shift, diff: numbe
     at,
     direction: isShort ? 'OUT' : 'IN',
     category: isShort ? 'OTHER_OUT' : 'OTHER_IN',
-    note: `Selisih kas ${shift.number} (${isShort ? 'kurang' : 'lebih'})`,
+    note: `${name} ${shift.number} (${isShort ? 'kurang' : 'lebih'})`,
     refType: 'shift_close',
     refId: shift.id,
     userId: session.userId,

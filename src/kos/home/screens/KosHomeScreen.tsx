@@ -1,5 +1,7 @@
 import { Card, List, Typography } from '@mui/material'
 import { type ReactNode, useState } from 'react'
+import { MyCashCard } from '../../../pos/handover/screens/MyCashCard'
+import { OwnerCashReminders } from '../../../pos/handover/screens/OwnerCashReminders'
 import { useAction, useCore } from '../../../ui/core'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { ListRow } from '../../../ui/ListRow'
@@ -20,12 +22,16 @@ export function Component() {
     <Page title={home.data?.businessName ?? ''} first>
       <DemoBanner />
       <Loaded from={home}>
-        {({ userName, roleName, menu }) => (
+        {({ userName, roleName, cashInHand, cashReminders, menu }) => (
           <>
             <Typography color="textSecondary" sx={{ px: 2, pb: 1 }}>
               Halo, {userName} · {roleName}
             </Typography>
             <FailedPayments />
+            <OwnerCashReminders reminders={cashReminders} />
+            {cashInHand && (
+              <MyCashCard key={cashInHand.shiftId} held={cashInHand} userName={userName} />
+            )}
             <OldOverpaymentCard />
             <Card>
               <List disablePadding>
