@@ -12,6 +12,7 @@ export const topics = {
   printer: async () => (await import('../pos/printer/api')).printerApi,
   cash: async () => (await import('../pos/cash/api')).cashApi,
   handover: async () => (await import('../pos/handover/api')).handoverApi,
+  paymentProofs: async () => (await import('../pos/payment-proofs/api')).paymentProofsApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
   prospects: async () => (await import('../kos/prospects/api')).prospectsApi,

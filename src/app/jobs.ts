@@ -13,6 +13,7 @@ export const jobs = (app: AppContext): Job[] => [
     every: MINUTE,
     inBackground: true,
   },
+  { run: () => removeOldProofs(app), firstAfter: 10 * SECOND },
   {
     // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
     run: hourly(app, () => refreshKos(app)),
@@ -27,6 +28,11 @@ async function storeLeftPayments(app: AppContext) {
   if (readPaymentNotes(app.db).length === 0) return
   const { storeLeftPayments } = await import('../kos/billing/payments/noted-payments')
   storeLeftPayments(app, (error) => app.errorLog.record(error, 'payments'))
+}
+
+async function removeOldProofs(app: AppContext) {
+  const { purgePaymentProofs } = await import('../pos/payment-proofs/purge-proofs')
+  await purgePaymentProofs(app)
 }
 
 /** Once an hour, on a new day, and for everybody who signs in. */

@@ -49,7 +49,7 @@ export function requireRow<T extends TableWithDeletion>(
   return row
 }
 
-type Stamps = { id: string; updated_at: string; version: number }
+type Stamps = { id: string; updated_at: string; version: number | null }
 
 type StampedTable = { [T in TableName]: Row<T> extends Stamps ? T : never }[TableName]
 
@@ -62,7 +62,7 @@ export const changeRow = <T extends StampedTable>(
   table: T,
   row: Row<T>,
   changes: RowChanges<T>,
-) => writeChanges(db, table, row, changes, (row as unknown as Stamps).version + 1)
+) => writeChanges(db, table, row, changes, ((row as unknown as Stamps).version ?? 1) + 1)
 
 /** The same without a new version: so do all devices of a business with the rows of bills. */
 export const changeRowInPlace = <T extends StampedTable>(

@@ -13,6 +13,7 @@ import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { cashRoutes } from '../../pos/cash/screens/routes'
+import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
@@ -29,6 +30,7 @@ const pages: RouteObject[] = [
   ...locationRoutes,
   ...profileRoutes,
   ...cashRoutes,
+  ...paymentProofRoutes,
   ...printerRoutes,
   ...roomRoutes,
   ...typeRoutes,

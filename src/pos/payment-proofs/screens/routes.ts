@@ -1,0 +1,5 @@
+import type { RouteObject } from 'react-router'
+
+export const paymentProofRoutes: RouteObject[] = [
+  { path: 'bukti-bayar/:id', lazy: () => import('./PaymentProofScreen') },
+]
