@@ -39,7 +39,7 @@ interface PaymentProofProps {
 function PaymentProof({ proof, onDownloaded }: PaymentProofProps) {
   const { picture, note, canDelete, canReplace } = proof
   return (
-    <Stack component="section" spacing={2} sx={{ flex: 1 }}>
+    <Stack component="section" useFlexGap spacing={2} sx={{ flex: 1 }}>
       <Box sx={{ position: 'relative', flex: 1, minHeight: 240, display: 'grid' }}>
         {picture ? (
           <ZoomablePicture picture={picture} />

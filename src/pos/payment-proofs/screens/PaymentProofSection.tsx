@@ -41,6 +41,7 @@ function ProofTile({ saleId, tile }: { saleId: string; tile: PaymentProofTile })
         }
         title={title}
         details={details}
+        lines={3}
         to={`/bukti-bayar/${proof.id}`}
         trailing={
           <Typography variant="button" color="primary" data-testid={`proof-view-${paymentId}`}>
@@ -63,7 +64,7 @@ function ProofTile({ saleId, tile }: { saleId: string; tile: PaymentProofTile })
             payment={{ saleId, paymentId }}
             doneText="Foto bukti disimpan"
             testId={`proof-add-${paymentId}`}
-            sx={{ ml: -1 }}
+            sx={{ ml: -0.5 }}
           >
             Tambah foto bukti
           </ProofPhotoButton>
