@@ -15,6 +15,7 @@ export const topics = {
   paymentProofs: async () => (await import('../pos/payment-proofs/api')).paymentProofsApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
+  identity: async () => (await import('../kos/identity/api')).identityApi,
   prospects: async () => (await import('../kos/prospects/api')).prospectsApi,
   bills: async () => (await import('../kos/billing/bills-api')).billsApi,
   fees: async () => (await import('../kos/fees/api')).feesApi,

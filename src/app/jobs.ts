@@ -15,6 +15,12 @@ export const jobs = (app: AppContext): Job[] => [
   },
   { run: () => removeOldProofs(app), firstAfter: 10 * SECOND },
   {
+    run: () => purgeIdentityDocs(app),
+    firstAfter: 10 * SECOND,
+    every: HOUR,
+    onReturn: true,
+  },
+  {
     // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
     run: hourly(app, () => refreshKos(app)),
     firstAfter: 5 * SECOND,
@@ -33,6 +39,9 @@ async function storeLeftPayments(app: AppContext) {
 async function removeOldProofs(app: AppContext) {
   const { purgePaymentProofs } = await import('../pos/payment-proofs/purge-proofs')
   await purgePaymentProofs(app)
+async function purgeIdentityDocs(app: AppContext) {
+  const { purgeExpiredIdentityDocs } = await import('../kos/identity/delete-identity-docs')
+  await purgeExpiredIdentityDocs(app)
 }
 
 /** Once an hour, on a new day, and for everybody who signs in. */

@@ -65,7 +65,7 @@ export const ownTables = {
       nik_masked: maybeText,
       photo_file_enc: maybeText, // name of the encrypted picture file
       captured_at: text,
-      purge_at: maybeText, // UTC time from which the document is deleted
+      purge_at: maybeText, // day from which the document is deleted
       created_at: text,
       updated_at: text,
     },

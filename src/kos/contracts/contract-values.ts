@@ -8,6 +8,7 @@ import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
 import { isObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
+import { identityDoc } from '../identity/identity-docs'
 import { holderName, type LeaseBundle, loadLeaseBundle } from '../leases/lease-bundle'
 import { leasePeriodLabel } from '../leases/lease-period-text'
 import { unitTypeProfileForUnit } from '../rooms/room-records'
@@ -88,10 +89,7 @@ function ownerValues(db: LocalDb, locationId: string | null) {
 
 /** Only the phone that took the identity card knows its number. */
 const maskedIdentityNumber = (db: LocalDb, customerId: string) =>
-  db.selectOne<{ nik_masked: string | null }>(
-    'SELECT nik_masked FROM kos_identity_docs WHERE customer_id = ?',
-    [customerId],
-  )?.nik_masked || '-'
+  identityDoc(db, customerId)?.nik_masked || '-'
 
 /** A contract is made for the first terms; what changes later doesn't change what was signed. */
 function termsValues(

@@ -1,5 +1,6 @@
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { getCustomer } from '../../backoffice/customers/customers'
+import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import { readTerms } from '../../billing/terms/read-terms'
 import { createBillSchedule } from '../../billing/terms/schedules'
 import type { TermsDocument } from '../../billing/terms/terms'
@@ -240,6 +241,6 @@ function settleBookingMoney(store: StoreService, lease: KosLease, at: string) {
 export const cancelIdPurge = (db: LocalDb, customerId: string) =>
   db.execute(
     `UPDATE kos_identity_docs SET purge_at = NULL, updated_at = ?
-     WHERE customer_id = ? AND purge_at IS NOT NULL`,
-    [nowIso(), customerId],
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND purge_at IS NOT NULL`,
+    [nowIso(), JSON.stringify(mergedCustomerIds(db, customerId))],
   )

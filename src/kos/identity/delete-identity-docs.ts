@@ -1,0 +1,62 @@
+import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
+import { appClock } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import type { Files } from '../../platform/files'
+import { writeAudit } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { PHOTO_FOLDER } from './identity-docs'
+
+/** What was deleted; `removeIdentityPhotos` takes it after the commit. */
+type DeletedDocs = { photo_file_enc: string | null }[]
+
+const deleteDocs = (db: LocalDb, condition: string, value: string): DeletedDocs =>
+  db.select(`DELETE FROM kos_identity_docs WHERE ${condition} RETURNING photo_file_enc`, [value])
+
+/** A part of a larger transaction; the photo's file is still there afterwards. */
+export function deleteIdentityRows(store: StoreService, customerId: string): DeletedDocs {
+  store.requirePermission('customers.sensitive')
+  const { db } = store
+  const people = JSON.stringify(mergedCustomerIds(db, customerId))
+  return db.transaction(() => {
+    const docs = deleteDocs(db, 'customer_id IN (SELECT value FROM json_each(?))', people)
+    if (docs.length > 0) writeAudit(store, 'KTP_DELETE', 'kos_identity_docs', customerId)
+    return docs
+  })
+}
+
+export async function removeIdentityPhotos(files: Files, docs: DeletedDocs) {
+  for (const { photo_file_enc: path } of docs) if (path) await files.remove(path)
+}
+
+export const deleteTenantIdentityDoc = (store: StoreService, customerId: string) =>
+  removeIdentityPhotos(store.phone.files, deleteIdentityRows(store, customerId))
+
+/** Deletes the cards of those who left long enough ago; gives their number. */
+export async function purgeExpiredIdentityDocs({
+  db,
+  phone: { files },
+}: Pick<StoreService, 'db' | 'phone'>) {
+  const docs = db.transaction(() => {
+    const due = deleteDocs(db, 'purge_at <= ?', businessToday(db))
+    if (due.length > 0) {
+      writeAudit({ db }, 'KTP_PURGE', 'kos_identity_docs', null, { count: due.length })
+    }
+    return due
+  })
+  await removeIdentityPhotos(files, docs)
+  await removeLeftPhotos(db, files)
+  return docs.length
+}
+
+const SAVING_MS = 60 * 60 * 1000
+
+/** The app may end between a deletion and the removal of its file. */
+async function removeLeftPhotos(db: LocalDb, files: Files) {
+  const savedBefore = appClock().getTime() - SAVING_MS // a photo is written before its row
+  for (const { name, modifiedAt } of await files.list(PHOTO_FOLDER)) {
+    const path = `${PHOTO_FOLDER}/${name}`
+    const isKept = db.selectOne('SELECT 1 FROM kos_identity_docs WHERE photo_file_enc = ?', [path])
+    if (!isKept && modifiedAt.getTime() < savedBefore) await files.remove(path)
+  }
+}

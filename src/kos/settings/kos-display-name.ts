@@ -1,0 +1,10 @@
+import type { LocalDb } from '../../db/local-db'
+import { businessProfile } from '../../store/business-profile'
+import { countActiveStores, currentLocationSummary } from '../../store/locations'
+
+/** "Kos Melati", or with several buildings "Kos Melati · Cimahi". */
+export function kosDisplayName(db: LocalDb) {
+  const { name } = businessProfile(db)
+  const building = countActiveStores(db) > 1 && currentLocationSummary(db)
+  return building ? `${name} · ${building.name}` : name
+}
