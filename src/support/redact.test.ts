@@ -11,5 +11,6 @@ test.each([
   ['sari@kos.id wrote "Kamar 12"', '<email> wrote "…"'],
   ['near Jl. Melati 5, Bandung', 'near <alamat>, Bandung'],
   ['call 0812-3456-7890 about INV-H1-20260315-0001', 'call <angka> about INV-H1-20260315-0001'],
+  ['NIK 3174010101900001', 'NIK <angka>'],
   ['12345678 rooms', '12345678 rooms'],
 ])('"%s" becomes "%s"', (text, redacted) => expect(redactDiagnosticText(text)).toBe(redacted))
