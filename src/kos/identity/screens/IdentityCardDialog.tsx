@@ -14,9 +14,11 @@ export function IdentityCardDialog({ card, onClose }: { card: OpenedCard; onClos
   const url = usePictureUrl(card.photo)
   useBackToClose(true, onClose)
   return (
-    <Dialog open onClose={onClose} fullWidth maxWidth="sm">
-      <DialogTitle sx={{ fontVariantNumeric: 'tabular-nums' }}>{card.nik ?? 'KTP'}</DialogTitle>
-      <DialogContent sx={{ px: 2 }}>
+    <Dialog open onClose={onClose} fullWidth maxWidth="sm" slotProps={{ paper: { sx: wide } }}>
+      <DialogTitle sx={{ px: 2, fontVariantNumeric: 'tabular-nums' }}>
+        {card.nik ?? 'KTP'}
+      </DialogTitle>
+      <DialogContent sx={{ px: 2, pb: 1 }}>
         {url && (
           <Box
             component="img"
@@ -33,3 +35,6 @@ export function IdentityCardDialog({ card, onClose }: { card: OpenedCard; onClos
     </Dialog>
   )
 }
+
+/** The small print of a card needs all the width that a phone has. */
+const wide = { m: 1, width: 'calc(100% - 16px)' }
