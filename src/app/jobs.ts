@@ -39,6 +39,8 @@ async function storeLeftPayments(app: AppContext) {
 async function removeOldProofs(app: AppContext) {
   const { purgePaymentProofs } = await import('../pos/payment-proofs/purge-proofs')
   await purgePaymentProofs(app)
+}
+
 async function purgeIdentityDocs(app: AppContext) {
   const { purgeExpiredIdentityDocs } = await import('../kos/identity/delete-identity-docs')
   await purgeExpiredIdentityDocs(app)

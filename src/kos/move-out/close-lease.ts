@@ -1,3 +1,4 @@
+import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
@@ -66,9 +67,11 @@ function purgeIdentityDocs(db: LocalDb, leaseIds: readonly string[], day: Day) {
   const { ktpKeepMonthsAfterLeave: stored } = storedKosSetting(db)
   const { ktpKeepMonthsAfterLeave: usual } = moduleCatalog.kos.defaults
   const purge_at = monthsLater(day, typeof stored === 'number' ? stored : usual)
-  for (const { id } of gone) {
-    updateRow(db, 'kos_identity_docs', { purge_at, updated_at: nowIso() }, 'customer_id = ?', [id])
-  }
+  const people = gone.flatMap(({ id }) => mergedCustomerIds(db, id))
+  const ofThem = 'customer_id IN (SELECT value FROM json_each(?))'
+  updateRow(db, 'kos_identity_docs', { purge_at, updated_at: nowIso() }, ofThem, [
+    JSON.stringify(people),
+  ])
 }
 
 /** 31 August and 6 months are 3 March: no day is lost. */
