@@ -51,7 +51,7 @@ export function requireRow<T extends TableWithDeletion>(
 
 type Stamps = { id: string; updated_at: string; version: number | null }
 
-type StampedTable = { [T in TableName]: Row<T> extends Stamps ? T : never }[TableName]
+export type StampedTable = { [T in TableName]: Row<T> extends Stamps ? T : never }[TableName]
 
 /**
  * Writes what differs from the row as it was read, as the row's next version, and says whether
@@ -93,6 +93,14 @@ function writeChanges<T extends StampedTable>(
   updateRow(db, table, next as RowChanges<T>, 'id = ?', [id])
   return true
 }
+
+/** For good: other phones delete these rows, too. */
+export const deleteByIds = (db: LocalDb, table: TableWithId, ids: readonly string[]) =>
+  db.execute(`DELETE FROM "${table}" WHERE id IN (SELECT value FROM json_each(?))`, [
+    JSON.stringify(ids),
+  ])
+
+type TableWithId = { [T in TableName]: Row<T> extends { id: string } ? T : never }[TableName]
 
 const definedEntries = (row: object) =>
   Object.entries(row).filter((entry): entry is [string, BindValue] => entry[1] !== undefined)

@@ -31,3 +31,14 @@ export function mergedCustomerIds(db: LocalDb, customerId: string): string[] {
   )
   return [head, ...merged.map(({ id }) => id)]
 }
+
+/** The same with all that was ever merged, however long the chain: nothing may be left out. */
+export const allMergedCustomerIds = (db: LocalDb, customerId: string): string[] =>
+  db
+    .select<{ id: string }>(
+      `WITH RECURSIVE record(id) AS (
+         VALUES (?) UNION SELECT c.id FROM record JOIN customers c ON c.merged_into = record.id)
+       SELECT id FROM record`,
+      [resolveMergedCustomerId(db, customerId)],
+    )
+    .map(({ id }) => id)

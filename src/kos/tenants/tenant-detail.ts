@@ -18,15 +18,18 @@ export const tenantProfile = (db: LocalDb, customerId: string) =>
     [JSON.stringify(mergedCustomerIds(db, customerId)), customerId],
   )
 
-export interface TenantLease {
-  id: string
-  number: string
-  status: string
-  start_on: Day | null
-  end_on: Day | null
-  booked_until: Day | null
-  unit_code: string
+export interface TenantLease
+  extends Pick<
+    Row<'kos_leases'>,
+    'id' | 'unit_id' | 'status' | 'start_on' | 'end_on' | 'booked_until' | 'move_out_on'
+  > {
+  /** null: the lease itself is not on this phone. */
+  number: string | null
+  /** null: the room is not on this phone. */
+  unit_code: string | null
   role: string
+  /** Until when the tenant is part of it; null: as long as it runs. */
+  to_on: Day | null
 }
 
 /** All that screens show of one tenant. */
@@ -52,12 +55,13 @@ export function loadTenantDetail(store: StoreService, customerId: string): Tenan
         : profile,
     hasDataConsent: hasDataConsent(db, customerId),
     leases: db.select<TenantLease>(
-      `SELECT l.id, l.number, l.status, l.start_on, l.end_on, l.booked_until,
-         u.code AS unit_code, o.role
+      `SELECT o.lease_id AS id, l.number, l.unit_id, l.status, l.start_on, l.end_on, l.booked_until,
+         l.move_out_on, u.code AS unit_code, o.role, o.to_on
        FROM kos_lease_occupants o
-       JOIN kos_leases l ON l.id = o.lease_id AND l.deleted_at IS NULL
-       JOIN kos_units u ON u.id = l.unit_id
+       LEFT JOIN kos_leases l ON l.id = o.lease_id
+       LEFT JOIN kos_units u ON u.id = l.unit_id
        WHERE o.customer_id IN (SELECT value FROM json_each(?)) AND o.deleted_at IS NULL
+         AND l.deleted_at IS NULL
        ORDER BY COALESCE(l.start_on, l.created_at) DESC, l.id DESC`,
       [JSON.stringify(mergedCustomerIds(db, customerId))],
     ),

@@ -84,7 +84,7 @@ const Tenants = ({ rows, others, onShowAll }: TenantList & { onShowAll: () => vo
               leading={<RoomCode code={roomCode} />}
               title={title}
               details={details}
-              to={`/penghuni/${id}/ubah`}
+              to={`/penghuni/${id}`}
               testId={`tenant-${id}`}
             />
           )}

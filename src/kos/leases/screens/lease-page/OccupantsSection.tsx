@@ -19,7 +19,7 @@ export const OccupantsSection = ({ lease }: { lease: LeasePage }) => {
               icon={PersonOutlined}
               title={name}
               details={details}
-              to={canOpenTenants ? `/penghuni/${customerId}/ubah` : undefined}
+              to={canOpenTenants ? `/penghuni/${customerId}` : undefined}
               testId={`lease-occ-${customerId}`}
             />
           ))}

@@ -1,0 +1,54 @@
+import { customerCreditBalance } from '../../backoffice/customers/customer-credit'
+import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
+import type { StoreService } from '../../store/store-service'
+
+const person = 'customer_id IN (SELECT value FROM json_each(?))'
+
+const LAST_CLAIM_EVENT = `SELECT event FROM kos_package_logs
+  WHERE package_id = p.id AND event IN ('KLAIM', 'KLAIM_SELESAI') AND deleted_at IS NULL
+  ORDER BY at DESC, id DESC LIMIT 1`
+
+/** The first that finds a row says why the data of a tenant has to stay. */
+const reasons = [
+  {
+    text: 'Penghuni masih punya kontrak berjalan',
+    sql: `SELECT 1 FROM kos_lease_occupants o JOIN kos_leases l ON l.id = o.lease_id
+      WHERE o.${person} AND o.deleted_at IS NULL AND l.deleted_at IS NULL
+        AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')`,
+  },
+  {
+    text: 'Penghuni masih punya tagihan belum lunas',
+    // The "+" has it start from the few open bills, and not from all that this person had.
+    sql: `SELECT 1 FROM bill_invoices
+      WHERE +${person} AND deleted_at IS NULL AND status IN ('ISSUED', 'PART')`,
+  },
+  {
+    text: 'Deposit penghuni masih dipegang',
+    sql: `SELECT 1 FROM customer_credits
+      WHERE ${person} AND ref_type IN ('kos_deposit', 'kos_booking')
+      GROUP BY ref_id HAVING sum(amount) > 0`,
+  },
+  {
+    text: 'Penghuni masih punya saldo. Kembalikan atau selesaikan saldo dulu',
+    isTrue: ({ db }: StoreService, customerId: string) =>
+      customerCreditBalance(db, customerId) !== 0,
+  },
+  {
+    text: 'Penghuni masih punya sisa yang belum dibayar',
+    sql: `SELECT 1 FROM receivables WHERE ${person} AND status = 'OPEN'`,
+  },
+  {
+    text: 'Masih ada klaim paket yang terbuka',
+    sql: `SELECT 1 FROM kos_packages p WHERE ${person} AND deleted_at IS NULL
+        AND (status = 'KLAIM' OR (${LAST_CLAIM_EVENT}) = 'KLAIM')`,
+  },
+]
+
+/** null: nothing runs or is owed any more, and the tenant's data may be erased. */
+export function checkTenantErasable(store: StoreService, customerId: string): string | null {
+  const ids = JSON.stringify(allMergedCustomerIds(store.db, customerId))
+  const found = reasons.find(({ sql, isTrue }) =>
+    sql ? store.db.selectOne(sql, [ids]) !== undefined : isTrue?.(store, customerId),
+  )
+  return found?.text ?? null
+}

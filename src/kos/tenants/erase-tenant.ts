@@ -1,0 +1,186 @@
+import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import { walkInCustomer } from '../../backoffice/customers/walk-in-customer'
+import { laterThan, nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import { deleteByIds, requireRow, updateRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
+import { writeAudit } from '../../store/audit'
+import type { StoreService } from '../../store/store-service'
+import { normalizePhone } from '../../values/account-rules'
+import { AppError, notFound } from '../../values/app-error'
+import { isText, readJsonObject } from '../../values/json'
+import { kosPhotoPath } from '../photos/kos-photos'
+import { deleteIdentityDocsByHand, removeFiles } from './delete-identity-docs'
+import { eraseTenantGateAndGuardians } from './erase-gate-records'
+import { checkTenantErasable } from './erase-refusal'
+import { erasedTenant, eraseIn, type TenantRecords, tenantRecords } from './erase-rows'
+
+const SHORTEST_REASON = 3
+
+export const mayErase = ({ session }: StoreService) =>
+  session.systemRole === 'OWNER' || session.systemRole === 'ADMIN'
+
+/**
+ * Forgets who somebody was who has left and owes nothing; leases, bills and money stay. It can't be
+ * undone.
+ */
+export async function eraseTenant(store: StoreService, customerId: string, reason: string) {
+  const { db } = store
+  if (!mayErase(store)) {
+    throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa menghapus data penghuni')
+  }
+  store.requirePermission('customers.manage')
+  const note = reason.trim()
+  if (note.length < SHORTEST_REASON) {
+    throw new AppError('INVALID', 'Tulis alasan penghapusan').at('reason')
+  }
+  const files = db.transaction(() => {
+    const id = resolveMergedCustomerId(db, customerId)
+    requireRow(db, 'customers', id, 'Penghuni')
+    if (id === walkInCustomer.id) throw notFound('Penghuni')
+    const refusal = checkTenantErasable(store, id)
+    if (refusal) throw new AppError('INVALID', refusal)
+    const erased = eraseTenantRecords(store, tenantRecords(db, id))
+    writeAudit(store, 'ERASE', 'customers', id, null, { note })
+    return erased
+  })
+  await removeFiles(store, files)
+}
+
+/** Gives the files that have to go after the commit. */
+function eraseTenantRecords(store: StoreService, tenant: TenantRecords): string[] {
+  const { db } = store
+  const { people, occupants, heldLeases } = tenant
+  const now = nowIso()
+  // First what is found by a name or number that won't be there any more.
+  eraseMessages(db, tenant)
+  eraseIn(db, 'customers', 'id', people, {
+    name: erasedTenant,
+    phone: null,
+    email: null,
+    address: null,
+    notes: null,
+    birth_date: null,
+  })
+  eraseIn(db, 'kos_tenant_profiles', 'customer_id', people, {
+    nickname: null,
+    gender: null,
+    origin_city: null,
+    campus_or_work: null,
+    emergency_name: null,
+    emergency_phone: null,
+    note: null,
+  })
+  const cards = eraseIdentity(store, people, now)
+  eraseIn(db, 'kos_lease_occupants', 'id', occupants, { track_code: null, link_rotated_at: now })
+  const signer = { ip_hash: null, user_agent: null }
+  eraseIn(db, 'kos_link_requests', 'occupant_id', occupants, { typed_name: null, ...signer })
+  eraseIn(db, 'kos_lease_agreements', 'lease_id', heldLeases, {
+    signer_name: erasedTenant,
+    ...signer,
+  })
+  eraseIn(db, 'kos_lease_vehicles', 'lease_id', heldLeases, { plate: '-', note: null })
+  eraseIn(db, 'kos_guest_stays', 'lease_id', heldLeases, { guest_name: 'Tamu', note: null })
+  eraseIn(db, 'kos_prospects', 'lease_id', heldLeases, {
+    name: erasedTenant,
+    phone: null,
+    note: null,
+  })
+  const photos = erasePhotos(db, tenant, now)
+  eraseTenantGateAndGuardians(db, tenant, now)
+  return [...cards, ...photos]
+}
+
+function eraseIdentity(store: StoreService, people: readonly string[], now: string): string[] {
+  const { db } = store
+  const own = 'customer_id IN (SELECT value FROM json_each(?))'
+  const ids = [JSON.stringify(people)]
+  for (const { id, updated_at, version } of db.select<Row<'kos_identity_cloud'>>(
+    `SELECT * FROM kos_identity_cloud WHERE ${own}`,
+    ids,
+  )) {
+    const erased = { nik_enc: null, photo_id: null, deleted_at: now }
+    const stamps = { updated_at: laterThan(updated_at ?? ''), version: version + 1 }
+    updateRow(db, 'kos_identity_cloud', { ...erased, ...stamps }, 'id = ?', [id])
+  }
+  return db
+    .select<{ customer_id: string }>(`SELECT customer_id FROM kos_identity_docs WHERE ${own}`, ids)
+    .flatMap(({ customer_id }) => deleteIdentityDocsByHand(store, customer_id))
+}
+
+/** Texts that went to the tenant begin with their name. */
+function eraseMessages(db: LocalDb, { people, heldLeases }: TenantRecords) {
+  const persons = db.select<Pick<Row<'customers'>, 'name' | 'phone'>>(
+    'SELECT name, phone FROM customers WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(people)],
+  )
+  const reminders = db.select<{ id: string; updated_at: string }>(
+    `SELECT id, updated_at FROM customer_reminders
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND message IS NOT NULL`,
+    [JSON.stringify(people)],
+  )
+  for (const { id, updated_at } of reminders) {
+    const changes = { message: null, updated_at: laterThan(updated_at) }
+    updateRow(db, 'customer_reminders', changes, 'id = ?', [id])
+  }
+
+  const numbers = new Set(persons.map(({ phone }) => normalizePhone(phone)).filter(Boolean))
+  const queued = db.select<{ id: string; to: string }>('SELECT id, "to" FROM outgoing_messages')
+  deleteByIds(
+    db,
+    'outgoing_messages',
+    queued.filter(({ to }) => numbers.has(normalizePhone(to))).map(({ id }) => id),
+  )
+
+  const withoutName = (text: string) =>
+    persons.reduce((left, { name }) => (name ? left.replaceAll(name, erasedTenant) : left), text)
+  eraseIn(db, 'kos_moveouts', 'lease_id', heldLeases, ({ lines_json }) => {
+    const lines = readJsonObject(lines_json, 'kos_moveouts.lines_json')
+    const { sentence } = lines
+    if (!isText(sentence)) return {}
+    return { lines_json: JSON.stringify({ ...lines, sentence: withoutName(sentence) }) }
+  })
+}
+
+/**
+ * Pictures of the room as they lived in it, of what they signed, also on paper long ago, and of their
+ * parcels.
+ */
+function erasePhotos(db: LocalDb, { people, heldLeases, leases }: TenantRecords, now: string) {
+  const [person, held, lived] = [people, heldLeases, leases].map((ids) => JSON.stringify(ids))
+  const photos = db.select<{ id: string }>(
+    `SELECT id FROM kos_photos WHERE deleted_at IS NULL AND (
+       (owner_type = 'INSPECTION_ITEM' AND owner_id IN (
+         SELECT item.id FROM kos_inspections i
+         JOIN kos_inspection_items item ON item.inspection_id = i.id
+         WHERE i.lease_id IN (SELECT value FROM json_each(?1))))
+       OR (owner_type IN ('SIGNATURE', 'HITUNG_KELUAR') AND owner_id IN (
+         SELECT id FROM kos_lease_agreements
+         WHERE lease_id IN (SELECT value FROM json_each(?1))))
+       OR (owner_type = 'LEASE_DOC' AND owner_id IN (SELECT value FROM json_each(?2)))
+       OR (owner_type = 'PACKAGE' AND owner_id IN (
+         SELECT id FROM kos_packages WHERE customer_id IN (SELECT value FROM json_each(?3)))))`,
+    [lived!, held!, person!],
+  )
+  const ids = photos.map(({ id }) => id)
+  eraseIn(db, 'kos_photos', 'id', ids, { deleted_at: now })
+  const inspections = db.select<{ id: string }>(
+    'SELECT id FROM kos_inspections WHERE lease_id IN (SELECT value FROM json_each(?))',
+    [lived!],
+  )
+  eraseIn(
+    db,
+    'kos_inspection_items',
+    'inspection_id',
+    inspections.map(({ id }) => id),
+    { photo_ids_json: null, note: null },
+  )
+  eraseIn(db, 'kos_packages', 'customer_id', people, ({ recipient_name, picked_by_name }) => ({
+    recipient_name: recipient_name && erasedTenant,
+    // That it was somebody else stays known.
+    picked_by_name: picked_by_name && 'Tamu',
+    photo_id: null,
+    picked_proof_photo_id: null,
+  }))
+  return ids.map(kosPhotoPath)
+}

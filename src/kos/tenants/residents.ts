@@ -1,0 +1,81 @@
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import type { Day } from '../../values/days'
+import { compareFloorThenCode } from '../rooms/rooms'
+
+/** Somebody who lives here, as the head of the neighbourhood wants to know it. */
+export interface RtTenantRow {
+  customerId: string
+  name: string
+  /** null: not asked for, none stored, or locked on this phone. */
+  nik: string | null
+  originCity: string | null
+  /** null also for who may not see contacts. */
+  phone: string | null
+  reportedAt: string | null
+  movedInOn: Day | null
+  roomCode: string
+}
+
+/** Opens one stored identity number, which leaves its trace in the activity log. */
+type ReadNik = (
+  store: StoreService,
+  customerId: string,
+) => Promise<string | null | undefined> | string | null | undefined
+
+type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode'> & { code: string; floor: number | null }
+
+/** By floor and room, the holder of the contract first; identity numbers only with a way to read them. */
+export async function listTenantsForRt(
+  store: StoreService,
+  readNik?: ReadNik,
+): Promise<RtTenantRow[]> {
+  store.requirePermission('customers.view')
+  if (readNik) store.requirePermission('customers.sensitive')
+  const residents = new Map<string, RtTenantRow>()
+  for (const { code, floor: _, ...resident } of residentRows(store)) {
+    const { customerId } = resident
+    // Who rents two rooms is one resident.
+    if (residents.has(customerId)) continue
+    const nik = readNik ? await nikOrNone(readNik, store, customerId) : null
+    residents.set(customerId, { ...resident, nik, roomCode: code })
+  }
+  return [...residents.values()]
+}
+
+/** A card that can't be opened here leaves its number out, not the whole list. */
+async function nikOrNone(readNik: ReadNik, store: StoreService, customerId: string) {
+  try {
+    return (await readNik(store, customerId)) ?? null
+  } catch (error) {
+    if (error instanceof AppError) return null
+    throw error
+  }
+}
+
+/** Of somebody who was entered twice, profile and lease may have stayed with the merged record. */
+function residentRows(store: StoreService) {
+  const today = businessToday(store.db)
+  const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
+  return store.db
+    .select<ResidentRow>(
+      `SELECT c.id AS customerId, c.name, ${phone} AS phone, p.origin_city AS originCity,
+         p.rt_reported_at AS reportedAt, COALESCE(o.from_on, l.start_on) AS movedInOn,
+         COALESCE(u.code, '-') AS code, u.floor
+       FROM kos_leases l
+       JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
+       JOIN customers entered ON entered.id = o.customer_id
+       JOIN customers c ON c.id = COALESCE(entered.merged_into, entered.id)
+       LEFT JOIN kos_units u ON u.id = l.unit_id
+       LEFT JOIN kos_tenant_profiles p ON p.id = (
+         SELECT id FROM kos_tenant_profiles
+         WHERE customer_id IN (c.id, entered.id) AND deleted_at IS NULL
+         ORDER BY customer_id = c.id DESC LIMIT 1)
+       WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+         AND COALESCE(o.from_on, l.start_on) <= ? AND (o.to_on IS NULL OR o.to_on >= ?)
+       ORDER BY u.id, l.start_on, l.id, o.role <> 'PENANGGUNG', o.created_at, o.id`,
+      [today, today],
+    )
+    .sort(compareFloorThenCode)
+}

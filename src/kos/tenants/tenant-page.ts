@@ -1,0 +1,134 @@
+import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { shortDateText } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { rupiahText } from '../../values/money'
+import { listKosInvoices } from '../billing/kos-invoices'
+import { dueNow } from '../billing/unpaid-bills'
+import { tenantCredit } from '../leases/held-money'
+import { leaseStatusLabel } from '../leases/lease-texts'
+import { checkTenantErasable } from './erase-refusal'
+import { erasedTenant } from './erase-rows'
+import { mayErase } from './erase-tenant'
+import { loadTenantDetail, type TenantDetail, type TenantLease } from './tenant-detail'
+
+export type TenantPage = ReturnType<typeof tenantPage>
+
+/** All that the page of a tenant shows; also a merged record leads to who the person is now. */
+export function tenantPage(store: StoreService, customerId: string) {
+  const id = resolveMergedCustomerId(store.db, customerId)
+  const detail = loadTenantDetail(store, id)
+  const { name, phone, contactHidden } = detail.customer
+  return {
+    id,
+    name,
+    canEdit: store.hasPermission('customers.manage'),
+    rooms: roomsOf(store, detail.leases),
+    money: moneyOf(store, id, detail.leases),
+    facts: factsOf(detail),
+    /** null: there is no number, or it is not for this person to see. */
+    chat: phone && !contactHidden ? { phone, text: `Halo ${name}, ` } : null,
+    leases: detail.leases.map(leaseRow),
+    erase: mayErase(store) ? eraseOffer(store, id, name) : null,
+  }
+}
+
+const isOpen = ({ status }: TenantLease) =>
+  status === 'AKTIF' || status === 'AKAN_KELUAR' || status === 'DIPESAN'
+
+/** Where the tenant lives or is going to live, and until when. */
+function roomsOf({ db }: StoreService, leases: readonly TenantLease[]) {
+  const today = businessToday(db)
+  const open = leases.filter((lease) => isOpen(lease) && (!lease.to_on || lease.to_on >= today))
+  // A renewed lease and the next one are one stay.
+  return [...groupBy(open, ({ unit_id }) => unit_id)].map(([unitId, stay]) => {
+    const [first, last] = [stay.at(-1)!, stay[0]!]
+    const isBooking = first.status === 'DIPESAN'
+    const lives = !isBooking && (first.start_on ?? '') <= today
+    const until = last.move_out_on ?? last.end_on
+    const untilText =
+      until && `${last.move_out_on ? 'keluar' : 'kontrak sampai'} ${shortDateText(until)}`
+    return {
+      unitId,
+      title: `${lives ? 'Tinggal di' : isBooking ? 'Memesan' : 'Akan masuk'} ${roomName(first)}`,
+      details: isBooking
+        ? `Dipesan sampai ${shortDateText(first.booked_until)}`
+        : joined(`${lives ? 'Sejak' : 'Mulai'} ${shortDateText(first.start_on)}`, untilText),
+    }
+  })
+}
+
+const roomName = ({ unit_code }: TenantLease) =>
+  unit_code === null ? 'kamar yang tidak ditemukan' : `kamar ${unit_code}`
+
+/** null: not for this person to see, or there never was anything to pay. */
+function moneyOf(store: StoreService, customerId: string, leases: readonly TenantLease[]) {
+  if (leases.length === 0 || !store.hasPermission('services.operate')) return null
+  const { db } = store
+  const unpaid = db.select<{ id: string }>(
+    `SELECT i.id FROM kos_leases l JOIN bill_invoices i ON i.schedule_id = l.schedule_id
+     WHERE l.id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
+       AND i.status IN ('ISSUED', 'PART')`,
+    [JSON.stringify(leases.filter(({ role }) => role === 'PENANGGUNG').map(({ id }) => id))],
+  )
+  const bills = listKosInvoices(store, { ids: unpaid.map(({ id }) => id) })
+  const daysLate = Math.max(0, ...bills.map((bill) => bill.daysLate))
+  const { heldIdr, freeIdr } = tenantCredit(db, customerId)
+  return {
+    isLate: daysLate > 0,
+    unpaid:
+      bills.length > 0
+        ? {
+            title: `Belum dibayar ${rupiahText(bills.reduce((sum, bill) => sum + dueNow(bill), 0))}`,
+            details: joined(`${bills.length} tagihan`, daysLate > 0 && `telat ${daysLate} hari`),
+            canPay: store.hasPermission('sales.checkout'),
+          }
+        : null,
+    held: joined(
+      heldIdr > 0 && `Deposit & tanda jadi ${rupiahText(heldIdr)}`,
+      freeIdr > 0 && `Saldo ${rupiahText(freeIdr)}`,
+    ),
+  }
+}
+
+function factsOf({ customer, profile, hasDataConsent }: TenantDetail) {
+  const gender = profile?.gender && (profile.gender === 'L' ? 'Pria' : 'Wanita')
+  const facts: [label: string, value: string | null | undefined][] = [
+    ['Nama panggilan', profile?.nickname],
+    ['No. HP', customer.phone || '-'],
+    ['Jenis kelamin', gender],
+    ['Kota asal', profile?.origin_city],
+    ['Kampus / kantor', profile?.campus_or_work],
+    ['Kontak darurat', joined(profile?.emergency_name, profile?.emergency_phone)],
+    ['Persetujuan data', hasDataConsent ? 'Sudah' : 'Belum'],
+  ]
+  return facts.flatMap(([label, value]) => (value ? { label, value } : []))
+}
+
+function leaseRow({ id, number, status, role, start_on, unit_code }: TenantLease) {
+  if (number === null) {
+    const details = 'Datanya tidak ada di HP ini. Mungkin belum tersinkron.'
+    return { id, title: 'Kontrak tidak ditemukan', details, isMissing: true }
+  }
+  const part = role === 'PENANGGUNG' ? 'penanggung' : 'penghuni tambahan'
+  return {
+    id,
+    title: `${unit_code === null ? 'Kamar tidak ditemukan' : `Kamar ${unit_code}`} · ${number}`,
+    details: joined(leaseStatusLabel(status), part, shortDateText(start_on)),
+    isMissing: false,
+  }
+}
+
+const eraseOffer = (store: StoreService, customerId: string, name: string) => {
+  const refusal = checkTenantErasable(store, customerId)
+  return {
+    text:
+      refusal ??
+      'Nama, nomor HP, kontak darurat, KTP, tautan, plat, dan foto cek kondisi dihapus. Angka uang tetap tersimpan untuk pembukuan.',
+    canErase: refusal === null && name !== erasedTenant,
+  }
+}
+
+const joined = (...parts: (string | false | null | undefined)[]) =>
+  parts.filter(Boolean).join(' · ')
