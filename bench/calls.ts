@@ -13,7 +13,10 @@ export interface House extends TestApp {
   roomId: string
   emptyRoomId: string
   /** Another one, billed by the app itself, mostly by meter; the last bill of this room is open. */
-  metered: TestApp & { roomId: string }
+  metered: TestApp & {
+    roomId: string /** Has lived there since the first month. */
+    tenantId: string
+  }
 }
 
 let lastValue = 900_000_000
@@ -86,6 +89,11 @@ export const calls: Call[] = [
   {
     name: 'tenants of a name',
     run: ({ core }) => core.tenants.list({ onlyLiving: false, query: 'sari' }),
+  },
+  {
+    name: 'tenant',
+    run: ({ metered: { core, tenantId } }) => core.tenants.page(tenantId),
+    withinMs: 10,
   },
   {
     name: 'tenant of an empty room with bills',

@@ -33,7 +33,11 @@ function buildMetered(house: TestApp, years: number): House['metered'] {
        WHERE l.unit_id = ? ORDER BY i.period DESC LIMIT 1)`,
     [roomId],
   )
-  return { ...house, roomId }
+  const { customer_id: tenantId } = house.db.selectOne<{ customer_id: string }>(
+    'SELECT customer_id FROM kos_leases WHERE unit_id = ?',
+    [roomOf(house, '103')],
+  )!
+  return { ...house, roomId, tenantId }
 }
 
 let houses: [oneYear: House, threeYears: House]

@@ -1,4 +1,7 @@
-import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import {
+  allMergedCustomerIds,
+  resolveMergedCustomerId,
+} from '../../backoffice/customers/merged-customers'
 import { walkInCustomer } from '../../backoffice/customers/walk-in-customer'
 import { laterThan, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
@@ -10,7 +13,7 @@ import { normalizePhone } from '../../values/account-rules'
 import { AppError, notFound } from '../../values/app-error'
 import { isText, readJsonObject } from '../../values/json'
 import { kosPhotoPath } from '../photos/kos-photos'
-import { deleteIdentityDocsByHand, removeFiles } from './delete-identity-docs'
+import { deleteIdentityRows } from './delete-identity-rows'
 import { eraseTenantGateAndGuardians } from './erase-gate-records'
 import { checkTenantErasable } from './erase-refusal'
 import { erasedTenant, eraseIn, type TenantRecords, tenantRecords } from './erase-rows'
@@ -40,16 +43,17 @@ export async function eraseTenant(store: StoreService, customerId: string, reaso
     if (id === walkInCustomer.id) throw notFound('Penghuni')
     const refusal = checkTenantErasable(store, id)
     if (refusal) throw new AppError('INVALID', refusal)
-    const erased = eraseTenantRecords(store, tenantRecords(db, id))
+    const cards = eraseIdentity(store, id)
+    const photos = eraseTenantRecords(db, tenantRecords(db, id))
     writeAudit(store, 'ERASE', 'customers', id, null, { note })
-    return erased
+    return [...cards, ...photos]
   })
-  await removeFiles(store, files)
+  // Each is tried, also when another can't be removed.
+  await Promise.all(files.map((path) => store.phone.files.remove(path)))
 }
 
 /** Gives the files that have to go after the commit. */
-function eraseTenantRecords(store: StoreService, tenant: TenantRecords): string[] {
-  const { db } = store
+function eraseTenantRecords(db: LocalDb, tenant: TenantRecords): string[] {
   const { people, occupants, heldLeases } = tenant
   const now = nowIso()
   // First what is found by a name or number that won't be there any more.
@@ -71,7 +75,7 @@ function eraseTenantRecords(store: StoreService, tenant: TenantRecords): string[
     emergency_phone: null,
     note: null,
   })
-  const cards = eraseIdentity(store, people, now)
+  eraseCloudIdentity(db, people, now)
   eraseIn(db, 'kos_lease_occupants', 'id', occupants, { track_code: null, link_rotated_at: now })
   const signer = { ip_hash: null, user_agent: null }
   eraseIn(db, 'kos_link_requests', 'occupant_id', occupants, { typed_name: null, ...signer })
@@ -88,24 +92,29 @@ function eraseTenantRecords(store: StoreService, tenant: TenantRecords): string[
   })
   const photos = erasePhotos(db, tenant, now)
   eraseTenantGateAndGuardians(db, tenant, now)
-  return [...cards, ...photos]
+  return photos
 }
 
-function eraseIdentity(store: StoreService, people: readonly string[], now: string): string[] {
-  const { db } = store
-  const own = 'customer_id IN (SELECT value FROM json_each(?))'
-  const ids = [JSON.stringify(people)]
-  for (const { id, updated_at, version } of db.select<Row<'kos_identity_cloud'>>(
-    `SELECT * FROM kos_identity_cloud WHERE ${own}`,
-    ids,
-  )) {
+/** Who may not touch identity cards can't erase somebody who has one. */
+function eraseIdentity(store: StoreService, customerId: string): string[] {
+  const isStored = store.db.selectOne(
+    'SELECT 1 FROM kos_identity_docs WHERE customer_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(allMergedCustomerIds(store.db, customerId))],
+  )
+  const docs = isStored ? deleteIdentityRows(store, customerId) : []
+  return docs.flatMap(({ photo_file_enc }) => photo_file_enc ?? [])
+}
+
+function eraseCloudIdentity(db: LocalDb, people: readonly string[], now: string) {
+  const rows = db.select<Row<'kos_identity_cloud'>>(
+    'SELECT * FROM kos_identity_cloud WHERE customer_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(people)],
+  )
+  for (const { id, updated_at, version } of rows) {
     const erased = { nik_enc: null, photo_id: null, deleted_at: now }
     const stamps = { updated_at: laterThan(updated_at ?? ''), version: version + 1 }
     updateRow(db, 'kos_identity_cloud', { ...erased, ...stamps }, 'id = ?', [id])
   }
-  return db
-    .select<{ customer_id: string }>(`SELECT customer_id FROM kos_identity_docs WHERE ${own}`, ids)
-    .flatMap(({ customer_id }) => deleteIdentityDocsByHand(store, customer_id))
 }
 
 /** Texts that went to the tenant begin with their name. */

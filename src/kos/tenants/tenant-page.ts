@@ -1,4 +1,6 @@
 import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import type { BillInvoice } from '../../billing/invoices/invoice-rows'
+import { isIssuedStatus } from '../../billing/invoices/invoice-status'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
@@ -66,12 +68,15 @@ const roomName = ({ unit_code }: TenantLease) =>
 function moneyOf(store: StoreService, customerId: string, leases: readonly TenantLease[]) {
   if (leases.length === 0 || !store.hasPermission('services.operate')) return null
   const { db } = store
-  const unpaid = db.select<{ id: string }>(
-    `SELECT i.id FROM kos_leases l JOIN bill_invoices i ON i.schedule_id = l.schedule_id
+  const open = db.select<Pick<BillInvoice, 'id' | 'status' | 'due_on'>>(
+    `SELECT i.id, i.status, i.due_on
+     FROM kos_leases l JOIN bill_invoices i ON i.schedule_id = l.schedule_id
      WHERE l.id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
-       AND i.status IN ('ISSUED', 'PART')`,
+       AND i.status NOT IN ('PAID', 'VOID') ORDER BY i.due_on`,
     [JSON.stringify(leases.filter(({ role }) => role === 'PENANGGUNG').map(({ id }) => id))],
   )
+  const unpaid = open.filter(({ status }) => isIssuedStatus(status))
+  const next = open.find(({ status }) => !isIssuedStatus(status))
   const bills = listKosInvoices(store, { ids: unpaid.map(({ id }) => id) })
   const daysLate = Math.max(0, ...bills.map((bill) => bill.daysLate))
   const { heldIdr, freeIdr } = tenantCredit(db, customerId)
@@ -85,6 +90,7 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
             canPay: store.hasPermission('sales.checkout'),
           }
         : null,
+    next: next && `Tagihan berikutnya jatuh tempo ${shortDateText(next.due_on)}`,
     held: joined(
       heldIdr > 0 && `Deposit & tanda jadi ${rupiahText(heldIdr)}`,
       freeIdr > 0 && `Saldo ${rupiahText(freeIdr)}`,

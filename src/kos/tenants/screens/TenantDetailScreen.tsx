@@ -80,6 +80,8 @@ function Tenant({ tenant }: { tenant: TenantPage }) {
         </Card>
       )}
 
+      {/* The identity card has its place here. */}
+
       {erase && <EraseTenantSection customerId={id} offer={erase} />}
     </>
   )
@@ -108,7 +110,8 @@ function Now({ tenant: { id, rooms, money } }: { tenant: TenantPage }) {
 }
 
 function Money({ customerId, money }: { customerId: string; money: TenantPage['money'] & object }) {
-  const { unpaid, isLate, held } = money
+  const { unpaid, isLate, next, held } = money
+  const details = [unpaid?.details, next, held].filter(Boolean).join('\n')
   if (!unpaid) {
     return (
       <ListRow
@@ -117,8 +120,9 @@ function Money({ customerId, money }: { customerId: string; money: TenantPage['m
             <CheckCircleOutlined color="success" />
           </ListItemIcon>
         }
-        title="Tidak ada tagihan yang belum dibayar"
-        details={held}
+        title="Tidak ada tunggakan"
+        details={details}
+        lines={4}
         testId="tenant-paid"
       />
     )
@@ -135,8 +139,8 @@ function Money({ customerId, money }: { customerId: string; money: TenantPage['m
           {unpaid.title}
         </Typography>
       }
-      details={[unpaid.details, held].filter(Boolean).join('\n')}
-      lines={3}
+      details={details}
+      lines={5}
       to={unpaid.canPay ? `/terima-bayar?penghuni=${customerId}` : undefined}
       testId="tenant-unpaid"
     />
