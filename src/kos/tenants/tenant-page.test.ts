@@ -41,7 +41,12 @@ function bill(schedule_id: string, due_on: string, status: string) {
 
 test('the page begins with where somebody lives, what they owe and what comes next', () => {
   const start = addDays(today(), -70)
-  const { unitId, scheduleId } = rent('A1', { start_on: start, end_on: addDays(today(), 9) })
+  const { unitId, scheduleId, leaseId } = rent('A1', {
+    ...{ start_on: addDays(today(), -40), end_on: addDays(today(), 9) },
+  })
+  const first = { start_on: start, end_on: addDays(today(), -41), status: 'SELESAI' }
+  const before = addBilledLease(app, unitId, { ...first, customer_id: id, number: 'A1-0' })
+  updateRow(app.db, 'kos_leases', { prev_lease_id: before.leaseId }, 'id = ?', [leaseId])
   // The lease goes on in the same room.
   const renewal = { start_on: addDays(today(), 10), end_on: addDays(today(), 40) }
   const next = addBilledLease(app, unitId, { ...renewal, customer_id: id, number: 'A1-2' })
@@ -68,9 +73,10 @@ test('the page begins with where somebody lives, what they owe and what comes ne
   expect(leases.map(({ title }) => title)).toEqual([
     'Kamar A1 · A1-2',
     'Kamar A1 · A1',
+    'Kamar A1 · A1-0',
     'Kamar B2 · B2',
   ])
-  expect(leases[2]!.details).toBe('Selesai · penanggung · 1 Jan 2020')
+  expect(leases[3]!.details).toBe('Selesai · penanggung · 1 Jan 2020')
   expect(facts).toEqual([
     { label: 'No. HP', value: '081234567890' },
     { label: 'Jenis kelamin', value: 'Wanita' },

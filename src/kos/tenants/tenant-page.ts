@@ -56,10 +56,18 @@ function roomsOf({ db }: StoreService, leases: readonly TenantLease[]) {
       title: `${lives ? 'Tinggal di' : isBooking ? 'Memesan' : 'Akan masuk'} ${roomName(first)}`,
       details: isBooking
         ? `Dipesan sampai ${shortDateText(first.booked_until)}`
-        : joined(`${lives ? 'Sejak' : 'Mulai'} ${shortDateText(first.start_on)}`, untilText),
+        : joined(
+            `${lives ? 'Sejak' : 'Mulai'} ${shortDateText(beginOfStay(first, leases))}`,
+            untilText,
+          ),
     }
   })
 }
+
+/** A lease may continue earlier ones; they are given newest first. */
+const beginOfStay = (lease: TenantLease, leases: readonly TenantLease[]) =>
+  leases.reduce((first, other) => (other.id === first.prev_lease_id ? other : first), lease)
+    .start_on
 
 const roomName = ({ unit_code }: TenantLease) =>
   unit_code === null ? 'kamar yang tidak ditemukan' : `kamar ${unit_code}`
