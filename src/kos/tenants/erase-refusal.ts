@@ -12,9 +12,12 @@ const LAST_CLAIM_EVENT = `SELECT event FROM kos_package_logs
 const reasons = [
   {
     text: 'Penghuni masih punya kontrak berjalan',
-    sql: `SELECT 1 FROM kos_lease_occupants o JOIN kos_leases l ON l.id = o.lease_id
-      WHERE o.${person} AND o.deleted_at IS NULL AND l.deleted_at IS NULL
-        AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')`,
+    // Also whoever signed it, although their place in the room has not arrived from the other phone.
+    sql: `SELECT 1 FROM kos_leases
+      WHERE deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+        AND (customer_id IN (SELECT value FROM json_each(?1)) OR id IN (
+          SELECT lease_id FROM kos_lease_occupants
+          WHERE customer_id IN (SELECT value FROM json_each(?1)) AND deleted_at IS NULL))`,
   },
   {
     text: 'Penghuni masih punya tagihan belum lunas',

@@ -19,10 +19,14 @@ export interface TenantRecords {
 export function tenantRecords(db: LocalDb, customerId: string): TenantRecords {
   const people = allMergedCustomerIds(db, customerId)
   const own = 'customer_id IN (SELECT value FROM json_each(?))'
-  const occupants = db.select<{ id: string; lease_id: string }>(
-    `SELECT id, lease_id FROM kos_lease_occupants WHERE ${own}`,
+  const occupants = db.select<{ id: string; lease_id: string; is_running: 0 | 1 }>(
+    `SELECT id, lease_id, lease_id IN (SELECT id FROM kos_leases
+       WHERE deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')) AS is_running
+     FROM kos_lease_occupants WHERE ${own}`,
     [JSON.stringify(people)],
   )
+  // Taken off the lease of others, who still need its room check.
+  const lived = occupants.filter(({ is_running }) => !is_running)
   const held = db.select<{ id: string }>(`SELECT id FROM kos_leases WHERE ${own}`, [
     JSON.stringify(people),
   ])
@@ -30,7 +34,7 @@ export function tenantRecords(db: LocalDb, customerId: string): TenantRecords {
     people,
     occupants: occupants.map(({ id }) => id),
     heldLeases: held.map(({ id }) => id),
-    leases: [...new Set(occupants.map(({ lease_id }) => lease_id))],
+    leases: [...new Set(lived.map(({ lease_id }) => lease_id))],
   }
 }
 

@@ -190,6 +190,16 @@ function withoutCards() {
   return addStaff(app, 'ADMIN')
 }
 
+test('who was taken off the lease of others leaves them their room check', async () => {
+  const running = leaseOf('x', 'AKTIF')
+  const occupant = liveIn(running, customerId, 'TAMBAHAN')
+  updateRow(app.db, 'kos_lease_occupants', { deleted_at: LATER }, 'id = ?', [occupant])
+  const inspection_id = add('kos_inspections', { lease_id: running, unit_id: 'u', kind: 'MASUK' })
+  add('kos_inspection_items', { inspection_id, code: 'kasur', label: 'Kasur', note: 'Noda kopi' })
+  await erase()
+  expect(rows('kos_inspection_items')).toMatchObject([{ note: 'Noda kopi', version: 1 }])
+})
+
 test('who lived with somebody takes along only what is their own', async () => {
   const friend = saveTenant(app.app.store(), { name: 'Budi', phone: '081500001111' })
   const friendId = liveIn(leaseId, friend, 'TAMBAHAN')
@@ -223,6 +233,7 @@ const claim = (event: string, at: string) => {
 test.each<[string | null, () => void]>([
   [null, () => {}],
   ['Penghuni masih punya kontrak berjalan', () => liveIn(leaseOf('x', 'DIPESAN'), customerId)],
+  ['Penghuni masih punya kontrak berjalan', () => leaseOf(customerId, 'AKTIF')],
   [
     'Penghuni masih punya tagihan belum lunas',
     () =>
