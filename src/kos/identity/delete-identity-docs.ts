@@ -1,4 +1,4 @@
-import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
+import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { Files } from '../../platform/files'
@@ -17,7 +17,7 @@ const deleteDocs = (db: LocalDb, condition: string, value: string): DeletedDocs 
 export function deleteIdentityRows(store: StoreService, customerId: string): DeletedDocs {
   store.requirePermission('customers.sensitive')
   const { db } = store
-  const people = JSON.stringify(mergedCustomerIds(db, customerId))
+  const people = JSON.stringify(allMergedCustomerIds(db, customerId))
   return db.transaction(() => {
     const docs = deleteDocs(db, 'customer_id IN (SELECT value FROM json_each(?))', people)
     if (docs.length > 0) writeAudit(store, 'KTP_DELETE', 'kos_identity_docs', customerId)

@@ -5,6 +5,7 @@ import VisibilityOutlined from '@mui/icons-material/VisibilityOutlined'
 import { Button, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
 import { pickPhoto } from '../../../platform/pickers'
+import { askConfirmation } from '../../../ui/confirm'
 import { useAction, useCore } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
@@ -54,6 +55,15 @@ function CardButtons({
   )
   const view = useAction((core) => () => openCard(core, customerId))
   const remove = useAction((core) => core.identity.remove, 'KTP dihapus')
+  const askToRemove = async () => {
+    const isSure = await askConfirmation({
+      title: 'Hapus KTP?',
+      text: 'Nomor dan foto KTP dihapus dari HP ini dan tidak bisa dikembalikan.',
+      yes: 'Hapus',
+      testId: 'ktp-delete-ok',
+    })
+    if (isSure) await remove.run(customerId)
+  }
   const busy = [unlock, capture, view, remove].some((action) => action.busy)
   return (
     <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', my: 1.5 }}>
@@ -91,7 +101,7 @@ function CardButtons({
             color="error"
             startIcon={<DeleteOutlined />}
             disabled={busy}
-            onClick={() => remove.run(customerId)}
+            onClick={askToRemove}
             data-testid="ktp-delete"
           >
             Hapus KTP

@@ -12,6 +12,7 @@ import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
 import { openWhatsAppChat } from '../../../ui/whatsapp-chat'
+import { IdentityCardSection } from '../../identity/screens/IdentityCardSection'
 import type { TenantPage } from '../tenant-page'
 import { EraseTenantSection } from './EraseTenantSection'
 
@@ -80,7 +81,7 @@ function Tenant({ tenant }: { tenant: TenantPage }) {
         </Card>
       )}
 
-      {/* The identity card has its place here. */}
+      <IdentityCardSection customerId={id} />
 
       {erase && <EraseTenantSection customerId={id} offer={erase} />}
     </>
