@@ -26,6 +26,7 @@ export const topics = {
   meters: async () => (await import('../kos/meters/api')).metersApi,
   moveOuts: async () => (await import('../kos/move-out/api')).moveOutsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
+  settings: async () => (await import('../kos/settings/api')).settingsApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
 } satisfies Record<string, () => Promise<CallList>>
 

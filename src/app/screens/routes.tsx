@@ -11,6 +11,7 @@ import { moveOutRoutes } from '../../kos/move-out/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
+import { settingsRoutes } from '../../kos/settings/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { cashRoutes } from '../../pos/cash/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
@@ -42,6 +43,7 @@ const pages: RouteObject[] = [
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,
+  ...settingsRoutes,
 ]
 
 /** Opens without a store, too. */

@@ -96,14 +96,17 @@ const keysOfMode: Record<string, UtilityRule | undefined> = {
   METERAN: { price_per_m3_idr: 0, fixed_idr: undefined },
 }
 
-/** For a column of a room or room type: holds just what the mode uses. */
-export function utilityRuleJson(rule: UtilityRule | null): string | null {
-  if (!rule) return null
+/** Holds just what the mode uses. */
+export function plainUtilityRule(rule: UtilityRule): UtilityRule {
   const keys = keysOfMode[rule.mode ?? '']
-  if (!keys) return JSON.stringify(rule)
+  if (!keys) return rule
   const used = Object.entries(keys).map(([key, empty]) => [key, rule[key as 'mode'] ?? empty])
-  return JSON.stringify({ mode: rule.mode, ...Object.fromEntries(used) })
+  return { mode: rule.mode, ...Object.fromEntries(used) }
 }
+
+/** For a column of a room or room type. */
+export const utilityRuleJson = (rule: UtilityRule | null): string | null =>
+  rule && JSON.stringify(plainUtilityRule(rule))
 
 /** undefined: the rule is the stored one, which stays as it was written. */
 export const changedRuleJson = (row: RuleColumns, utility: Utility, rule: UtilityRule | null) =>

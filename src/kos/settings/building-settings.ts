@@ -1,0 +1,18 @@
+import type { StoreService } from '../../store/store-service'
+import { isObject, type JsonObject } from '../../values/json'
+import { saveKosSettings, storedKosSetting } from './kos-settings'
+
+/** What one building does its own way. Replaces top-level keys, as `saveKosSettings` does. */
+export function saveBuildingSettings(store: StoreService, locationId: string, changes: JsonObject) {
+  store.db.transaction(() => {
+    const { buildings: stored } = storedKosSetting(store.db)
+    const buildings = isObject(stored) ? stored : {}
+    const building = buildings[locationId]
+    saveKosSettings(store, {
+      buildings: {
+        ...buildings,
+        [locationId]: { ...(isObject(building) && building), ...changes },
+      },
+    })
+  })
+}

@@ -1,0 +1,78 @@
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { effectiveKosSettings, kosDefaults } from './effective-settings'
+import { saveKosSettings } from './kos-settings'
+import { plainUtilityRule, type UtilityRule } from './utility-rules'
+
+const numbers = {
+  fixedDay: { min: 1, max: 28, problem: 'Tanggal jatuh tempo 1 sampai 28' },
+  draftDaysBefore: {
+    min: 0,
+    max: 15,
+    problem: 'Draf dibuat 0 sampai 15 hari sebelum jatuh tempo',
+  },
+  graceDays: { min: 0, max: 31, problem: 'Masa tenggang 0 sampai 31 hari' },
+  depositMonths: { min: 0, max: 999, problem: 'Saran deposit tidak valid' },
+  bookingDays: { min: 0, max: 999, problem: 'Lama tanda jadi tidak valid' },
+  noticeDays: { min: 0, max: 999, problem: 'Lama pemberitahuan tidak valid' },
+}
+
+type RentNumber = keyof typeof numbers
+const rentNumbers = Object.keys(numbers) as RentNumber[]
+
+/** Numbers are texts as people type them. */
+export interface RentRules extends Record<RentNumber, string> {
+  dueRule: string
+  bookingRule: string
+  electricity: UtilityRule
+  water: UtilityRule
+}
+
+/** What new leases and bills start from. */
+export function rentRulesForm(store: StoreService): { values: RentRules; canManage: boolean } {
+  const settings = effectiveKosSettings(store.db)
+  const defaults = kosDefaults()
+  const texts = rentNumbers.map((name) => [name, String(settings[name] ?? defaults[name])])
+  return {
+    values: {
+      ...(Object.fromEntries(texts) as Record<RentNumber, string>),
+      dueRule: settings.dueRule ?? defaults.dueRule,
+      bookingRule: settings.bookingRule ?? defaults.bookingRule,
+      electricity: settings.electricity,
+      water: settings.water,
+    },
+    canManage: store.hasPermission('settings.manage'),
+  }
+}
+
+export function saveRentRules(store: StoreService, typed: RentRules) {
+  store.requirePermission('settings.manage')
+  const { dueRule, bookingRule, electricity, water } = typed
+  if (!['FOLLOW_START', 'FIXED_DAY'].includes(dueRule)) {
+    throw new AppError('INVALID', 'Aturan jatuh tempo tidak valid')
+  }
+  if (!['POTONG_SEWA', 'JADI_DEPOSIT'].includes(bookingRule)) {
+    throw new AppError('INVALID', 'Aturan tanda jadi tidak valid')
+  }
+  // The day is only shown where it counts: nobody can mend what they don't see. An emptied field
+  // keeps the old value.
+  const shown = rentNumbers
+    .filter((name) => name !== 'fixedDay' || dueRule === 'FIXED_DAY')
+    .filter((name) => typed[name].trim() !== '')
+  saveKosSettings(store, {
+    dueRule,
+    bookingRule,
+    electricity: plainUtilityRule(electricity),
+    water: plainUtilityRule(water),
+    ...Object.fromEntries(shown.map((name) => [name, checkedNumber(name, typed[name])])),
+  })
+}
+
+function checkedNumber(name: RentNumber, text: string) {
+  const { min, max, problem } = numbers[name]
+  const value = Number(text)
+  if (!Number.isInteger(value) || value < min || value > max) {
+    throw new AppError('INVALID', problem).at(name)
+  }
+  return value
+}
