@@ -50,6 +50,14 @@ const sections: { title: string; entries: Rule[] }[] = [
     title: 'Tagihan',
     entries: [
       {
+        key: 'settings-billing',
+        label: 'Pengaturan tagihan',
+        details: 'Denda, pengingat, info bayar',
+        path: '/pengaturan/tagihan',
+        needs: 'settings.manage',
+      },
+      { key: 'settings-wa', label: 'Teks WA', path: '/pengaturan/teks-wa' },
+      {
         key: 'settings-profile',
         label: 'Profil kos & kuitansi',
         path: '/profil',
