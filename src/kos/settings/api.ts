@@ -1,5 +1,7 @@
 import { signedIn } from '../../store/calls'
 import { billingRulesForm, saveBillingRules } from './billing-rules'
+import { emergencyForm, saveEmergencyForm, saveEmergencyInfo } from './emergency-info'
+import { houseRulesForm, houseRulesPreview, saveHouseRules } from './house-rules-form'
 import { rentRulesForm, saveRentRules } from './rent-rules'
 import { settingsList } from './settings-list'
 import { saveWaTexts, waTextsForm } from './wa-texts'
@@ -12,4 +14,10 @@ export const settingsApi = signedIn({
   saveBillingRules,
   waTexts: waTextsForm,
   saveWaTexts,
+  houseRules: houseRulesForm,
+  houseRulesPreview,
+  saveHouseRules,
+  emergencyInfo: emergencyForm,
+  saveEmergencyInfo: saveEmergencyForm,
+  addEmergencyPhoto: saveEmergencyInfo,
 })

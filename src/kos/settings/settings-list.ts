@@ -25,6 +25,7 @@ const sections: { title: string; entries: Rule[] }[] = [
         path: '/kamar/tambah',
         needs: 'settings.manage',
       },
+      { key: 'settings-rules', label: 'Aturan kos', path: '/pengaturan/aturan-kos' },
       {
         key: 'settings-rent',
         label: 'Aturan sewa, listrik & air',
@@ -43,6 +44,13 @@ const sections: { title: string; entries: Rule[] }[] = [
         path: '/cabang',
         needs: 'branches.manage',
         feature: 'multiBuilding',
+      },
+      {
+        key: 'settings-emergency',
+        label: 'Info darurat',
+        details: 'Titik kumpul, APAR, nomor penjaga',
+        path: '/pengaturan/info-darurat',
+        needs: 'settings.manage',
       },
     ],
   },

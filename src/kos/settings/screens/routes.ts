@@ -5,4 +5,6 @@ export const settingsRoutes: RouteObject[] = [
   { path: 'pengaturan/sewa', lazy: () => import('./RentRulesScreen') },
   { path: 'pengaturan/tagihan', lazy: () => import('./BillingSettingsScreen') },
   { path: 'pengaturan/teks-wa', lazy: () => import('./WaTextsScreen') },
+  { path: 'pengaturan/aturan-kos', lazy: () => import('./HouseRulesScreen') },
+  { path: 'pengaturan/info-darurat', lazy: () => import('./EmergencyInfoScreen') },
 ]

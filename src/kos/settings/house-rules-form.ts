@@ -1,0 +1,94 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import { resolveCurrentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { isText } from '../../values/json'
+import { saveBuildingSettings } from './building-settings'
+import { effectiveKosSettings } from './effective-settings'
+import { houseRuleLabels } from './house-rule-labels'
+import { type HouseRules, houseRuleSentences, mergeHouseRules } from './house-rules'
+
+const times = ['guestFrom', 'guestTo', 'gate'] as const
+const nights = { overnightMaxRow: 3, overnightMaxMonth: 7 }
+const petKinds = moduleCatalog.kos.ruleOptions.petKinds.map(({ code }) => code)
+
+type Time = (typeof times)[number]
+type Typed = Time | keyof typeof nights | 'cookingTools' | 'extra'
+
+/** Times, numbers of nights and lists are texts as people type them. */
+export interface HouseRulesForm extends Omit<HouseRules, Typed>, Record<Typed, string> {
+  /** Whether staff have a look at the guests that tenants announce. */
+  needsApproval: boolean
+}
+
+export function houseRulesForm(store: StoreService) {
+  const { rules, guest } = effectiveKosSettings(store.db, building(store))
+  const stored = mergeHouseRules(rules)
+  const values: HouseRulesForm = {
+    ...stored,
+    guestFrom: stored.guestFrom ?? '',
+    guestTo: stored.guestTo ?? '',
+    gate: stored.gate ?? '',
+    overnightMaxRow: String(stored.overnightMaxRow),
+    overnightMaxMonth: String(stored.overnightMaxMonth),
+    cookingTools: stored.cookingTools.join(', '),
+    extra: stored.extra.join('\n'),
+    needsApproval: guest?.needsApproval === true,
+  }
+  return { values, canManage: store.hasPermission('settings.manage') }
+}
+
+const building = ({ db }: StoreService) => resolveCurrentLocationId(db)
+
+/** What tenants will read. A time that is still being typed counts as none. */
+export function houseRulesPreview(_: StoreService, typed: HouseRulesForm) {
+  const rules = collectHouseRules(typed)
+  return { labels: houseRuleLabels(rules), sentences: houseRuleSentences(rules) }
+}
+
+export function saveHouseRules(store: StoreService, typed: HouseRulesForm) {
+  store.requirePermission('settings.manage')
+  for (const name of times) {
+    if (typed[name].trim() && !normaliseClockText(typed[name])) {
+      throw new AppError('INVALID', 'Isi jam seperti 08.00 atau 21.30').at(name)
+    }
+  }
+  store.db.transaction(() => {
+    const { rules, guest } = effectiveKosSettings(store.db, building(store))
+    saveBuildingSettings(store, building(store), {
+      rules: { ...rules, ...collectHouseRules(typed) },
+      guest: { ...guest, needsApproval: typed.needsApproval },
+    })
+  })
+}
+
+function collectHouseRules({ needsApproval, ...typed }: HouseRulesForm): HouseRules {
+  return {
+    ...typed,
+    smokingArea: typed.smokingArea.trim() || 'luar kamar',
+    petKinds: petKinds.filter((kind) => typed.petKinds.includes(kind)),
+    guestFrom: normaliseClockText(typed.guestFrom),
+    guestTo: normaliseClockText(typed.guestTo),
+    gate: normaliseClockText(typed.gate),
+    overnightMaxRow: numberOr(nights.overnightMaxRow, typed.overnightMaxRow),
+    overnightMaxMonth: numberOr(nights.overnightMaxMonth, typed.overnightMaxMonth),
+    cookingTools: partsOf(typed.cookingTools, ','),
+    extra: partsOf(typed.extra, '\n'),
+  }
+}
+
+const numberOr = (usual: number, typed: string) =>
+  /^\d+$/.test(typed.trim()) ? Number(typed) : usual
+
+const partsOf = (typed: string, separator: string) =>
+  typed
+    .split(separator)
+    .map((part) => part.trim())
+    .filter(Boolean)
+
+/** "8.00" → "08:00"; null when it is no time of day. Number keys may only have a comma. */
+export function normaliseClockText(typed: string): string | null {
+  const [, hours, minutes] = /^(\d{1,2})[.:,](\d{2})$/.exec(typed.trim()) ?? []
+  if (!isText(hours) || Number(hours) > 23 || Number(minutes) > 59) return null
+  return `${hours.padStart(2, '0')}:${minutes}`
+}
