@@ -66,7 +66,7 @@ function collectHouseRules({ needsApproval, ...typed }: HouseRulesForm): HouseRu
   return {
     ...typed,
     smokingArea: typed.smokingArea.trim() || 'luar kamar',
-    petKinds: petKinds.filter((kind) => typed.petKinds.includes(kind)),
+    petKinds: inUsualOrder(typed.petKinds),
     guestFrom: normaliseClockText(typed.guestFrom),
     guestTo: normaliseClockText(typed.guestTo),
     gate: normaliseClockText(typed.gate),
@@ -76,6 +76,12 @@ function collectHouseRules({ needsApproval, ...typed }: HouseRulesForm): HouseRu
     extra: partsOf(typed.extra, '\n'),
   }
 }
+
+/** Kinds that only a newer phone knows stay, at the end. */
+const inUsualOrder = (kinds: readonly string[]) => [
+  ...petKinds.filter((kind) => kinds.includes(kind)),
+  ...kinds.filter((kind) => !petKinds.includes(kind)),
+]
 
 const numberOr = (usual: number, typed: string) =>
   /^\d+$/.test(typed.trim()) ? Number(typed) : usual

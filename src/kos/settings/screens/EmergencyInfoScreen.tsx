@@ -74,7 +74,10 @@ function EmergencyInfoForm({ values: stored, withPhoto, canManage }: EmergencyIn
           key={name}
           label={label}
           type="tel"
-          slotProps={{ htmlInput: { maxLength: 300, 'data-testid': testId } }}
+          slotProps={{
+            inputLabel: { shrink: true },
+            htmlInput: { maxLength: 300, 'data-testid': testId },
+          }}
           {...form.text(name)}
         />
       ))}

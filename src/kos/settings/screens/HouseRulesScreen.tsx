@@ -189,6 +189,7 @@ function RulesForm({ values: stored, canManage }: { values: HouseRulesForm; canM
             label="Alat yang boleh (pisahkan dengan koma)"
             placeholder="rice cooker, ketel"
             autoCapitalize="none"
+            slotProps={{ inputLabel: { shrink: true } }}
             {...form.text('cookingTools')}
           />
         )}
@@ -235,11 +236,9 @@ function RulesPreview({ typed }: { typed: HouseRulesForm }) {
   return (
     <Card sx={{ p: 2 }} data-testid="rules-preview">
       <Typography sx={{ fontWeight: 600, pb: 1 }}>{data?.labels}</Typography>
-      {data?.sentences.map((sentence) => (
-        <Typography key={sentence} variant="body2">
-          • {sentence}
-        </Typography>
-      ))}
+      <Typography variant="body2" sx={{ whiteSpace: 'pre-line' }}>
+        {data?.sentences.map((sentence) => `• ${sentence}`).join('\n')}
+      </Typography>
     </Card>
   )
 }

@@ -12,7 +12,7 @@ export function Component() {
       <Loaded from={sections}>
         {(shown) =>
           shown.map(({ title, entries }) => (
-            <Box key={title}>
+            <Box key={title} sx={{ pb: 2 }}>
               <PaddedSectionTitle>{title}</PaddedSectionTitle>
               <Card>
                 <List disablePadding>
