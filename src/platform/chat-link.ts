@@ -2,9 +2,12 @@ import { normalizeIdPhone } from '../values/account-rules'
 
 const CHAT = 'https://wa.me'
 
+/** For a text that others get: a tap on it opens a chat with that number. */
+export const whatsAppLink = (phone: string) => `${CHAT}/${normalizeWhatsAppPhone(phone)}`
+
 /** Opens a chat with that number and the text ready to be sent. */
 export const whatsAppChatUri = (phone: string, text: string) =>
-  `${CHAT}/${normalizeWhatsAppPhone(phone)}?text=${encodeURIComponent(text)}`
+  `${whatsAppLink(phone)}?text=${encodeURIComponent(text)}`
 
 /** With its country and nothing but digits: "0812-3456-7890" → "6281234567890" */
 export const normalizeWhatsAppPhone = (phone: string) =>

@@ -187,7 +187,7 @@ test('the hash of a contract is the same on every day, every phone and for every
 
 test('a signature on paper is noted with the text that was signed', () => {
   const { core } = app
-  expect(core.contracts.ofLease(leaseId)).toMatchObject({
+  expect(core.leases.page(leaseId).contract).toMatchObject({
     agreement: 'Belum ditandatangani',
     canRecord: true,
     holderName: 'Sari Wijaya',
@@ -206,7 +206,7 @@ test('a signature on paper is noted with the text that was signed', () => {
     { entity_id: leaseId, after: { channel: 'PAPER', ref: 'kos_lease' } },
     {},
   ])
-  expect(core.contracts.ofLease(leaseId)).toMatchObject({
+  expect(core.leases.page(leaseId).contract).toMatchObject({
     agreement: 'Sudah disetujui (tanda tangan kertas)',
     canRecord: false,
   })
@@ -216,5 +216,5 @@ test('a signature on paper is noted with the text that was signed', () => {
   expect(() => core.contracts.recordAgreement(leaseId, 'Sari')).toThrow('Anda tidak memiliki akses')
   expect(app.db.select('SELECT * FROM kos_lease_agreements')).toHaveLength(2)
   changeLease({ status: 'DIPESAN' })
-  expect(core.contracts.ofLease(leaseId)).toBeNull()
+  expect(core.leases.page(leaseId).contract).toBeNull()
 })

@@ -38,6 +38,12 @@ const menu: Rule[] = [
     needs: 'services.manage',
   },
   { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
+  {
+    key: 'home-timeline',
+    label: 'Lini waktu',
+    path: '/kamar/lini-waktu',
+    feature: 'timeline',
+  },
   { key: 'more-meters', label: 'Keliling meteran', path: '/meteran', needs: 'services.operate' },
   { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
   { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },

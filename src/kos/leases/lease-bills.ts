@@ -1,3 +1,4 @@
+import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { invoiceCard, invoiceReviewItemOf } from '../billing/invoice-review-item'
 import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
@@ -8,6 +9,15 @@ export const listLeaseInvoices = (store: StoreService, leaseId: string): KosInvo
 
 /** The newest bills of a lease, ready for the page of the lease or its room. */
 export const leaseBillCards = (store: StoreService, leaseId: string, max = 6) =>
-  listLeaseInvoices(store, leaseId)
-    .slice(0, max)
-    .map((row) => invoiceCard(invoiceReviewItemOf(store.db, row), { withPeriod: true }))
+  billCardsOf(store.db, listLeaseInvoices(store, leaseId).slice(0, max))
+
+export const billCardsOf = (db: LocalDb, invoices: readonly KosInvoiceRow[]) =>
+  invoices.map((row) => invoiceCard(invoiceReviewItemOf(db, row), { withPeriod: true }))
+
+/** The oldest open one of bills that come newest first; null: none, or not for this person to take. */
+export function payableBillId(store: StoreService, invoices: readonly KosInvoiceRow[]) {
+  const open = invoices.filter(
+    ({ invoice: { status } }) => status === 'ISSUED' || status === 'PART',
+  )
+  return (store.hasPermission('sales.checkout') && open.at(-1)?.invoice.id) || null
+}

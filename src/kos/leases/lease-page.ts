@@ -3,19 +3,22 @@ import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { type Day, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { leaseContract } from '../contracts/contract-agreement'
 import { listFeeCatalog } from '../fees/fee-catalog'
 import { moveInCheck } from '../inspections/move-in-check'
 import { leaseTenantLink } from '../messages/tenant-link'
+import { oldContractPhotos } from '../old-contracts/old-contract-photos'
 import {
   bookingMoneyHeld,
   type DepositMovementKind,
   depositLedger,
   depositStillUnpaid,
 } from './held-money'
-import { leaseBillCards } from './lease-bills'
+import { billCardsOf, listLeaseInvoices, payableBillId } from './lease-bills'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
 import { leasePeriodLabel } from './lease-period-text'
 import type { KosLease } from './lease-records'
+import { leaseStanding } from './lease-standing'
 import { leaseTermRows } from './lease-term-rows'
 import { leaseStatusLabel } from './lease-texts'
 import { loadMoveOutOfLease } from './move-out-notice'
@@ -24,24 +27,28 @@ export type LeasePage = ReturnType<typeof leasePage>
 
 const MOST_BILLS = 24
 
-/** What the page of a lease or booking shows; sections with calls of their own read for themselves. */
+/** All that the page of a lease or booking shows. */
 export function leasePage(store: StoreService, leaseId: string) {
   const { db } = store
   const bundle = loadLeaseBundle(store, leaseId)
   const { lease, unit, occupants } = bundle
   const bookingMoney = bookingMoneyHeld(db, leaseId)
   const isBooking = lease.status === 'DIPESAN'
+  const invoices = listLeaseInvoices(store, leaseId)
+  const today = businessToday(db)
+  const leaving = leavingOf(store, lease)
   return {
     id: leaseId,
     number: lease.number,
     isBooking,
     title: `Kamar ${unit.code} · ${leaseStatusLabel(lease.status)}`,
     period: periodText(lease),
+    ...leaseStanding(lease, { invoices, isRenewed: Boolean(leaving?.renewal), today }),
     terms: leaseTermRows(db, lease),
     bookingMoney: bookingMoney > 0 ? rupiahText(bookingMoney) : null,
     bookedUntil: lease.booked_until,
     canManage: store.hasPermission('services.manage'),
-    today: businessToday(db),
+    today,
     /** Whom the chats about the lease go to; null: none, or not for this person to see. */
     phone: occupants[0]?.phone ?? null,
     occupants: occupants.map(({ id, customer_id, name, role, phone }) => ({
@@ -55,9 +62,12 @@ export function leasePage(store: StoreService, leaseId: string) {
     canOpenTenants: store.hasPermission('customers.view'),
     tenantLink: leaseTenantLink(db, leaseId),
     vehicles: vehiclesOf(store, bundle),
-    bills: leaseBillCards(store, leaseId, MOST_BILLS),
+    bills: billCardsOf(db, invoices.slice(0, MOST_BILLS)),
+    payableBillId: payableBillId(store, invoices),
     deposit: depositOf(store, lease),
-    leaving: leavingOf(store, lease),
+    leaving,
+    contract: leaseContract(store, leaseId),
+    oldContractPhotos: oldContractPhotos(store, leaseId),
   }
 }
 

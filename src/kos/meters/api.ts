@@ -3,7 +3,6 @@ import { changeUtilityMode } from './change-utility-mode'
 import { meterRound, roomMeterEntry } from './meter-entry'
 import { billedUsagesOf } from './meter-round'
 import { recordTokenReminder, tokenReminder } from './prepaid-token'
-import { roomMeters } from './room-meters'
 import { pickMeterReading, saveMeterReading } from './save-meter-reading'
 import { utilityWays } from './utility-ways'
 
@@ -13,7 +12,6 @@ export const metersApi = signedIn({
   usages: billedUsagesOf,
   save: saveMeterReading,
   pick: pickMeterReading,
-  ofRoom: roomMeters,
   tokenReminder,
   recordTokenReminder,
   ways: utilityWays,

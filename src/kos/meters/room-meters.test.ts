@@ -24,7 +24,7 @@ beforeEach(async () => {
 
 afterEach(() => setAppClock(undefined))
 
-const card = () => app.core.meters.ofRoom(unitId)
+const card = () => app.core.rooms.detail(unitId).meters
 
 const read = (takenOn: string, valueMilli: number, meter: 'LISTRIK' | 'AIR' = 'LISTRIK') =>
   writeMeterReading(app.app.store(), { unitId, meter, valueMilli, takenOn, context: 'MASUK' })

@@ -8,14 +8,14 @@ const picture = Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 0, 0])
 
 test('photos of an old contract stay with its lease, for who manages leases', async () => {
   const app = await testStore()
-  const { oldContracts } = app.core
+  const { leases, oldContracts } = app.core
   const lease = addLease(app, addRoom(app))
-  expect(oldContracts.photos(lease)).toEqual([])
+  expect(leases.page(lease).oldContractPhotos).toEqual([])
   const ids = [
     await oldContracts.addPhoto(lease, picture),
     await oldContracts.addPhoto(lease, picture),
   ]
-  expect(oldContracts.photos(lease)).toEqual(ids)
+  expect(leases.page(lease).oldContractPhotos).toEqual(ids)
   expect(await oldContracts.photo(ids[0]!)).toEqual(picture)
   expect(app.db.select<Row<'kos_photos'>>('SELECT * FROM kos_photos')[0]).toMatchObject({
     owner_type: 'LEASE_DOC',
@@ -34,7 +34,7 @@ test('photos of an old contract stay with its lease, for who manages leases', as
   expect(await oldContracts.photo(ids[1]!)).toBeNull()
 
   signInAs(app, addStaff(app, 'PETUGAS'))
-  expect(oldContracts.photos(lease)).toBeNull()
+  expect(leases.page(lease).oldContractPhotos).toBeNull()
   await expect(oldContracts.photo(ids[0]!)).rejects.toThrow('Anda tidak memiliki akses')
   await expect(oldContracts.addPhoto(lease, picture)).rejects.toThrow('Anda tidak memiliki akses')
 })

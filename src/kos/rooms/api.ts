@@ -4,7 +4,9 @@ import { bulkUpdateUnits, typeChoices } from './bulk-change'
 import { roomBoard } from './room-board'
 import { roomDetail } from './room-detail'
 import { setUnitStatus } from './room-status'
+import { roomTimeline } from './room-timeline'
 import { deleteUnit, roomForm, saveUnit } from './save-room'
+import { roomCard } from './vacant-room-text'
 
 export const roomsApi = signedIn({
   board: roomBoard,
@@ -13,6 +15,8 @@ export const roomsApi = signedIn({
   addChoices: addRoomsChoices,
   add: addRooms,
   detail: roomDetail,
+  card: roomCard,
+  timeline: roomTimeline,
   setStatus: setUnitStatus,
   form: roomForm,
   save: saveUnit,

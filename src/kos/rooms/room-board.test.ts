@@ -178,10 +178,10 @@ test('many rooms get another type together, or none of them', async () => {
   expect(() => core.rooms.changeType(ids, type_id)).toThrow('Anda tidak memiliki akses')
 })
 
-test('a large house takes four queries', async () => {
+test('a large house takes five queries', async () => {
   const store = await testStore()
   fillWithRooms(store.db, { rooms: 120, leases: 100 })
   const select = vi.spyOn(store.db, 'select')
   expect(tiles(store)).toHaveLength(120)
-  expect(select.mock.calls.length).toBeLessThanOrEqual(4)
+  expect(select.mock.calls.length).toBeLessThanOrEqual(5)
 })

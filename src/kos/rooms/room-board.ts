@@ -1,5 +1,6 @@
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
+import { kosFeatureOn } from '../settings/kos-settings'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
 import { unitFloor } from './rooms'
 
@@ -59,6 +60,7 @@ export interface BoardFilter {
 
 export interface RoomBoard {
   canSetUp: boolean
+  hasTimeline: boolean
   isEmpty: boolean
   /** What each filter leaves, so that choosing one takes no time. */
   filters: BoardFilter[]
@@ -70,6 +72,7 @@ export function roomBoard(store: StoreService): RoomBoard {
   const rooms = rows.map((row) => ({ row, tile: roomTile(row, severalBuildings) }))
   return {
     canSetUp: store.hasPermission('settings.manage'),
+    hasTimeline: kosFeatureOn(store.db, 'timeline'),
     isEmpty: rows.length === 0,
     filters: filters.map(({ key, label, matches }) => {
       const matching = rooms.filter(({ row }) => matches(row))

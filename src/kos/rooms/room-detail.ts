@@ -3,48 +3,58 @@ import { findRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
-import { rupiahText } from '../../values/money'
-import { listKosInvoices } from '../billing/kos-invoices'
-import { leaseBillCards } from '../leases/lease-bills'
+import { billCardsOf, listLeaseInvoices, payableBillId } from '../leases/lease-bills'
 import { leasePeriodLabel } from '../leases/lease-period-text'
 import { type KosLease, loadKosLease } from '../leases/lease-records'
 import { leaseStatusLabel } from '../leases/lease-texts'
+import { roomMeters } from '../meters/room-meters'
+import { houseRuleLabels } from '../settings/house-rule-labels'
+import { effectiveHouseRules } from '../settings/house-rules'
 import { listActiveLocations } from '../settings/kos-settings'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
+import { roomPrices } from './room-prices'
 import { unitTypeProfileForUnit } from './room-records'
-import {
-  type KosUnit,
-  priceForMonths,
-  rentPeriods,
-  unitTypeDescription,
-  unitTypePricesByMonths,
-} from './rooms'
+import { hasDamagedData, type KosUnit, unitTypeDescription } from './rooms'
 
 export type RoomDetail = ReturnType<typeof roomDetail>
 
+/** All that the page of a room shows. */
 export function roomDetail(store: StoreService, unitId: string) {
   const { db } = store
   const [row] = listRoomBoard(store, { unitId })
   if (!row) throw notFound('Kamar')
   const { unit, lease } = row
-  const specs = unitTypeProfileForUnit(db, unit)
+  const prices = roomPrices(db, unit)
   return {
     code: unit.code,
     tone: roomTone(row),
     statusText: roomStatusText(row),
     subtitle: subtitleOf(db, row),
-    description: unitTypeDescription(specs),
-    prices: roomPrices(store, unit, specs.priceDeltaIdr),
     lease: lease && leaseRow(db, lease.id),
-    ...billsOf(store, lease?.id),
-    earlierLeases: leasesOfUnit(db, unitId, lease?.id),
+    isLeaseLost: !lease && livedInStatuses.includes(unit.status),
     ...roomOffers(store, row),
+    description: unitTypeDescription(unitTypeProfileForUnit(db, unit)),
+    isDamaged: hasDamagedData(unit),
+    prices,
+    pricesNote: prices.length === 0 ? missingPricesNote(db, unit) : null,
+    meters: roomMeters(store, unitId),
+    ...billsOf(store, lease?.id),
+    houseRules: houseRuleLabels(effectiveHouseRules(db, unit)),
+    earlierLeases: leasesOfUnit(db, unitId, lease?.id),
     canEdit: store.hasPermission('settings.manage'),
-    isInRepair: unit.status === 'PERBAIKAN',
-    canSetRepair:
-      store.hasPermission('services.operate') &&
-      (unit.status === 'PERBAIKAN' || (unit.status !== 'NONAKTIF' && !lease)),
   }
+}
+
+const livedInStatuses = ['DIPESAN', 'TERISI', 'AKAN_KOSONG']
+
+/** null: the room has no type, and so no prices. */
+function missingPricesNote(db: LocalDb, { type_id }: KosUnit) {
+  if (!type_id) return null
+  const type = findRow(db, 'kos_unit_types', type_id)
+  if (!type || type.deleted_at) {
+    return 'Jenis kamar ini sudah dihapus. Pilih jenis lain di Ubah kamar.'
+  }
+  return `Harga ${type.name} belum ada atau tidak terbaca. Isi di Jenis kamar & harga.`
 }
 
 /** What can be done with a room, depending on who is in it. */
@@ -55,6 +65,10 @@ function roomOffers(store: StoreService, { unit, lease }: RoomBoardRow) {
     canBook: isInUse && !lease?.isBooking && store.hasPermission('services.operate'),
     canLet: isInUse && !lease && canManage,
     canConvert: canManage && lease?.isBooking === true,
+    isInRepair: unit.status === 'PERBAIKAN',
+    canSetRepair:
+      store.hasPermission('services.operate') &&
+      (unit.status === 'PERBAIKAN' || (unit.status !== 'NONAKTIF' && !lease)),
   }
 }
 
@@ -67,14 +81,17 @@ function leaseRow(db: LocalDb, leaseId: string) {
   }
 }
 
+const MOST_BILLS = 6
+
 /** The newest bills, and the one that a payment is for first. */
 function billsOf(store: StoreService, leaseId: string | undefined) {
-  if (!leaseId || !store.hasPermission('services.operate')) return { bills: [] }
-  const open = store.hasPermission('sales.checkout')
-    ? listKosInvoices(store, { leaseId, statuses: ['ISSUED', 'PART'] })
-    : []
-  const [oldest] = open.map(({ invoice }) => invoice).sort((a, b) => (a.period < b.period ? -1 : 1))
-  return { bills: leaseBillCards(store, leaseId), payableBillId: oldest?.id }
+  if (!leaseId || !store.hasPermission('services.operate'))
+    return { bills: [], payableBillId: null }
+  const invoices = listLeaseInvoices(store, leaseId)
+  return {
+    bills: billCardsOf(store.db, invoices.slice(0, MOST_BILLS)),
+    payableBillId: payableBillId(store, invoices),
+  }
 }
 
 /** Newest first, without the one that says who is in the room. */
@@ -100,17 +117,4 @@ function subtitleOf(db: LocalDb, { buildingName, lease }: RoomBoardRow) {
   const until =
     lease?.untilOn && `${lease.isBooking ? 'dipesan ' : ''}sampai ${shortDateText(lease.untilOn)}`
   return [building, lease?.tenantName, until].filter(Boolean).join(' · ')
-}
-
-/** Nothing without a type that is still offered. */
-function roomPrices({ db }: StoreService, unit: KosUnit, priceDeltaIdr: number) {
-  const type = findRow(db, 'kos_unit_types', unit.type_id)
-  if (!type || type.deleted_at) return []
-  const prices = unitTypePricesByMonths(type)
-  return rentPeriods
-    .filter(({ months }) => months === 1 || prices[months] !== undefined)
-    .map(({ months, label }) => ({
-      label,
-      price: rupiahText(priceForMonths(prices, months, priceDeltaIdr)),
-    }))
 }

@@ -43,7 +43,7 @@ interface Scope {
 export function listRoomBoard(store: StoreService, scope: Scope = {}): RoomBoardRow[] {
   const { db } = store
   const types = new Map(listUnitTypes(db).map((type) => [type.id, unitTypeSpecs(type)]))
-  const leases = openLeases(store)
+  const leases = openLeases(store, scope)
   return unitsWithLateDays(db, scope).map((unit) => {
     const type = types.get(unit.type_id ?? '')
     return {
@@ -97,19 +97,26 @@ interface LeaseRow {
   nickname: string | null
 }
 
+/** Others read what tenants are called only. */
+export const seesTenantNames = (store: StoreService) =>
+  store.hasPermission('customers.view') || store.hasPermission('customers.manage')
+
 /** The lease that says who is in a room, by room. */
-function openLeases(store: StoreService) {
-  const seesNames = store.hasPermission('customers.view') || store.hasPermission('customers.manage')
+function openLeases(store: StoreService, { unitId }: Scope) {
+  const seesNames = seesTenantNames(store)
   const leases = new Map<string, OpenLease>()
   const rows = store.db.select<LeaseRow>(
-    `SELECT l.id, l.unit_id, l.status, c.name, p.nickname,
+    // A tenant whose own row has not arrived from the other phone yet is in the room all the same.
+    `SELECT l.id, l.unit_id, l.status, coalesce(c.name, '') AS name, p.nickname,
        CASE l.status WHEN 'DIPESAN' THEN l.booked_until
          ELSE COALESCE(l.move_out_on, l.end_on) END AS until_on
      FROM kos_leases l
-     JOIN customers c ON c.id = l.customer_id
+     LEFT JOIN customers c ON c.id = l.customer_id
      LEFT JOIN kos_tenant_profiles p ON p.customer_id = l.customer_id AND p.deleted_at IS NULL
      WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+       ${unitId ? 'AND l.unit_id = ?' : ''}
      ORDER BY l.status = 'DIPESAN', l.start_on, l.id`,
+    unitId ? [unitId] : [],
   )
   for (const { id, unit_id, status, until_on, name, nickname } of rows) {
     if (leases.has(unit_id)) continue

@@ -1,6 +1,6 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { Row } from '../../db/schema/tables'
-import { isText, readJsonList, readJsonObject } from '../../values/json'
+import { isObject, isText, readJson, readJsonList, readJsonObject } from '../../values/json'
 import { capitalizeFirst } from '../../values/letter-case'
 
 const { kos } = moduleCatalog
@@ -118,6 +118,12 @@ export const unitFeatures = (unit: StoredFeatures): UnitFeatures =>
 /** What a newer version on another phone has noted of the room. */
 export const unknownFeatures = (unit: StoredFeatures) =>
   Object.fromEntries(storedFeatures(unit).filter(([key]) => !isKnownFeature(key)))
+
+/** What it holds beside its code can't be read; the next save of the room mends it. */
+export const hasDamagedData = (unit: KosUnit) =>
+  (['features_json', 'electricity_json', 'water_json', 'meter_json'] as const).some(
+    (column) => unit[column] && !isObject(readJson(unit[column], `kos_units.${column}`)),
+  )
 
 const facilityPosition = (code: string) => {
   const position = roomFacilityCatalogue.indexOf(code)

@@ -18,6 +18,7 @@ import {
   unitTypeProfileForUnit,
 } from './room-records'
 import {
+  hasDamagedData,
   type KosUnit,
   noTypeSpecs,
   roomFacilityCatalogue,
@@ -108,7 +109,8 @@ export function saveUnit(store: StoreService, unitId: string, input: RoomInput) 
     const type = typeId ? unitTypeSpecs(loadKosUnitType(db, typeId)) : noTypeSpecs
     const present = unitTypeProfileForUnit(db, unit)
     const wanted = { ...present, ...input.specs }
-    const isAsStored = typeId === unit.type_id && sameValue(wanted, present)
+    const isAsStored =
+      typeId === unit.type_id && sameValue(wanted, present) && !hasDamagedData(unit)
     const floor = Math.max(input.floor, 0)
     const isChanged = changeRow(db, 'kos_units', unit, {
       code,

@@ -28,7 +28,7 @@ test('a room follows its own rule, then its type, then its building', async () =
   writeSetting(db, 'kos', { buildings: { [location_id]: { electricity: 'SUBMETER' } } })
   const own = { water_json: '{"mode":"TETAP","amount_idr":50000}' }
   expect(rules(own)).toEqual([{ mode: 'SUBMETER' }, { mode: 'TETAP', amount_idr: 50_000 }])
-  expect(rules({ water_json: '{damaged' })[1]).toEqual({})
+  expect(rules({ water_json: '{damaged' })[1]).toEqual({ mode: 'METERAN' })
 })
 
 test.each<[UtilityRule | null, UtilityRule | null]>([

@@ -1,7 +1,7 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
-import { readJsonObject } from '../../values/json'
+import { isObject, readJson } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { effectiveKosSettings } from './effective-settings'
 
@@ -48,10 +48,10 @@ export const utilityModes = {
 
 type RuleColumns = Pick<Row<'kos_units'>, 'electricity_json' | 'water_json'>
 
-/** The rule of a room or a room type itself; nothing when it follows the next level. */
+/** The rule of a room or a room type itself; null: it follows the next level, as a damaged one does. */
 export function ownUtilityRule(row: RuleColumns, utility: Utility): UtilityRule | null {
-  const text = row[`${utility}_json`]
-  return text === null ? null : readJsonObject(text, `${utility}_json`)
+  const rule = readJson(row[`${utility}_json`], `${utility}_json`)
+  return isObject(rule) ? rule : null
 }
 
 type RuledRoom = RuleColumns & Pick<Row<'kos_units'>, 'type_id' | 'location_id'>
@@ -110,7 +110,7 @@ export const utilityRuleJson = (rule: UtilityRule | null): string | null =>
 
 /** undefined: the rule is the stored one, which stays as it was written. */
 export const changedRuleJson = (row: RuleColumns, utility: Utility, rule: UtilityRule | null) =>
-  JSON.stringify(rule) === JSON.stringify(ownUtilityRule(row, utility))
+  rule && JSON.stringify(rule) === JSON.stringify(ownUtilityRule(row, utility))
     ? undefined
     : utilityRuleJson(rule)
 

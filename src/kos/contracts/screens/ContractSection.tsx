@@ -1,31 +1,29 @@
 import DrawOutlined from '@mui/icons-material/DrawOutlined'
 import PictureAsPdfOutlined from '@mui/icons-material/PictureAsPdfOutlined'
-import { Button, Stack, Typography } from '@mui/material'
+import { Button, Typography } from '@mui/material'
 import { useState } from 'react'
 import { shareFile } from '../../../platform/share'
-import { useAction, useCore } from '../../../ui/core'
-import { Loaded } from '../../../ui/Loaded'
+import { ActionRow } from '../../../ui/ActionRow'
+import { useAction } from '../../../ui/core'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import { AskTextDialog } from '../../leases/screens/AskTextDialog'
 import type { LeaseContract } from '../contract-agreement'
 
-/** The written agreement of a lease, for the page of the lease; a booking has none. */
-export function ContractSection({ leaseId }: { leaseId: string }) {
-  const contract = useCore((core) => core.contracts.ofLease, leaseId)
-  return (
-    <Loaded from={contract}>
-      {(loaded) => loaded && <Contract leaseId={leaseId} contract={loaded} />}
-    </Loaded>
-  )
+interface ContractSectionProps {
+  leaseId: string
+  contract: LeaseContract
 }
 
-function Contract({
-  leaseId,
-  contract,
-}: {
+/** The written agreement of a lease, for the page of the lease; a booking has none. */
+export const ContractSection = ({ leaseId, contract }: ContractSectionProps) =>
+  contract && <Contract leaseId={leaseId} contract={contract} />
+
+interface ContractProps {
   leaseId: string
   contract: NonNullable<LeaseContract>
-}) {
+}
+
+function Contract({ leaseId, contract }: ContractProps) {
   const [signing, setSigning] = useState(false)
   const share = useAction((core) => async () => {
     const { title, ...file } = await core.contracts.pdf(leaseId)
@@ -35,7 +33,7 @@ function Contract({
     <section>
       <PaddedSectionTitle>Perjanjian</PaddedSectionTitle>
       <Typography>{contract.agreement}</Typography>
-      <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', my: 1.5 }}>
+      <ActionRow>
         <Button
           variant="outlined"
           startIcon={<PictureAsPdfOutlined />}
@@ -55,7 +53,7 @@ function Contract({
             Sudah ditandatangani
           </Button>
         )}
-      </Stack>
+      </ActionRow>
       <Typography variant="caption" component="p" color="textSecondary">
         {contract.disclaimer}
       </Typography>

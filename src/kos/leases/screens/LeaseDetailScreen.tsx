@@ -4,6 +4,7 @@ import { useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { BillsSection } from '../../billing/screens/BillsSection'
+import { PayBillButton } from '../../billing/screens/PayBillButton'
 import { ContractSection } from '../../contracts/screens/ContractSection'
 import { OldContractPhotos } from '../../old-contracts/screens/OldContractPhotos'
 import type { LeasePage } from '../lease-page'
@@ -35,11 +36,20 @@ function Lease({ lease }: { lease: LeasePage }) {
       <BookingActions lease={lease} />
       <OccupantsSection lease={lease} />
       <VehiclesSection lease={lease} />
-      <BillsSection bills={lease.bills} />
+      <BillsSection
+        bills={lease.bills}
+        trailing={
+          <PayBillButton
+            billId={lease.payableBillId}
+            isLate={lease.tone === 'TELAT'}
+            testId="lease-pay"
+          />
+        }
+      />
       <DepositSection lease={lease} />
       <LeavingSection lease={lease} />
-      <ContractSection leaseId={lease.id} />
-      <OldContractPhotos leaseId={lease.id} />
+      <ContractSection leaseId={lease.id} contract={lease.contract} />
+      <OldContractPhotos leaseId={lease.id} photoIds={lease.oldContractPhotos} />
     </Stack>
   )
 }

@@ -5,7 +5,7 @@ import WaterDropOutlined from '@mui/icons-material/WaterDropOutlined'
 import { Button, Card, Typography } from '@mui/material'
 import { useState } from 'react'
 import { Link } from 'react-router'
-import { useAction, useCore } from '../../../ui/core'
+import { useAction } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { KeyValueRow } from '../../../ui/rows'
 import { showSnack } from '../../../ui/snackbar'
@@ -15,10 +15,7 @@ import { remindToken } from './remind-token'
 import { TokenLeftDialog } from './TokenLeftDialog'
 
 /** How a room pays for electricity and water, with its meters. */
-export function RoomMeterCard({ unitId }: { unitId: string }) {
-  const { data: room, error } = useCore((core) => core.meters.ofRoom, unitId)
-  if (error) return <Typography color="error">{error.message}</Typography>
-  if (!room) return null
+export function RoomMeterCard({ unitId, room }: { unitId: string; room: RoomMeters }) {
   return (
     <>
       {room.ways.map(({ label, text }) => (

@@ -1,11 +1,16 @@
 import { Box, Card, Typography } from '@mui/material'
 import { pickPhoto } from '../../../platform/pickers'
-import { useAction, useCore } from '../../../ui/core'
+import { useAction } from '../../../ui/core'
 import { AddPhotoTile, PhotoTile } from '../../photos/screens/photo-tiles'
 
-/** A card of the lease page, for who may see it. */
-export function OldContractPhotos({ leaseId }: { leaseId: string }) {
-  const { data: photoIds } = useCore((core) => core.oldContracts.photos, leaseId)
+interface OldContractPhotosProps {
+  leaseId: string
+  /** null: not for this person to see. */
+  photoIds: readonly string[] | null
+}
+
+/** A card of the lease page. */
+export function OldContractPhotos({ leaseId, photoIds }: OldContractPhotosProps) {
   const add = useAction(
     (core) => async () => {
       const picture = await pickPhoto('camera', { maxWidth: 1600, maxHeight: 1600, quality: 85 })

@@ -1,5 +1,6 @@
 import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
 import AutoFixHigh from '@mui/icons-material/AutoFixHigh'
+import ViewTimelineOutlined from '@mui/icons-material/ViewTimelineOutlined'
 import { Button, IconButton } from '@mui/material'
 import { useState } from 'react'
 import { Link, useNavigate, useSearchParams } from 'react-router'
@@ -20,16 +21,28 @@ export function Component() {
       title="Papan kamar"
       width={960}
       actions={
-        board.data?.canSetUp && (
-          <IconButton
-            component={Link}
-            to="/kamar/tambah"
-            aria-label="Tambah kamar"
-            data-testid="board-add"
-          >
-            <AddHomeOutlined />
-          </IconButton>
-        )
+        <>
+          {board.data?.hasTimeline && (
+            <IconButton
+              component={Link}
+              to="/kamar/lini-waktu"
+              aria-label="Lini waktu kamar"
+              data-testid="board-timeline"
+            >
+              <ViewTimelineOutlined />
+            </IconButton>
+          )}
+          {board.data?.canSetUp && (
+            <IconButton
+              component={Link}
+              to="/kamar/tambah"
+              aria-label="Tambah kamar"
+              data-testid="board-add"
+            >
+              <AddHomeOutlined />
+            </IconButton>
+          )}
+        </>
       }
     >
       <Loaded from={board}>{(loaded) => <Board board={loaded} />}</Loaded>

@@ -1,17 +1,19 @@
 import DescriptionOutlined from '@mui/icons-material/DescriptionOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import History from '@mui/icons-material/History'
-import { Box, Button, Card, IconButton, List, Stack, Typography } from '@mui/material'
+import { Alert, Card, IconButton, List, Typography } from '@mui/material'
 import { Link, useParams } from 'react-router'
-import { useAction, useCore } from '../../../ui/core'
+import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
 import { BillsSection } from '../../billing/screens/BillsSection'
+import { PayBillButton } from '../../billing/screens/PayBillButton'
 import { RoomMeterCard } from '../../meters/screens/RoomMeterCard'
 import type { RoomDetail } from '../room-detail'
-import { roomToneOf } from './room-tone'
+import { RoomActions } from './RoomActions'
+import { StatusCard } from './StatusCard'
 
 export function Component() {
   const { id = '' } = useParams()
@@ -33,128 +35,105 @@ export function Component() {
 }
 
 function Room({ id, room }: { id: string; room: RoomDetail }) {
-  const { icon: StatusIcon, paint } = roomToneOf(room.tone)
   return (
     <>
-      <Card
-        data-testid="room-status"
-        sx={[{ display: 'flex', alignItems: 'center', gap: 2, p: 2 }, ...[paint].flat()]}
-      >
-        <StatusIcon />
-        <Box>
-          <Typography sx={{ fontWeight: 700 }}>{room.statusText}</Typography>
-          {room.subtitle && <Typography variant="body2">{room.subtitle}</Typography>}
-        </Box>
-      </Card>
-      {room.lease && (
-        <Card sx={{ mt: 1 }}>
-          <ListRow
-            inItem
-            icon={DescriptionOutlined}
-            title={room.lease.title}
-            details={room.lease.details}
-            to={`/kontrak/${room.lease.id}`}
-            testId="room-lease"
-          />
-        </Card>
-      )}
+      <StatusCard
+        tone={room.tone}
+        title={room.statusText}
+        details={room.subtitle}
+        testId="room-status"
+      />
+      <CurrentLease room={room} />
       <RoomActions id={id} room={room} />
 
       <PaddedSectionTitle>Isi kamar</PaddedSectionTitle>
       <Typography data-testid="room-features">{room.description}</Typography>
-
-      {room.prices.length > 0 && (
-        <>
-          <PaddedSectionTitle>Harga</PaddedSectionTitle>
-          {room.prices.map(({ label, price }) => (
-            <KeyValueRow key={label} label={label} value={price} />
-          ))}
-        </>
+      {room.isDamaged && (
+        <Alert severity="warning" sx={{ mt: 1 }}>
+          Sebagian data kamar ini rusak dan tidak dipakai. Buka Ubah kamar, periksa isinya, lalu
+          simpan.
+        </Alert>
       )}
 
+      <Prices room={room} />
+
       <PaddedSectionTitle>Listrik & air</PaddedSectionTitle>
-      <RoomMeterCard unitId={id} />
+      <RoomMeterCard unitId={id} room={room.meters} />
+
       <BillsSection
         bills={room.bills}
         trailing={
-          room.payableBillId && (
-            <Button
-              component={Link}
-              to={`/tagihan/${room.payableBillId}/bayar`}
-              data-testid="room-pay"
-            >
-              Terima bayar
-            </Button>
-          )
+          <PayBillButton
+            billId={room.payableBillId}
+            isLate={room.tone === 'TELAT'}
+            testId="room-pay"
+          />
         }
       />
 
-      {room.earlierLeases.length > 0 && (
-        <>
-          <PaddedSectionTitle>Riwayat kontrak</PaddedSectionTitle>
-          <Card>
-            <List disablePadding>
-              {room.earlierLeases.map((lease) => (
-                <ListRow
-                  key={lease.id}
-                  icon={History}
-                  title={lease.title}
-                  details={lease.details}
-                  to={`/kontrak/${lease.id}`}
-                />
-              ))}
-            </List>
-          </Card>
-        </>
-      )}
+      <PaddedSectionTitle>Aturan</PaddedSectionTitle>
+      <Typography data-testid="room-rules">{room.houseRules}</Typography>
+
+      <EarlierLeases room={room} />
     </>
   )
 }
 
-function RoomActions({ id, room }: { id: string; room: RoomDetail }) {
-  const setStatus = useAction((core) => core.rooms.setStatus)
+function CurrentLease({ room: { lease, isLeaseLost } }: { room: RoomDetail }) {
+  if (isLeaseLost) {
+    return (
+      <Alert severity="warning" sx={{ mt: 1 }}>
+        Kontrak kamar ini tidak ada di HP ini. Mungkin sudah dihapus di HP lain.
+      </Alert>
+    )
+  }
   return (
-    <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', mt: 2 }}>
-      {room.canBook && (
-        <Button
-          component={Link}
-          to={`/kontrak/pesan?kamar=${id}`}
-          variant="outlined"
-          data-testid="room-book"
-        >
-          Tanda jadi
-        </Button>
-      )}
-      {room.canLet && (
-        <Button
-          component={Link}
-          to={`/kontrak/baru?kamar=${id}`}
-          variant="contained"
-          data-testid="room-new-lease"
-        >
-          Penghuni baru
-        </Button>
-      )}
-      {room.canConvert && (
-        <Button
-          component={Link}
-          to={`/kontrak/baru?pesanan=${room.lease?.id}`}
-          variant="contained"
-          data-testid="room-convert"
-        >
-          Jadikan kontrak
-        </Button>
-      )}
-      {room.canSetRepair && (
-        <Button
-          variant="outlined"
-          disabled={setStatus.busy}
-          onClick={() => setStatus.run(id, room.isInRepair ? null : 'PERBAIKAN')}
-          data-testid="room-repair"
-        >
-          {room.isInRepair ? 'Selesai perbaikan' : 'Sedang perbaikan'}
-        </Button>
-      )}
-    </Stack>
+    lease && (
+      <Card sx={{ mt: 1 }}>
+        <ListRow
+          inItem
+          icon={DescriptionOutlined}
+          title={lease.title}
+          details={lease.details}
+          to={`/kontrak/${lease.id}`}
+          testId="room-lease"
+        />
+      </Card>
+    )
+  )
+}
+
+function Prices({ room: { prices, pricesNote } }: { room: RoomDetail }) {
+  if (prices.length === 0 && !pricesNote) return null
+  return (
+    <>
+      <PaddedSectionTitle>Harga</PaddedSectionTitle>
+      {prices.map(({ label, price }) => (
+        <KeyValueRow key={label} label={label} value={price} />
+      ))}
+      {pricesNote && <Alert severity="warning">{pricesNote}</Alert>}
+    </>
+  )
+}
+
+function EarlierLeases({ room: { earlierLeases } }: { room: RoomDetail }) {
+  if (earlierLeases.length === 0) return null
+  return (
+    <>
+      <PaddedSectionTitle>Riwayat kontrak</PaddedSectionTitle>
+      <Card>
+        <List disablePadding>
+          {earlierLeases.map((lease) => (
+            <ListRow
+              key={lease.id}
+              icon={History}
+              title={lease.title}
+              details={lease.details}
+              to={`/kontrak/${lease.id}`}
+            />
+          ))}
+        </List>
+      </Card>
+    </>
   )
 }

@@ -1,5 +1,6 @@
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import ExitToApp from '@mui/icons-material/ExitToApp'
+import History from '@mui/icons-material/History'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import PersonOutlined from '@mui/icons-material/PersonOutlined'
 import PriorityHigh from '@mui/icons-material/PriorityHigh'
@@ -37,6 +38,8 @@ const tones: Record<string, RoomTone | undefined> = {
   AKAN_KOSONG: { icon: ExitToApp, paint: paint(['#DBEAFE', '#1E3A8A'], ['#13305A', '#BFDBFE']) },
   PERBAIKAN: muted,
   NONAKTIF: muted,
+  // Of a lease that is over.
+  SELESAI: { ...muted, icon: History },
 }
 
 const occupied: RoomTone = {

@@ -1,5 +1,6 @@
-import { Button, Stack } from '@mui/material'
+import { Button } from '@mui/material'
 import { Link } from 'react-router'
+import { ActionRow } from '../../../../ui/ActionRow'
 import type { LeasePage } from '../../lease-page'
 import { BookingSteps } from '../BookingSteps'
 
@@ -7,7 +8,7 @@ import { BookingSteps } from '../BookingSteps'
 export function BookingActions({ lease }: { lease: LeasePage }) {
   if (!lease.isBooking || !lease.canManage) return null
   return (
-    <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap' }}>
+    <ActionRow>
       <Button
         component={Link}
         to={`/kontrak/baru?pesanan=${lease.id}`}
@@ -22,6 +23,6 @@ export function BookingActions({ lease }: { lease: LeasePage }) {
         bookedUntil={lease.bookedUntil ?? lease.today}
         hasMoney={lease.bookingMoney !== null}
       />
-    </Stack>
+    </ActionRow>
   )
 }

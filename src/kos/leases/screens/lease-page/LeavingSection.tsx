@@ -1,6 +1,7 @@
 import Logout from '@mui/icons-material/Logout'
-import { Button, Card, List, Stack } from '@mui/material'
+import { Button, Card, List } from '@mui/material'
 import { useState } from 'react'
+import { ActionRow } from '../../../../ui/ActionRow'
 import { useAction } from '../../../../ui/core'
 import { ListRow } from '../../../../ui/ListRow'
 import { PaddedSectionTitle } from '../../../../ui/rows'
@@ -42,7 +43,7 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
           {renewal && <ListRow title={renewal.text} to={`/kontrak/${renewal.id}`} />}
         </List>
       </Card>
-      <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', my: 1.5 }}>
+      <ActionRow>
         {canLeave && (
           <Button variant="outlined" onClick={() => setAsked(true)} data-testid="lease-leave">
             Penghuni keluar
@@ -63,7 +64,7 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
             Perpanjang
           </Button>
         )}
-      </Stack>
+      </ActionRow>
       {isRenewing && <RenewLeaseDialog leaseId={leaseId} onClose={() => setRenewing(false)} />}
       {isAsked && (
         <AskDayDialog
