@@ -1,7 +1,7 @@
 import { Stack } from '@mui/material'
 import type { ReactNode } from 'react'
 
-/** Buttons of one kind of page, side by side as long as they fit, that fill each line. */
+/** What can be done now: as many buttons side by side as fit, each line filled. */
 export const ActionRow = ({ children }: { children: ReactNode }) => (
   <Stack
     direction="row"

@@ -1,22 +1,16 @@
-import { Button } from '@mui/material'
+import { Button, type ButtonProps } from '@mui/material'
 import { Link } from 'react-router'
 
 interface PayBillButtonProps {
   /** null: nothing is owed, or not for this person to take. */
   billId: string | null
-  isLate: boolean
+  variant?: ButtonProps['variant']
   testId: string
 }
 
-/** Beside the title of somebody's bills; what is late stands out. */
-export const PayBillButton = ({ billId, isLate, testId }: PayBillButtonProps) =>
+export const PayBillButton = ({ billId, variant, testId }: PayBillButtonProps) =>
   billId && (
-    <Button
-      component={Link}
-      to={`/tagihan/${billId}/bayar`}
-      variant={isLate ? 'contained' : 'text'}
-      data-testid={testId}
-    >
+    <Button component={Link} to={`/tagihan/${billId}/bayar`} variant={variant} data-testid={testId}>
       Terima bayar
     </Button>
   )

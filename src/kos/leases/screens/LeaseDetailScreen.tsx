@@ -38,13 +38,7 @@ function Lease({ lease }: { lease: LeasePage }) {
       <VehiclesSection lease={lease} />
       <BillsSection
         bills={lease.bills}
-        trailing={
-          <PayBillButton
-            billId={lease.payableBillId}
-            isLate={lease.tone === 'TELAT'}
-            testId="lease-pay"
-          />
-        }
+        trailing={<PayBillButton billId={lease.payableBillId} testId="lease-pay" />}
       />
       <DepositSection lease={lease} />
       <LeavingSection lease={lease} />

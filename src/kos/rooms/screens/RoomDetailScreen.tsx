@@ -41,6 +41,7 @@ function Room({ id, room }: { id: string; room: RoomDetail }) {
         tone={room.tone}
         title={room.statusText}
         details={room.subtitle}
+        payableBillId={room.payableBillId}
         testId="room-status"
       />
       <CurrentLease room={room} />
@@ -62,13 +63,7 @@ function Room({ id, room }: { id: string; room: RoomDetail }) {
 
       <BillsSection
         bills={room.bills}
-        trailing={
-          <PayBillButton
-            billId={room.payableBillId}
-            isLate={room.tone === 'TELAT'}
-            testId="room-pay"
-          />
-        }
+        trailing={<PayBillButton billId={room.payableBillId} testId="room-pay" />}
       />
 
       <PaddedSectionTitle>Aturan</PaddedSectionTitle>

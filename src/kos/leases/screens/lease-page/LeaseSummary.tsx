@@ -11,6 +11,7 @@ export const LeaseSummary = ({ lease }: { lease: LeasePage }) => (
       title={lease.title}
       details={lease.period}
       now={lease.now}
+      payableBillId={lease.payableBillId}
       testId="lease-status"
     />
     <Box sx={{ pt: 1 }}>
