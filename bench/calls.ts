@@ -66,7 +66,13 @@ export const calls: Call[] = [
   { name: 'sign-in screen', run: ({ core }) => core.signIn.users() },
   { name: 'home', run: ({ core }) => core.kosHome.view() },
   { name: 'room board', run: ({ core }) => core.rooms.board() },
-  { name: 'room', run: ({ core, roomId }) => core.rooms.detail(roomId) },
+  { name: 'room timeline', run: ({ core }) => core.rooms.timeline(null, 14), withinMs: 10 },
+  {
+    name: 'room',
+    run: ({ metered: { core, roomId } }) => core.rooms.detail(roomId),
+    withinMs: 10,
+  },
+  { name: 'lease', run: openLease, withinMs: 10 },
   { name: 'room form', run: ({ core, roomId }) => core.rooms.form(roomId) },
   {
     name: 'room to repair and back',
@@ -143,4 +149,10 @@ function payThreeBills({ core, db, roomId }: House) {
       ...{ invoiceIds, amountIdr: 2_500_000, method: 'CASH', idempotencyKey: newId() },
     })
   })
+}
+
+/** Of somebody who has lived there since the house began. */
+function openLease({ metered: { core, db, roomId } }: House) {
+  const lease = 'SELECT id FROM kos_leases WHERE unit_id = ?'
+  return core.leases.page(db.selectOne<{ id: string }>(lease, [roomId])!.id)
 }

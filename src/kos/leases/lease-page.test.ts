@@ -6,6 +6,7 @@ import { addScheduleTerms } from '../../billing/terms/schedules'
 import { setAppClock } from '../../db/clock'
 import { updateRow } from '../../db/rows'
 import { openShift } from '../../pos/cash/shifts'
+import { onDamagedJson } from '../../values/json'
 
 let app: TestApp
 let unitId: string
@@ -126,6 +127,15 @@ test('what can become of a lease follows its status, its renewal and the person'
   signInAs(app, addStaff(app, 'PETUGAS'))
   expect(leaving()).toMatchObject({ renewal: undefined, canLeave: false, canRenew: false })
   expect(page(leaseId)).toMatchObject({ canManage: false, canOpenTenants: false })
+})
+
+test('damaged terms, or a tenant whose record was taken away, leave the rest of a lease readable', () => {
+  onDamagedJson(() => {})
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-01-15' })
+  app.db.execute("UPDATE bill_schedule_terms SET terms_json = '{'")
+  app.db.execute('DELETE FROM customers')
+  expect(page(leaseId)).toMatchObject({ title: 'Kamar A1 · Aktif', occupants: [{ name: '' }] })
+  expect(app.core.rooms.detail(unitId)).toMatchObject({ lease: { id: leaseId } })
 })
 
 test('a room offers what fits whoever is in it', () => {

@@ -79,11 +79,12 @@ function unitsWithLateDays(db: LocalDb, { locationId, unitId }: Scope) {
          JOIN bill_schedules s ON s.id = i.schedule_id
          JOIN kos_leases l ON l.id = s.ref_id
          WHERE i.status IN ('ISSUED', 'PART') AND i.deleted_at IS NULL AND s.app = 'KOS'
+           ${unitId ? 'AND l.unit_id = ?' : ''}
          GROUP BY l.unit_id
        ) late ON late.unit_id = u.id
        WHERE u.deleted_at IS NULL ${conditions.map(([column]) => `AND ${column} = ?`).join(' ')}
        ORDER BY u.id`,
-      [businessToday(db), ...conditions.map(([, id]) => id)],
+      [businessToday(db), ...(unitId ? [unitId] : []), ...conditions.map(([, id]) => id)],
     )
     .sort(compareFloorThenCode)
 }
