@@ -6,6 +6,7 @@ export const topics = {
   app: async () => (await import('./app-api')).appApi,
   signIn: async () => (await import('../admin/sign-in/api')).signInApi,
   kosHome: async () => (await import('../kos/home/api')).kosHomeApi,
+  kosSetup: async () => (await import('../kos/setup/api')).kosSetupApi,
   staff: async () => (await import('../admin/staff/api')).staffApi,
   locations: async () => (await import('../admin/locations/api')).locationsApi,
   business: async () => (await import('../admin/business/api')).businessApi,

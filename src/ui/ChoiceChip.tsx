@@ -1,17 +1,19 @@
 import Check from '@mui/icons-material/Check'
-import { Chip } from '@mui/material'
+import { Chip, type SvgIcon } from '@mui/material'
 
 interface ChoiceChipProps {
   label: string
+  /** While it is not chosen. */
+  icon?: typeof SvgIcon | undefined
   chosen: boolean
   onClick: () => void
   testId?: string | undefined
 }
 
-export const ChoiceChip = ({ label, chosen, onClick, testId }: ChoiceChipProps) => (
+export const ChoiceChip = ({ label, icon: Icon, chosen, onClick, testId }: ChoiceChipProps) => (
   <Chip
     label={label}
-    icon={chosen ? <Check /> : undefined}
+    icon={chosen ? <Check /> : Icon && <Icon />}
     color={chosen ? 'secondaryContainer' : 'default'}
     variant={chosen ? 'filled' : 'outlined'}
     aria-pressed={chosen}

@@ -12,6 +12,7 @@ import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { settingsRoutes } from '../../kos/settings/screens/routes'
+import { setupRoutes } from '../../kos/setup/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { cashRoutes } from '../../pos/cash/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
@@ -33,6 +34,7 @@ const pages: RouteObject[] = [
   ...cashRoutes,
   ...paymentProofRoutes,
   ...printerRoutes,
+  ...setupRoutes,
   ...roomRoutes,
   ...typeRoutes,
   ...tenantRoutes,

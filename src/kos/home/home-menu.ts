@@ -18,6 +18,7 @@ interface Rule extends MenuEntry {
 }
 
 const menu: Rule[] = [
+  { key: 'home-setup-go', label: 'Atur kos', path: '/atur-kos', needs: 'settings.manage' },
   {
     key: 'home-receive',
     label: 'Terima pembayaran',
@@ -47,6 +48,7 @@ const menu: Rule[] = [
   { key: 'more-meters', label: 'Keliling meteran', path: '/meteran', needs: 'services.operate' },
   { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
   { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },
+  { key: 'home-settings', label: 'Pengaturan', path: '/pengaturan' },
   { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },
   {
     key: 'settings-add-rooms',

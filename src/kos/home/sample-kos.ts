@@ -10,9 +10,9 @@ import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
 import { writeMeterReading } from '../meters/save-meter-reading'
 import { saveUnitType } from '../room-types/room-type-form'
-import { addRooms } from '../rooms/add-rooms'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
 import { saveKosSettings, setKosMode } from '../settings/kos-settings'
+import { applyKosSetup } from '../setup/apply-kos-setup'
 import { saveTenant } from '../tenants/save-tenant'
 
 /**
@@ -22,24 +22,21 @@ import { saveTenant } from '../tenants/save-tenant'
  */
 export function seedSampleKos(store: StoreService): void {
   setKosMode(store, 'LENGKAP')
-  const standard = saveUnitType(store, {
-    name: 'Standar',
-    prices: { 1: 1_200_000 },
-    bed: 'SINGLE',
-    window: 'ADA',
-    bathroom: 'LUAR',
-    ac: 'KIPAS',
-    facilities: ['lemari', 'meja', 'kursi'],
-    electricity: { mode: 'TERMASUK' },
-    water: { mode: 'TERMASUK' },
-  })
-  const rooms = addRooms(store, {
+  const rooms = applyKosSetup(store, {
+    rentKinds: ['KOS'],
+    buildingName: 'Kos Ceria',
+    address: 'Jl. Contoh No. 1',
     pattern: 'PER_LANTAI',
-    typeId: standard,
     floors: [
       { floor: 1, rooms: 7 },
       { floor: 2, rooms: 7 },
     ],
+    typeName: 'Standar',
+    monthlyPrice: 1_200_000,
+    electricity: { mode: 'TERMASUK' },
+    water: { mode: 'TERMASUK' },
+    dueRule: 'FOLLOW_START',
+    fixedDay: 1,
   })
   const deluxe = saveUnitType(store, {
     name: 'Deluxe AC',

@@ -50,6 +50,22 @@ export function enabledRentKinds(db: LocalDb): string[] {
   return kos.rentKinds.map(({ code }) => code).filter((code) => stored.includes(code))
 }
 
+/** Stored in their own order, not in that of choosing them. */
+export function saveRentKinds(store: StoreService, codes: readonly string[]) {
+  const known = rentKindChoices.map(({ code }) => code)
+  const rentKinds = known.filter((code) => codes.includes(code))
+  if (rentKinds.length === 0 || !codes.every((code) => known.includes(code))) {
+    throw new AppError('INVALID', 'Pilih minimal satu jenis sewa')
+  }
+  saveKosSettings(store, { rentKinds })
+}
+
+/** Starts from what is stored now: two quick taps must both count. */
+export function switchRentKind(store: StoreService, code: string, on: boolean) {
+  const others = enabledRentKinds(store.db).filter((kind) => kind !== code)
+  saveRentKinds(store, on ? [...others, code] : others)
+}
+
 /** Buildings that are in use, the main one first. */
 export const listActiveLocations = (db: LocalDb) =>
   db.select<{ id: string; name: string; address: string | null }>(

@@ -109,7 +109,7 @@ function Board({ board }: { board: RoomBoard }) {
               variant="contained"
               startIcon={<AutoFixHigh />}
               component={Link}
-              to="/kamar/tambah"
+              to="/atur-kos"
               data-testid="board-setup"
             >
               Atur kos

@@ -1,0 +1,87 @@
+import { upgradeKosPengelola } from '../../admin/staff/role-upgrades'
+import { moduleCatalog } from '../../catalog/module-catalog'
+import { changeRow } from '../../db/rows'
+import { businessProfile } from '../../store/business-profile'
+import {
+  currentLocationSummary,
+  requireLocation,
+  resolveCurrentLocationId,
+} from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { readJsonObject } from '../../values/json'
+import { saveUnitType } from '../room-types/room-type-form'
+import { addRooms } from '../rooms/add-rooms'
+import type { CodePattern, FloorRoomsPlan } from '../rooms/room-codes'
+import {
+  enabledRentKinds,
+  rentKindChoices,
+  saveKosSettings,
+  saveRentKinds,
+} from '../settings/kos-settings'
+import { type UtilityRule, utilityRuleJson } from '../settings/utility-rules'
+
+const { setup } = moduleCatalog
+
+export interface KosSetupPlan {
+  rentKinds: string[]
+  buildingName: string
+  /** Empty: the stored one stays. */
+  address: string
+  pattern: CodePattern
+  floors: FloorRoomsPlan[]
+  typeName: string
+  monthlyPrice: number
+  electricity: UtilityRule
+  water: UtilityRule
+  dueRule: string
+  fixedDay: number
+}
+
+/** What the form of a new house starts with. */
+export function kosSetupForm(store: StoreService) {
+  store.requirePermission('settings.manage')
+  const { db } = store
+  const building = currentLocationSummary(db)?.name
+  return {
+    rentKindChoices,
+    rentKinds: enabledRentKinds(db),
+    // Until somebody named it, the building is called after the house.
+    buildingName: building && building !== setup.locationName ? building : businessProfile(db).name,
+  }
+}
+
+export type KosSetupForm = ReturnType<typeof kosSetupForm>
+
+/** The whole house or nothing; gives the ids of its rooms. */
+export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[] {
+  const { db } = store
+  upgradeKosPengelola(db)
+  store.requirePermission('settings.manage')
+  const { dueRule, fixedDay } = plan
+  const name = plan.buildingName.trim()
+  if (!name) throw new AppError('INVALID', 'Isi nama gedung').at('buildingName')
+  if (dueRule !== 'FOLLOW_START' && dueRule !== 'FIXED_DAY') {
+    throw new AppError('INVALID', 'Aturan jatuh tempo tidak valid')
+  }
+  if (!(Number.isInteger(fixedDay) && fixedDay >= 1 && fixedDay <= 28)) {
+    throw new AppError('INVALID', 'Tanggal jatuh tempo 1 sampai 28')
+  }
+  return db.transaction(() => {
+    saveRentKinds(store, plan.rentKinds)
+    const building = requireLocation(db, resolveCurrentLocationId(db))
+    changeRow(db, 'locations', building, { name, address: plan.address.trim() || undefined })
+    saveKosSettings(store, {
+      electricity: usedRule(plan.electricity),
+      water: usedRule(plan.water),
+      dueRule,
+      fixedDay,
+    })
+    const typeId = saveUnitType(store, { name: plan.typeName, prices: { 1: plan.monthlyPrice } })
+    const { pattern, floors } = plan
+    return addRooms(store, { pattern, typeId, floors, locationId: building.id })
+  })
+}
+
+/** Without the amounts that were typed for another mode. */
+const usedRule = (rule: UtilityRule) => readJsonObject(utilityRuleJson(rule), 'utility rule')

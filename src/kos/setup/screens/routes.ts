@@ -1,0 +1,6 @@
+import type { RouteObject } from 'react-router'
+
+export const setupRoutes: RouteObject[] = [
+  { path: 'atur-kos', lazy: () => import('./KosSetupWizardScreen') },
+  { path: 'pengaturan', lazy: () => import('./KosSettingsScreen') },
+]
