@@ -1,12 +1,12 @@
 import { signedIn } from '../../store/calls'
+import { kosModeChoices } from '../settings/kos-mode'
 import { setKosMode, switchRentKind } from '../settings/kos-settings'
 import { applyKosSetup, kosSetupForm } from './apply-kos-setup'
-import { kosSettingsView } from './settings-menu'
 
 export const kosSetupApi = signedIn({
   form: kosSetupForm,
   apply: applyKosSetup,
-  settings: kosSettingsView,
+  mode: kosModeChoices,
   setMode: setKosMode,
   switchRentKind,
 })

@@ -2,5 +2,5 @@ import type { RouteObject } from 'react-router'
 
 export const setupRoutes: RouteObject[] = [
   { path: 'atur-kos', lazy: () => import('./KosSetupWizardScreen') },
-  { path: 'pengaturan', lazy: () => import('./KosSettingsScreen') },
+  { path: 'pengaturan/mode', lazy: () => import('../../settings/screens/KosModeScreen') },
 ]

@@ -1,0 +1,58 @@
+import { Checkbox, FormControlLabel, RadioGroup, Stack, Typography } from '@mui/material'
+import type { ReactNode } from 'react'
+import { RadioRow } from '../../../ui/choice-rows'
+import { useAction, useCore } from '../../../ui/core'
+import { Loaded } from '../../../ui/Loaded'
+import { PaddedSectionTitle } from '../../../ui/rows'
+
+/** How much the app offers, and what is rented out. Each choice is saved at once. */
+export function KosModeSettings({ children }: { children?: ReactNode }) {
+  const choices = useCore((core) => core.kosSetup.mode)
+  const setMode = useAction((core) => core.kosSetup.setMode)
+  const switchKind = useAction((core) => core.kosSetup.switchRentKind)
+  return (
+    <Loaded from={choices}>
+      {({ canManage, modes, mode, rentKinds }) => (
+        <>
+          <PaddedSectionTitle>Mode kos</PaddedSectionTitle>
+          <RadioGroup
+            aria-label="Mode kos"
+            value={mode}
+            onChange={(_, chosen) => canManage && setMode.run(chosen)}
+          >
+            {modes.map(({ code, label, subtitle }) => (
+              <RadioRow
+                key={code}
+                value={code}
+                label={label}
+                hint={subtitle}
+                testId={`kos-mode-${code}`}
+              />
+            ))}
+          </RadioGroup>
+          <Typography variant="body2" color="textSecondary" sx={{ py: 1 }}>
+            Mode bisa diganti kapan saja. Data kos tetap tersimpan. Yang masih berjalan dari fitur
+            yang disembunyikan tetap bisa diselesaikan dari "Masih berjalan".
+          </Typography>
+          {children}
+
+          <PaddedSectionTitle>Jenis sewa</PaddedSectionTitle>
+          <Stack>
+            {rentKinds.map(({ code, label, on }) => (
+              <FormControlLabel
+                key={code}
+                label={label}
+                disabled={!canManage}
+                control={
+                  <Checkbox checked={on} onChange={(_, next) => switchKind.run(code, next)} />
+                }
+                sx={{ minHeight: 48 }}
+                data-testid={`kos-kind-${code}`}
+              />
+            ))}
+          </Stack>
+        </>
+      )}
+    </Loaded>
+  )
+}
