@@ -48,7 +48,7 @@ const menu: Rule[] = [
   { key: 'more-meters', label: 'Keliling meteran', path: '/meteran', needs: 'services.operate' },
   { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
   { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },
-  { key: 'settings-mode', label: 'Mode kos & jenis sewa', path: '/pengaturan/mode' },
+  { key: 'more-settings', label: 'Pengaturan', path: '/pengaturan' },
   { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },
   {
     key: 'settings-add-rooms',

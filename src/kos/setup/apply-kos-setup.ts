@@ -9,7 +9,6 @@ import {
 } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { readJsonObject } from '../../values/json'
 import { saveUnitType } from '../room-types/room-type-form'
 import { addRooms } from '../rooms/add-rooms'
 import type { CodePattern, FloorRoomsPlan } from '../rooms/room-codes'
@@ -19,7 +18,7 @@ import {
   saveKosSettings,
   saveRentKinds,
 } from '../settings/kos-settings'
-import { type UtilityRule, utilityRuleJson } from '../settings/utility-rules'
+import { plainUtilityRule, type UtilityRule } from '../settings/utility-rules'
 
 const { setup } = moduleCatalog
 
@@ -72,8 +71,8 @@ export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[]
     const building = requireLocation(db, resolveCurrentLocationId(db))
     changeRow(db, 'locations', building, { name, address: plan.address.trim() || undefined })
     saveKosSettings(store, {
-      electricity: usedRule(plan.electricity),
-      water: usedRule(plan.water),
+      electricity: plainUtilityRule(plan.electricity),
+      water: plainUtilityRule(plan.water),
       dueRule,
       fixedDay,
     })
@@ -84,4 +83,3 @@ export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[]
 }
 
 /** Without the amounts that were typed for another mode. */
-const usedRule = (rule: UtilityRule) => readJsonObject(utilityRuleJson(rule), 'utility rule')

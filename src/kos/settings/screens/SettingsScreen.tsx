@@ -4,11 +4,13 @@ import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { KosModeSettings } from './KosModeSettings'
 
 export function Component() {
   const sections = useCore((core) => core.settings.list)
   return (
     <Page title="Pengaturan" width={720}>
+      <KosModeSettings />
       <Loaded from={sections}>
         {(shown) =>
           shown.map(({ title, entries }) => (

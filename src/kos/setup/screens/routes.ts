@@ -2,5 +2,4 @@ import type { RouteObject } from 'react-router'
 
 export const setupRoutes: RouteObject[] = [
   { path: 'atur-kos', lazy: () => import('./KosSetupWizardScreen') },
-  { path: 'pengaturan/mode', lazy: () => import('../../settings/screens/KosModeScreen') },
 ]
