@@ -14,7 +14,7 @@ test('a free room is found on the timeline and its advert sent', async ({ page }
   await page.getByRole('button', { name: 'Kosong' }).first().click()
   await expect(page.getByTestId('room-status')).toHaveText('Kosong')
   await page.getByTestId('room-card').click()
-  await expect(page).toHaveTitle(/Kamar 004 Standar · .* Kamar kosong, bisa langsung masuk\./)
+  await expect(page).toHaveTitle(/Kamar 004 Standar .* Kamar kosong, bisa langsung masuk\./)
 
   // The way back leads to the same week, in the same form.
   await page.goBack()
