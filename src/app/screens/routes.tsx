@@ -17,6 +17,7 @@ import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { cashRoutes } from '../../pos/cash/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
+import { saleRoutes } from '../../pos/sales/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
 
@@ -33,6 +34,7 @@ const pages: RouteObject[] = [
   ...profileRoutes,
   ...cashRoutes,
   ...paymentProofRoutes,
+  ...saleRoutes,
   ...printerRoutes,
   ...setupRoutes,
   ...roomRoutes,

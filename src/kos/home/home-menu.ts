@@ -80,6 +80,7 @@ const menu: Rule[] = [
     path: '/pembayaran',
     needs: 'settings.manage',
   },
+  { key: 'home-sales', label: 'Transaksi', path: '/transaksi', needs: 'sales.view' },
   {
     key: 'more-cash',
     label: 'Kas',

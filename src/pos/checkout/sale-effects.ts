@@ -36,6 +36,13 @@ export interface ReturnedLine {
   item: Row<'sale_items'>
 }
 
+export interface VoidedSale {
+  /** As it was before. */
+  sale: Row<'sales'>
+  items: readonly Row<'sale_items'>[]
+  at: string
+}
+
 /**
  * A trace that sales leave beyond their own rows, such as points. Checkout, return and void walk the
  * same list from first to last; a step that a handler lacks costs nothing.
@@ -54,7 +61,7 @@ export interface SaleEffectHandler {
   saleLine?(store: StoreService, sale: PostedSale, line: PricedCartLine, saleItemId: string): void
   afterSale?(store: StoreService, sale: PostedSale, cart: Cart, priced: PricedCart): void
   refundLine?(store: StoreService, line: ReturnedLine): void
-  voidSale?(store: StoreService, sale: Row<'sales'>, at: string): void
+  voidSale?(store: StoreService, voided: VoidedSale): void
 }
 
 /** Boarding houses sell services at fixed prices: nothing here acts on their sales yet. */

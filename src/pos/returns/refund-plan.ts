@@ -1,9 +1,9 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
-import { requireOutletAccess } from '../../store/location-access'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { roundHalfUp } from '../../values/rounding'
+import { requireSale } from '../sales/known-sale'
 
 export interface RefundRequestLine {
   saleItemId: string
@@ -67,19 +67,12 @@ export function computeRefund(
   }
 }
 
-/** The sale as it stands, with what all phones took back of it. */
-export function returnableSale({ db, session }: StoreService, saleId: string): Row<'sales'> {
-  const sale = db.selectOne<Row<'sales'>>('SELECT * FROM sales WHERE id = ?', [saleId])
-  if (!sale) throw notFound('Transaksi')
-  requireOutletAccess(db, session.userId, sale.location_id)
+export function returnableSale(store: StoreService, saleId: string): Row<'sales'> {
+  const sale = requireSale(store, saleId)
   if (sale.status !== 'COMPLETED') {
     throw new AppError('INVALID', 'Transaksi yang di-void tidak bisa diretur')
   }
-  const returned = db.selectOne<{ total: number }>(
-    'SELECT coalesce(sum(total), 0) AS total FROM refunds WHERE sale_id = ?',
-    [saleId],
-  )
-  return { ...sale, refunded_total: Math.max(sale.refunded_total, returned?.total ?? 0) }
+  return sale
 }
 
 interface SoldItem {

@@ -13,6 +13,7 @@ import { kosEnsureCashShift } from '../cash/kos-cash'
 import { currentOpenShift, requireOpenShift } from '../cash/open-shifts'
 import { paymentAccountIdForMethod } from '../cash/payment-accounts'
 import { saleEffectHandlers } from '../checkout/sale-effects'
+import { requireNoBillPaid } from '../sales/bill-of-sale'
 import {
   computeRefund,
   type RefundLine,
@@ -53,6 +54,7 @@ export function refundPreview(
   requested: readonly RefundRequestLine[],
 ) {
   store.requirePermission('sales.checkout')
+  requireNoBillPaid(store.db, saleId)
   const { lines, total, receivableCredit, payout } = computeRefund(store, saleId, requested)
   return { amounts: lines.map(({ amount }) => amount), total, receivableCredit, payout }
 }
@@ -66,10 +68,12 @@ export async function refundSale(
   const earlier = earlierRefund(store.db, request)
   if (earlier) return earlier
   returnableSale(store, request.saleId)
+  requireNoBillPaid(store.db, request.saleId)
   const approver = await resolveApprover(store, approval)
-  return store.db.transaction(() =>
-    refundApprovedSale(store, { ...request, approvedBy: approver() }),
-  )
+  return store.db.transaction(() => {
+    requireNoBillPaid(store.db, request.saleId)
+    return refundApprovedSale(store, { ...request, approvedBy: approver() })
+  })
 }
 
 /** For callers who have made sure that the return may be made; nests in their transaction. */
@@ -208,7 +212,8 @@ function takeBack(store: StoreService, sale: Row<'sales'>, refund: Refund, line:
   updateRow(db, 'sale_items', { refunded_qty_milli }, 'id = ?', [item.id])
   if (restock) {
     const { location_id: locationId } = sale
-    returnToStock(db, line, { refundId, locationId, at, reason, userId: session.userId })
+    const movement = { refId: refundId, locationId, at, reason, userId: session.userId }
+    returnToStock(db, line, { ...movement, type: 'REFUND', refType: 'refund' })
   }
   for (const handler of saleEffectHandlers) {
     handler.refundLine?.(store, { refundId, at, qtyMilli, restock, sale, item })

@@ -12,7 +12,10 @@ export const saleHasStockMovements = (db: LocalDb, saleId: string) =>
   ]) !== undefined
 
 interface GoodsReturn {
-  refundId: string
+  type: 'REFUND' | 'VOID'
+  /** The document that brings them back. */
+  refType: string
+  refId: string
   /** Of the sale. */
   locationId: string | null
   at: string
@@ -20,24 +23,23 @@ interface GoodsReturn {
   userId: string
 }
 
+type ReturnedItem = Pick<RefundLine, 'item' | 'qtyMilli'>
+
 export function returnToStock(
   db: LocalDb,
-  line: RefundLine,
-  { refundId, locationId, ...rest }: GoodsReturn,
+  line: ReturnedItem,
+  { locationId, ...movement }: GoodsReturn,
 ) {
   for (const goods of returnedGoods(line)) {
     postStockMovement(db, {
       ...goods,
-      ...rest,
-      type: 'REFUND',
-      refType: 'refund',
-      refId: refundId,
+      ...movement,
       locationId: locationId ?? defaultLocationId(db) ?? '',
     })
   }
 }
 
-function returnedGoods({ item, qtyMilli }: RefundLine) {
+function returnedGoods({ item, qtyMilli }: ReturnedItem) {
   if (item.item_type === 'STOCKED_GOOD' && item.variant_id) {
     return [{ variantId: item.variant_id, qtyMilli, unitCost: item.cost_snapshot }]
   }

@@ -3,6 +3,7 @@ import { type ReceiptLine, receiptLine } from '../../printing/receipt-line'
 import { centeredLines, separatorLine, twoColumnText, wrapWords } from '../../printing/receipt-text'
 import { businessZone, dateTimeInZone } from '../../store/business-zone'
 import { groupDigits } from '../../values/money'
+import { qtyDisplayText } from './quantity-text'
 
 type Look = Partial<Pick<ReceiptLine, 'bold' | 'big'>>
 
@@ -24,9 +25,6 @@ export function receiptLayout(width: number) {
 export type ReceiptLayout = ReturnType<typeof receiptLayout>
 
 export const title: Look = { bold: true, big: true }
-
-/** 1500 → "1,5", 1005 → "1,005" */
-export const qtyDisplayText = (qtyMilli: number) => String(qtyMilli / 1000).replace('.', ',')
 
 /** A piece goes without saying. */
 export const qtyWithUnit = (qtyMilli: number, unit: string | null) =>

@@ -1,49 +1,7 @@
-import Close from '@mui/icons-material/Close'
-import Search from '@mui/icons-material/Search'
-import { IconButton, InputAdornment, TextField } from '@mui/material'
-import { keepPreviousData, type UseQueryResult, useQuery } from '@tanstack/react-query'
-import { coreQuery, useCoreClient } from '../../../ui/core'
-import type { CoreCall, CoreClient } from '../../../ui/core-connection'
+import { SearchField, type SearchFieldProps } from '../../../ui/search'
 
-interface SearchFieldProps {
-  value: string
-  onChange: (typed: string) => void
-  testId: string
-}
+export { useSearch } from '../../../ui/search'
 
-const LABEL = 'Cari nama, HP, atau kamar'
-
-export const TenantSearchField = ({ value, onChange, testId }: SearchFieldProps) => (
-  <TextField
-    placeholder={LABEL}
-    value={value}
-    onChange={({ target }) => onChange(target.value)}
-    // What was found stands there already; the key puts the keyboard away.
-    onKeyDown={({ key, target }) => key === 'Enter' && (target as HTMLElement).blur()}
-    autoComplete="off"
-    slotProps={{
-      input: {
-        startAdornment: (
-          <InputAdornment position="start">
-            <Search />
-          </InputAdornment>
-        ),
-        endAdornment: value && (
-          <IconButton aria-label="Kosongkan pencarian" edge="end" onClick={() => onChange('')}>
-            <Close />
-          </IconButton>
-        ),
-      },
-      htmlInput: { 'data-testid': testId, 'aria-label': LABEL, enterKeyHint: 'search' },
-    }}
-  />
+export const TenantSearchField = (field: Omit<SearchFieldProps, 'label'>) => (
+  <SearchField label="Cari nama, HP, atau kamar" {...field} />
 )
-
-/** While the next letter is searched, what was found before stays. */
-export function useSearch<Args extends unknown[], Result>(
-  pick: (core: CoreClient) => CoreCall<Args, Result>,
-  ...args: Args
-): UseQueryResult<Result> {
-  const call = pick(useCoreClient())
-  return useQuery({ ...coreQuery(call, ...args), placeholderData: keepPreviousData })
-}

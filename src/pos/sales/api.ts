@@ -1,0 +1,11 @@
+import { signedIn } from '../../store/calls'
+import { deliverReturnNote, deliverSaleReceipt } from './deliver-receipts'
+import { saleDetail } from './sale-detail'
+import { salesHistory } from './sales-history'
+
+export const salesApi = signedIn({
+  history: salesHistory,
+  detail: saleDetail,
+  deliverReceipt: deliverSaleReceipt,
+  deliverReturnNote,
+})

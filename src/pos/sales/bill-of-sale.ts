@@ -1,0 +1,32 @@
+import { listBillPayments } from '../../billing/invoices/invoice-rows'
+import { voidedPaymentIds } from '../../billing/invoices/payment-record'
+import type { LocalDb } from '../../db/local-db'
+import { AppError } from '../../values/app-error'
+
+export interface BillOfSale {
+  id: string
+  number: string
+}
+
+/** The bill that the sale pays, until its payment is cancelled there. */
+export function billPaidBySale(db: LocalDb, saleId: string): BillOfSale | undefined {
+  const payments = db.select<{ id: string; invoice_id: string; number: string }>(
+    `SELECT p.id, p.invoice_id, i.number FROM bill_payments p
+     JOIN bill_invoices i ON i.id = p.invoice_id
+     WHERE p.sale_id = ? AND p.amount_idr > 0 AND p.deleted_at IS NULL ORDER BY p.at, p.id`,
+    [saleId],
+  )
+  const live = payments.find(
+    ({ id, invoice_id }) => !voidedPaymentIds(listBillPayments(db, invoice_id)).has(id),
+  )
+  return live && { id: live.invoice_id, number: live.number }
+}
+
+export const billPaidText = ({ number }: BillOfSale) =>
+  `Transaksi ini membayar tagihan ${number}. Batalkan pembayarannya di tagihan itu.`
+
+/** Otherwise the money would go back while the bill still counts as paid. */
+export function requireNoBillPaid(db: LocalDb, saleId: string) {
+  const bill = billPaidBySale(db, saleId)
+  if (bill) throw new AppError('BILL_PAID', billPaidText(bill))
+}

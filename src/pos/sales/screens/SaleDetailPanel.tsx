@@ -1,0 +1,188 @@
+import AssignmentReturnOutlined from '@mui/icons-material/AssignmentReturnOutlined'
+import Block from '@mui/icons-material/Block'
+import PrintOutlined from '@mui/icons-material/PrintOutlined'
+import Share from '@mui/icons-material/Share'
+import { Alert, AlertTitle, Box, Button, Card, IconButton, Stack, Typography } from '@mui/material'
+import { useState } from 'react'
+import { Link } from 'react-router'
+import { useCore } from '../../../ui/core'
+import { useDelivery } from '../../../ui/delivery'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { BottomBar } from '../../../ui/Page'
+import { PaddedSectionTitle } from '../../../ui/rows'
+import { SaleVoidDialog } from '../../voids/screens/SaleVoidDialog'
+import type { SaleDetail } from '../sale-detail'
+
+/** A sale with its receipt, for a page of its own or beside the list. */
+export function SaleDetailPanel({ id }: { id: string }) {
+  const detail = useCore((core) => core.sales.detail, id)
+  return (
+    <Loaded from={detail}>
+      {({ sale, refusal }) =>
+        sale ? <Sale sale={sale} /> : <EmptyMessage>{refusal}</EmptyMessage>
+      }
+    </Loaded>
+  )
+}
+
+const Sale = ({ sale }: { sale: SaleDetail }) => (
+  <Stack component="section" sx={{ flex: 1 }}>
+    <Stack spacing={2} sx={{ pb: 3 }}>
+      {sale.voidedText && (
+        <Alert severity="error" icon={<Block />} data-testid="sale-voided">
+          <AlertTitle>Transaksi dibatalkan</AlertTitle>
+          {sale.voidedText}
+        </Alert>
+      )}
+      <ReceiptText {...sale.receipt} />
+      {sale.refunds.length > 0 && (
+        <Box>
+          <PaddedSectionTitle>Retur</PaddedSectionTitle>
+          <Stack spacing={1}>
+            {sale.refunds.map((refund) => (
+              <Refund key={refund.id} refund={refund} hasPrinter={sale.hasPrinter} />
+            ))}
+          </Stack>
+        </Box>
+      )}
+      {sale.bill && <PaidBill bill={sale.bill} />}
+      {sale.note && (
+        <Typography variant="body2" color="textSecondary" data-testid="sale-note">
+          {sale.note}
+        </Typography>
+      )}
+    </Stack>
+    <SaleButtons sale={sale} />
+  </Stack>
+)
+
+/** As it is printed; a wide paper is made smaller until it fits. */
+const ReceiptText = ({ text, width }: SaleDetail['receipt']) => (
+  <Card sx={{ p: 2 }}>
+    <Box sx={{ containerType: 'inline-size' }}>
+      <Box
+        component="pre"
+        data-testid="sale-receipt"
+        sx={{
+          m: 0,
+          mx: 'auto',
+          width: 'max-content',
+          fontFamily: 'monospace',
+          // A letter of these fonts is at most 0.61 times as wide as it is high.
+          fontSize: `min(13px, ${100 / width / 0.61}cqw)`,
+          lineHeight: 1.3,
+        }}
+      >
+        {text}
+      </Box>
+    </Box>
+  </Card>
+)
+
+interface RefundProps {
+  refund: SaleDetail['refunds'][number]
+  hasPrinter: boolean
+}
+
+function Refund({ refund: { id, title, details }, hasPrinter }: RefundProps) {
+  const note = useDelivery((core) => core.sales.deliverReturnNote)
+  const label = hasPrinter ? 'Cetak nota retur' : 'Bagikan nota retur'
+  return (
+    <Card sx={{ display: 'flex', alignItems: 'center', gap: 2, pl: 2, pr: 1, py: 1 }}>
+      <AssignmentReturnOutlined color="action" />
+      <Box sx={{ flex: 1, minWidth: 0 }}>
+        <Typography sx={{ overflowWrap: 'anywhere' }}>{title}</Typography>
+        <Typography variant="body2" color="textSecondary">
+          {details}
+        </Typography>
+      </Box>
+      <IconButton
+        title={label}
+        disabled={note.busy}
+        onClick={() => note.run(id, { asCopy: true })}
+        data-testid="sale-refund-note"
+      >
+        {hasPrinter ? <PrintOutlined /> : <Share />}
+      </IconButton>
+    </Card>
+  )
+}
+
+/** Its payment is cancelled on the bill, which then returns the sale as well. */
+const PaidBill = ({ bill }: { bill: NonNullable<SaleDetail['bill']> }) => (
+  <Alert
+    severity="info"
+    sx={{ flexWrap: 'wrap' }}
+    action={
+      bill.canOpen && (
+        <Button color="inherit" component={Link} to={`/tagihan/${bill.id}`} data-testid="sale-bill">
+          Buka tagihan
+        </Button>
+      )
+    }
+  >
+    {bill.text}
+  </Alert>
+)
+
+function SaleButtons({ sale: { id, canRefund, canVoid, hasPrinter } }: { sale: SaleDetail }) {
+  const receipt = useDelivery((core) => core.sales.deliverReceipt)
+  const [isVoiding, setVoiding] = useState(false)
+  return (
+    <BottomBar>
+      <Stack spacing={1}>
+        {(canRefund || canVoid) && (
+          <Stack direction="row" spacing={1}>
+            {canRefund && (
+              <Button
+                variant="outlined"
+                fullWidth
+                startIcon={<AssignmentReturnOutlined />}
+                component={Link}
+                to={`/transaksi/${id}/retur`}
+                data-testid="sale-refund"
+              >
+                Retur
+              </Button>
+            )}
+            {canVoid && (
+              <Button
+                variant="outlined"
+                color="error"
+                fullWidth
+                startIcon={<Block />}
+                onClick={() => setVoiding(true)}
+                data-testid="sale-void"
+              >
+                Batalkan
+              </Button>
+            )}
+          </Stack>
+        )}
+        <Stack direction="row" spacing={1}>
+          <Button
+            variant="outlined"
+            fullWidth
+            startIcon={<Share />}
+            disabled={receipt.busy}
+            onClick={() => receipt.run(id, { asText: true })}
+            data-testid="sale-share"
+          >
+            Bagikan
+          </Button>
+          <Button
+            variant="contained"
+            fullWidth
+            startIcon={<PrintOutlined />}
+            disabled={receipt.busy || !hasPrinter}
+            onClick={() => receipt.run(id)}
+            data-testid="sale-print"
+          >
+            Cetak ulang
+          </Button>
+        </Stack>
+      </Stack>
+      {isVoiding && <SaleVoidDialog saleId={id} onClose={() => setVoiding(false)} />}
+    </BottomBar>
+  )
+}
