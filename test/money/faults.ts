@@ -13,13 +13,17 @@ const neverSold = `SELECT p.id, replace(p.method, 'QRIS', 'QRIS_STATIC') AS meth
   FROM bill_payments p LEFT JOIN sales s ON s.id = p.sale_id
   WHERE p.amount_idr > 0 AND p.method NOT IN ('SALDO', 'DEPOSIT')`
 
+const paidSales = `SELECT s.id, s.status, p.method,
+    sum(p.amount) - iif(p.method = 'CASH', s.change_amount, 0) AS amount
+  FROM sales s JOIN payments p ON p.sale_id = s.id GROUP BY s.id, p.method`
+
 /**
  * What each kind of document says it brought into or took out of the account of a method. Nothing
  * else may stand in the accounts: a new kind of document adds its line.
  */
 const documents: Record<string, string> = {
-  sale: `SELECT s.id, p.method, sum(p.amount) - iif(p.method = 'CASH', s.change_amount, 0) AS amount
-    FROM sales s JOIN payments p ON p.sale_id = s.id GROUP BY s.id, p.method`,
+  sale: paidSales,
+  sale_void: `SELECT id, method, -amount AS amount FROM (${paidSales}) WHERE status = 'VOIDED'`,
   refund: 'SELECT id, method, receivable_credit - total AS amount FROM refunds',
   cash_movement: `SELECT id, 'CASH' AS method, iif(type = 'IN', amount, -amount) AS amount
     FROM cash_movements WHERE coalesce(reason, '') NOT IN (SELECT number || ' · ' || category FROM expenses)
@@ -44,8 +48,13 @@ const contradictions: Record<string, string> = {
     OR due_amount <> (SELECT coalesce(sum(amount - paid_amount), 0) FROM receivables
       WHERE sale_id = s.id)
     OR (due_amount = 0) <> (payment_status = 'PAID')`,
-  'a debt is open until it is paid': `SELECT * FROM receivables
-    WHERE (amount > paid_amount) <> (status = 'OPEN') OR amount < paid_amount`,
+  'a debt is open until it is paid or its sale cancelled': `SELECT r.* FROM receivables r
+    LEFT JOIN sales s ON s.id = r.sale_id
+    WHERE (amount > paid_amount AND r.status <> 'CANCELLED') <> (r.status = 'OPEN')
+      OR amount < paid_amount OR (r.status = 'CANCELLED') <> (s.status IS 'VOIDED')`,
+  'a cancelled sale gave back the credit it was paid with': `SELECT s.id, sum(c.amount) AS rest
+    FROM sales s JOIN customer_credits c ON c.ref_id = s.id AND c.ref_type IN ('sale', 'sale_void')
+    WHERE s.status = 'VOIDED' GROUP BY s.id HAVING rest <> 0`,
   'no more comes back than was sold and paid': `SELECT * FROM sales s WHERE refunded_total <>
       (SELECT coalesce(sum(total), 0) FROM refunds WHERE sale_id = s.id)
     OR refunded_total > grand_total

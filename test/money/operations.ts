@@ -8,11 +8,13 @@ import { moveOutOperations } from './move-outs'
 import { renewalOperations } from './renewals'
 import { returnOperations } from './returns'
 import { saleOperations } from './sales'
+import { voidOperations } from './voids'
 
 /** Everything that moves money. What is new joins here and is tried together with all the rest. */
 export const operations: readonly Operation[] = [
   ...saleOperations,
   ...returnOperations,
+  ...voidOperations,
   ...cashOperations,
   ...handoverOperations,
   ...creditOperations,

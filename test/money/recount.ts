@@ -8,7 +8,7 @@ import type { Pots } from './house'
 const entries = {
   account_transactions: ["'account ' || account_id", "iif(direction = 'IN', amount, -amount)"],
   customer_credits: ["'credit ' || customer_id", 'amount'],
-  receivables: ["'debt'", 'amount - paid_amount'],
+  receivables: ["'debt'", "iif(status = 'CANCELLED', 0, amount - paid_amount)"],
   shifts: ["'drawer ' || id", 'opening_cash'],
   sales: [
     "'drawer ' || shift_id",

@@ -64,6 +64,7 @@ const saleReturn: Operation = {
     const run: Plan['run'] = (store) =>
       refundApprovedSale(store, { ...request, approvedBy: store.session.userId }).refundId
     const refused =
+      (sale.status === 'VOIDED' && 'INVALID') ||
       (method === 'CASH' && payout > 0 && withoutShift(house)) ||
       (method === 'STORE_CREDIT' && !sale.customer_id && 'INVALID') ||
       undefined
