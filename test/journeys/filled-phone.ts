@@ -38,10 +38,13 @@ export async function fillPhone(page: Page, database: string) {
 }
 
 /** Made by the app's own core, which the runner of journeys can't load by itself. */
-export async function houseWithBills() {
-  const { module } = await runnerImport<typeof import('./store-with-bills')>(
-    './test/journeys/store-with-bills.ts',
-    { configFile: false, logLevel: 'error' },
-  )
+async function madeBy(file: string) {
+  const { module } = await runnerImport<{ database: string }>(`./test/journeys/${file}`, {
+    configFile: false,
+    logLevel: 'error',
+  })
   return module.database
 }
+
+export const houseWithBills = () => madeBy('store-with-bills.ts')
+export const storeWithSales = () => madeBy('store-with-sales.ts')
