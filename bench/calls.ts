@@ -1,10 +1,11 @@
 import { newId } from '../src/db/ids'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
+import { salesBetween } from '../src/pos/sales/sales-history'
 import { businessToday } from '../src/store/business-zone'
 import { localDay } from '../src/values/days'
 import { newLease } from '../test/leases'
-import { LONG_SHIFT } from '../test/many-sales'
+import { BUSY_MONTH, LONG_SHIFT } from '../test/many-sales'
 import { sell } from '../test/sales'
 import type { TestApp } from '../test/store'
 
@@ -111,6 +112,11 @@ export const calls: Call[] = [
     name: 'sale of three lines',
     run: (house) => sell(house, { prices: [1_000_000, 50_000, 25_000] }),
     withinMs: 5,
+  },
+  {
+    name: 'month of 5,000 sales',
+    run: ({ app }) => salesBetween(app.store(), { ...BUSY_MONTH, search: '' }),
+    withinMs: 50,
   },
   { name: 'three bills paid', run: payThreeBills, withinMs: 10 },
   {

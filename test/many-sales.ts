@@ -13,14 +13,15 @@ const ownColumns = {
 
 const SALES_A_SHIFT = 500
 
-/** Years of sales from one: copies of it lie an hour apart in the past, in shifts long closed. */
-export function copySale(db: LocalDb, saleId: string, copies: number) {
+/** Years of sales from one: copies of it lie so far apart in the past, in shifts long closed. */
+export function copySale(db: LocalDb, saleId: string, copies: number, minutesApart = 60) {
   db.transaction(() => {
     for (const [table, own] of Object.entries(ownColumns)) {
       const columns = db.select<{ name: string }>(`PRAGMA table_info(${table})`)
       const values = columns.map(({ name }) => {
         if (own.includes(name)) return `${name} || '-' || n`
-        if (name === 'at') return `strftime('%Y-%m-%dT%H:%M:%fZ', at, -n || ' hours')`
+        if (name === 'at')
+          return `strftime('%Y-%m-%dT%H:%M:%fZ', at, -n * ${minutesApart} || ' minutes')`
         return name === 'shift_id' ? `'old-' || (n / ${SALES_A_SHIFT})` : name
       })
       db.execute(
@@ -36,10 +37,24 @@ export function copySale(db: LocalDb, saleId: string, copies: number) {
 /** One of the shifts that `copySale` fills. */
 export const LONG_SHIFT = 'old-1'
 
+/** A month of 5,000 sales, ten years ago. */
+export const BUSY_MONTH = { from: '2016-03-01T00:00:00.000Z', until: '2016-04-01T00:00:00.000Z' }
+const SALES_A_MONTH = 5000
+
+function fillBusyMonth(test: TestApp) {
+  const { saleId } = sell(test, { prices: [15_000] })
+  test.db.execute("UPDATE sales SET at = ?, shift_id = 'busy' WHERE id = ?", [
+    BUSY_MONTH.until,
+    saleId,
+  ])
+  copySale(test.db, saleId, SALES_A_MONTH, 8)
+}
+
 /** A shop's sales of years, with a shift of many sales that was never closed. */
 export function fillWithSales(test: TestApp, sales: number) {
   const { saleId } = sell(test, { prices: [1_000_000, 50_000, 25_000] })
   copySale(test.db, saleId, sales)
+  fillBusyMonth(test)
   // Opened last, so that what is sold from now on goes into the first one.
   addShift(test, { id: LONG_SHIFT })
 }

@@ -96,7 +96,8 @@ function refundsOfSale(db: LocalDb, saleId: string): RefundOfSale[] {
 
 const refundEntry = ({ items, ...refund }: RefundOfSale) => ({
   id: refund.id,
-  title: `${refund.number} · ${rupiahText(-refund.total)}`,
+  number: refund.number,
+  totalText: rupiahText(-refund.total),
   details: [
     dayTimeText(refund.at),
     methodLabel(refund.method),

@@ -84,14 +84,16 @@ interface RefundProps {
   hasPrinter: boolean
 }
 
-function Refund({ refund: { id, title, details }, hasPrinter }: RefundProps) {
+function Refund({ refund: { id, number, totalText, details }, hasPrinter }: RefundProps) {
   const note = useDelivery((core) => core.sales.deliverReturnNote)
   const label = hasPrinter ? 'Cetak nota retur' : 'Bagikan nota retur'
   return (
     <Card sx={{ display: 'flex', alignItems: 'center', gap: 2, pl: 2, pr: 1, py: 1 }}>
       <AssignmentReturnOutlined color="action" />
       <Box sx={{ flex: 1, minWidth: 0 }}>
-        <Typography sx={{ overflowWrap: 'anywhere' }}>{title}</Typography>
+        <Typography>
+          {number} · <span style={{ whiteSpace: 'nowrap' }}>{totalText}</span>
+        </Typography>
         <Typography variant="body2" color="textSecondary">
           {details}
         </Typography>
@@ -110,19 +112,14 @@ function Refund({ refund: { id, title, details }, hasPrinter }: RefundProps) {
 
 /** Its payment is cancelled on the bill, which then returns the sale as well. */
 const PaidBill = ({ bill }: { bill: NonNullable<SaleDetail['bill']> }) => (
-  <Alert
-    severity="info"
-    sx={{ flexWrap: 'wrap' }}
-    action={
-      bill.canOpen && (
-        <Button color="inherit" component={Link} to={`/tagihan/${bill.id}`} data-testid="sale-bill">
-          Buka tagihan
-        </Button>
-      )
-    }
-  >
-    {bill.text}
-  </Alert>
+  <Card sx={{ px: 2, py: 1.5 }} data-testid="sale-bill">
+    <Typography>{bill.text}</Typography>
+    {bill.canOpen && (
+      <Button component={Link} to={`/tagihan/${bill.id}`} sx={{ ml: -1 }}>
+        Buka tagihan
+      </Button>
+    )}
+  </Card>
 )
 
 function SaleButtons({ sale: { id, canRefund, canVoid, hasPrinter } }: { sale: SaleDetail }) {
@@ -173,6 +170,7 @@ function SaleButtons({ sale: { id, canRefund, canVoid, hasPrinter } }: { sale: S
           <Button
             variant="contained"
             fullWidth
+            sx={{ px: 1, whiteSpace: 'nowrap' }}
             startIcon={<PrintOutlined />}
             disabled={receipt.busy || !hasPrinter}
             onClick={() => receipt.run(id)}

@@ -1,7 +1,7 @@
 import AssignmentReturnOutlined from '@mui/icons-material/AssignmentReturnOutlined'
 import Block from '@mui/icons-material/Block'
 import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
-import { Box, Card, ListItemIcon, Stack, Typography } from '@mui/material'
+import { Box, Card, ListItemIcon, Stack } from '@mui/material'
 import { useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { FilterBar } from '../../../ui/FilterBar'
@@ -63,12 +63,14 @@ export function Component() {
         onChange={filter.find}
         testId="sales-search"
       />
-      <FilterBar
-        options={historyPeriods}
-        value={period}
-        onChange={filter.choosePeriod}
-        testId="sales-period"
-      />
+      <Box>
+        <FilterBar
+          options={historyPeriods}
+          value={period}
+          onChange={filter.choosePeriod}
+          testId="sales-period"
+        />
+      </Box>
       <Loaded from={history}>
         {(found) => (
           <Sales
@@ -140,7 +142,7 @@ const Sales = ({ history, listId, chosenId, onOpen }: SalesProps) => (
           id={listId}
           items={history.sales}
           keyOf={({ id }) => id}
-          height={() => 92}
+          height={() => 76}
         >
           {(sale) => (
             <SaleRow sale={sale} isChosen={sale.id === chosenId} onOpen={() => onOpen(sale.id)} />
@@ -150,6 +152,9 @@ const Sales = ({ history, listId, chosenId, onOpen }: SalesProps) => (
     )}
   </>
 )
+
+const amount = { fontWeight: 600, fontVariantNumeric: 'tabular-nums' }
+const struckThrough = { textDecoration: 'line-through' }
 
 interface SaleRowProps {
   sale: ListedSale
@@ -168,23 +173,21 @@ function SaleRow({ sale, isChosen, onOpen }: SaleRowProps) {
           <Icon color={isVoided ? 'error' : 'inherit'} />
         </ListItemIcon>
       }
-      title={sale.number}
+      title={
+        <Box component="span" sx={{ display: 'flex', gap: 1 }}>
+          <Box component="span" sx={{ flex: 1, minWidth: 0, overflowWrap: 'anywhere' }}>
+            {sale.number}
+          </Box>
+          <Box component="span" sx={{ ...amount, ...(isVoided && struckThrough) }}>
+            {totalText}
+          </Box>
+        </Box>
+      }
       details={details}
       lines={3}
       selected={isChosen}
       onClick={onOpen}
-      trailing={
-        <Typography
-          sx={{
-            pl: 1,
-            fontWeight: 600,
-            fontVariantNumeric: 'tabular-nums',
-            ...(isVoided && { textDecoration: 'line-through' }),
-          }}
-        >
-          {totalText}
-        </Typography>
-      }
+      trailing={null}
       testId={`sale-${sale.number}`}
     />
   )
