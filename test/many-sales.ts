@@ -21,7 +21,7 @@ export function copySale(db: LocalDb, saleId: string, copies: number, minutesApa
       const values = columns.map(({ name }) => {
         if (own.includes(name)) return `${name} || '-' || n`
         if (name === 'at')
-          return `strftime('%Y-%m-%dT%H:%M:%fZ', at, -n * ${minutesApart} || ' minutes')`
+          return `strftime('%Y-%m-%dT%H:%M:%fZ', at, (-n * ${minutesApart}) || ' minutes')`
         return name === 'shift_id' ? `'old-' || (n / ${SALES_A_SHIFT})` : name
       })
       db.execute(
@@ -42,12 +42,11 @@ export const BUSY_MONTH = { from: '2016-03-01T00:00:00.000Z', until: '2016-04-01
 const SALES_A_MONTH = 5000
 
 function fillBusyMonth(test: TestApp) {
+  const { until } = BUSY_MONTH
   const { saleId } = sell(test, { prices: [15_000] })
-  test.db.execute("UPDATE sales SET at = ?, shift_id = 'busy' WHERE id = ?", [
-    BUSY_MONTH.until,
-    saleId,
-  ])
+  test.db.execute('UPDATE sales SET at = ? WHERE id = ?', [until, saleId])
   copySale(test.db, saleId, SALES_A_MONTH, 8)
+  test.db.execute("UPDATE sales SET shift_id = 'busy' WHERE at <= ?", [until])
 }
 
 /** A shop's sales of years, with a shift of many sales that was never closed. */

@@ -1,6 +1,7 @@
 import { upgradeRoles } from '../admin/staff/role-upgrades'
 import { isStorageFailure, openLocalDb } from '../db/local-db'
 import type { Phone } from '../platform/phone'
+import { loadSaleEffects } from '../pos/effects/load-sale-effects'
 import { AppContext } from '../store/app-context'
 import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'
@@ -89,6 +90,7 @@ export async function startApp(phone: Phone): Promise<AppContext> {
   const db = openLocalDb(phone.databases.open(DATABASE))
   const app = new AppContext({ db, phone, device: await readDeviceInfo(db, phone.device) })
   logDamagedJson(app)
+  await loadSaleEffects(db)
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
   return resumeDemo(app)
 }

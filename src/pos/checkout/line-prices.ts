@@ -54,7 +54,8 @@ export function priceLines(
       .filter(({ price }) => price < listPrice)
       .map(({ price }) => inUnit(price))
     const unitPrice =
-      handlerPrices.get(line.key) ?? line.unitPriceOverride ?? Math.min(basePrice, ...lowerPrices)
+      handlerPrices.get(line.key) ??
+      (line.unitPriceOverride ?? Math.min(basePrice, ...lowerPrices)) + (line.modifierTotal ?? 0)
     const gross = roundMoney((unitPrice * line.qtyMilli) / 1000)
     return { line, goods: sold, unit, qtyMilli, basePrice, unitPrice, gross }
   })

@@ -16,7 +16,8 @@ beforeEach(async () => {
 })
 
 const handlers = saleEffectHandlers as SaleEffectHandler[]
-afterEach(() => void handlers.splice(0))
+const own = handlers.length
+afterEach(() => void handlers.splice(own))
 
 const setProfile = (changes: RowChanges<'business_profile'>) =>
   updateRow(app.db, 'business_profile', changes, 'id = ?', [businessProfile(app.db).id])

@@ -7,6 +7,8 @@ export interface SaleLineInput {
   qtyMilli: number
   /** A fixed price for one unit: neither discounts nor rounding touch it. */
   unitPriceOverride?: number
+  /** What was chosen beside the goods adds this to the price of one unit. */
+  modifierTotal?: number
   /** A `variant_units` row; left out: sold in the base unit. */
   unitId?: string | null
   note?: string | null

@@ -1,5 +1,7 @@
+import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
+import { modifierIngredients } from '../effects/modifier-ingredients'
 import type { Cart, PricedCart, PricedCartLine } from './priced-cart'
 import type { Promotion } from './promotions'
 
@@ -64,5 +66,17 @@ export interface SaleEffectHandler {
   voidSale?(store: StoreService, voided: VoidedSale): void
 }
 
-/** Boarding houses sell services at fixed prices: nothing here acts on their sales yet. */
-export const saleEffectHandlers: readonly SaleEffectHandler[] = []
+/** Boarding houses sell services at fixed prices: hardly anything here acts on their sales. */
+export const saleEffectHandlers: readonly SaleEffectHandler[] = [modifierIngredients]
+
+const ofOtherEditions = new WeakMap<LocalDb, readonly SaleEffectHandler[]>()
+
+/** For a file with tables that most stores lack. */
+export const addSaleEffects = (db: LocalDb, handlers: readonly SaleEffectHandler[]) =>
+  void ofOtherEditions.set(db, handlers)
+
+/** Every handler that has to do with the sales of a store. */
+export const saleEffectsOf = (db: LocalDb) => [
+  ...saleEffectHandlers,
+  ...(ofOtherEditions.get(db) ?? []),
+]

@@ -23,7 +23,8 @@ beforeEach(async () => {
 })
 
 const handlers = saleEffectHandlers as SaleEffectHandler[]
-afterEach(() => void handlers.splice(0))
+const own = handlers.length
+afterEach(() => void handlers.splice(own))
 
 function addCustomer(customer: Partial<NewRow<'customers'>> = {}) {
   const row = newRow()

@@ -23,7 +23,7 @@ import { requireOpenShift } from '../cash/open-shifts'
 import { paymentSplit, type SalePaymentInput } from './payment-split'
 import { priceSaleLines } from './price-sale-lines'
 import type { PricedCartLine, SaleLineInput } from './priced-cart'
-import { type PostedSale, saleEffectHandlers } from './sale-effects'
+import { type PostedSale, saleEffectHandlers, saleEffectsOf } from './sale-effects'
 import { checkedPayments, takePayments } from './sale-payments'
 
 export interface SaleRequest {
@@ -117,7 +117,7 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
       id,
     ])
   }
-  for (const handler of saleEffectHandlers) handler.afterSale?.(store, sale, cart, priced)
+  for (const handler of saleEffectsOf(db)) handler.afterSale?.(store, sale, cart, priced)
   writeAudit(store, 'CREATE', 'sales', sale.id, {
     number,
     grandTotal: priced.grandTotal,

@@ -12,7 +12,7 @@ import { AppError } from '../../values/app-error'
 import { kosEnsureCashShift } from '../cash/kos-cash'
 import { currentOpenShift, requireOpenShift } from '../cash/open-shifts'
 import { paymentAccountIdForMethod } from '../cash/payment-accounts'
-import { saleEffectHandlers } from '../checkout/sale-effects'
+import { saleEffectsOf } from '../checkout/sale-effects'
 import { requireNoBillPaid } from '../sales/bill-of-sale'
 import {
   computeRefund,
@@ -215,7 +215,7 @@ function takeBack(store: StoreService, sale: Row<'sales'>, refund: Refund, line:
     const movement = { refId: refundId, locationId, at, reason, userId: session.userId }
     returnToStock(db, line, { ...movement, type: 'REFUND', refType: 'refund' })
   }
-  for (const handler of saleEffectHandlers) {
+  for (const handler of saleEffectsOf(db)) {
     handler.refundLine?.(store, { refundId, at, qtyMilli, restock, sale, item })
   }
 }

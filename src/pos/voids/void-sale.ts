@@ -7,7 +7,7 @@ import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { saleEffectHandlers } from '../checkout/sale-effects'
+import { saleEffectsOf } from '../checkout/sale-effects'
 import { receivableOf } from '../returns/refund-plan'
 import { returnToStock, saleHasStockMovements } from '../returns/returned-stock'
 import { resolveApprover, type SupervisorApproval } from '../returns/supervisor-approval'
@@ -73,7 +73,7 @@ export function voidApprovedSale(
       updated_at: laterThan(sale.updated_at, at),
     }
     updateRow(db, 'sales', changes, 'id = ?', [saleId])
-    for (const handler of saleEffectHandlers) handler.voidSale?.(store, { sale, items, at })
+    for (const handler of saleEffectsOf(db)) handler.voidSale?.(store, { sale, items, at })
     const before = { status: sale.status }
     writeAudit(
       store,
