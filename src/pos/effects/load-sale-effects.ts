@@ -1,5 +1,5 @@
 import type { LocalDb } from '../../db/local-db'
-import { addSaleEffects, type SaleEffectHandler } from '../checkout/sale-effects'
+import type { SaleEffectHandler } from '../checkout/sale-effects'
 import { presentTables } from './other-tables'
 
 /** What sales do in other kinds of business, by the table without which nothing of it exists. */
@@ -10,9 +10,10 @@ const byTable: Record<string, () => Promise<SaleEffectHandler>> = {
   online_orders: async () => (await import('./qr-table-bills')).qrTableBills,
 }
 
-/** Once for a file that was opened: a sale can't wait for code. */
+/** Once for a file that was opened, as a sale can't wait for code. Most stores load none. */
 export async function loadSaleEffects(db: LocalDb) {
   const present = presentTables(db, Object.keys(byTable))
   if (present.length === 0) return
+  const { addSaleEffects } = await import('../checkout/sale-effects')
   addSaleEffects(db, await Promise.all(present.map((table) => byTable[table]!())))
 }

@@ -78,6 +78,7 @@ function RefundFields({ saleId, sale, onSaved }: RefundFieldsProps) {
       pin: '',
     },
     {
+      draft: `retur/${saleId}`,
       async mayStart(values) {
         if (values.method !== 'CASH') return true
         // What only goes off a debt needs no drawer.
