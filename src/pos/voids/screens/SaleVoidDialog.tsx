@@ -61,13 +61,6 @@ export function SaleVoidDialog({ saleId, onClose }: SaleVoidDialogProps) {
           check: (text) => text.trim().length < 3 && 'Isi alasan pembatalan (minimal 3 huruf)',
         })}
       />
-      {needsSupervisor && (
-        <SupervisorApprovalFields
-          lead={WITHOUT_RIGHT}
-          username={form.text('username', supervisorRule)}
-          pin={form.secret('pin', supervisorRule)}
-        />
-      )}
       {needsSupervisor && !data.isRequested && (
         <Button
           variant="outlined"
@@ -82,6 +75,13 @@ export function SaleVoidDialog({ saleId, onClose }: SaleVoidDialogProps) {
         <Alert severity="info" data-testid="void-requested">
           Permintaan pembatalan sudah dikirim — menunggu keputusan pemilik.
         </Alert>
+      )}
+      {needsSupervisor && (
+        <SupervisorApprovalFields
+          lead={WITHOUT_RIGHT}
+          username={form.text('username', supervisorRule)}
+          pin={form.secret('pin', supervisorRule)}
+        />
       )}
     </FormDialog>
   )
