@@ -10,6 +10,7 @@ import { useDelivery } from '../../../ui/delivery'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { BottomBar } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { PaymentProofSection } from '../../payment-proofs/screens/PaymentProofSection'
 import { SaleVoidDialog } from '../../voids/screens/SaleVoidDialog'
 import type { SaleDetail } from '../sale-detail'
 
@@ -35,6 +36,7 @@ const Sale = ({ sale }: { sale: SaleDetail }) => (
         </Alert>
       )}
       <ReceiptText {...sale.receipt} />
+      <PaymentProofSection saleId={sale.id} />
       {sale.refunds.length > 0 && (
         <Box>
           <PaddedSectionTitle>Retur</PaddedSectionTitle>
