@@ -8,14 +8,16 @@ export function useBottomEdge(element: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
     const bar = element.current!
     const { style } = document.documentElement
+    const below = style.getPropertyValue('--bottom-bar')
     const observer = new ResizeObserver(() => {
-      const below = Number.parseFloat(getComputedStyle(bar).bottom) || 0
-      style.setProperty('--bottom-bar', `${bar.offsetHeight + below}px`)
+      const gap = Number.parseFloat(getComputedStyle(bar).bottom) || 0
+      style.setProperty('--bottom-bar', `${bar.offsetHeight + gap}px`)
     })
     observer.observe(bar)
     return () => {
       observer.disconnect()
-      style.removeProperty('--bottom-bar')
+      // A bar may have stood above another one that stays.
+      style.setProperty('--bottom-bar', below)
     }
   }, [element])
 }

@@ -103,6 +103,7 @@ interface HomeStatTileProps {
   onClick: () => void
   /** Draws the eye to a figure that needs work. */
   highlighted?: boolean
+  testId?: string
 }
 
 export const HomeStatTile = ({
@@ -111,10 +112,12 @@ export const HomeStatTile = ({
   value,
   onClick,
   highlighted,
+  testId,
 }: HomeStatTileProps) => (
   <Card>
     <CardActionArea
       onClick={onClick}
+      data-testid={testId}
       sx={{
         minHeight: 72,
         display: 'flex',

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, expect, test } from '@playwright/test'
 import { fillPhone, houseWithBills } from './filled-phone'
-import { lookUp, signIn } from './people'
+import { lookUp, openFromHome, signIn } from './people'
 
 test('bills are issued and sent, one is paid, and its receipt goes to the tenant', async ({
   page,
@@ -21,7 +21,7 @@ test('bills are issued and sent, one is paid, and its receipt goes to the tenant
   await fillPhone(page, await houseWithBills())
   await signIn(page)
 
-  await page.getByTestId('home-bills').click()
+  await openFromHome(page, 'home-bills')
   await page.getByTestId('bills-issue-all').click()
   await page.getByTestId('bills-issue-ok').click()
   await expect(page.getByTestId('queue-progress')).toHaveText('0 dari 3 sudah dikirim')
@@ -37,7 +37,7 @@ test('bills are issued and sent, one is paid, and its receipt goes to the tenant
   await expect(page.getByTestId('queue-progress')).toHaveText('1 dari 3 sudah dikirim')
 
   await signIn(page)
-  await page.getByTestId('home-receive').click()
+  await openFromHome(page, 'home-receive')
   await page.getByText('102 · Budi Santoso').click()
   await page.getByTestId('pay-amount').fill('1200000')
   await page.getByTestId('pay-save').click()
@@ -65,12 +65,12 @@ test('a payment that could still be undone is stored after the browser was kille
   const first = await openPhone()
   await fillPhone(first.page, await houseWithBills())
   await signIn(first.page)
-  await first.page.getByTestId('home-bills').click()
+  await openFromHome(first.page, 'home-bills')
   await first.page.getByTestId('bills-issue-all').click()
   await first.page.getByTestId('bills-issue-ok').click()
   await expect(first.page.getByTestId('queue-progress')).toBeVisible()
   await signIn(first.page)
-  await first.page.getByTestId('home-receive').click()
+  await openFromHome(first.page, 'home-receive')
   await first.page.getByText('102 · Budi Santoso').click()
   await first.page.getByTestId('pay-save').click()
   await expect(first.page.getByTestId('pay-undo-bar')).toBeVisible()
@@ -81,7 +81,7 @@ test('a payment that could still be undone is stored after the browser was kille
 
   const { context, page } = await openPhone()
   await signIn(page)
-  await page.getByTestId('home-bills').click()
+  await openFromHome(page, 'home-bills')
   await expect(page.getByTestId(/^bill-102-/).getByText('Lunas')).toBeVisible()
   await context.close()
   await rm(folder, { recursive: true })

@@ -1,9 +1,9 @@
 import { expect, test } from '@playwright/test'
-import { createStore, typePin } from './people'
+import { createStore, openFromHome, typePin } from './people'
 
 test('a manager counts the cash in hand and hands it over to the owner', async ({ page }) => {
   await createStore(page)
-  await page.getByTestId('settings-staff').click()
+  await openFromHome(page, 'settings-staff')
   await page.getByTestId('staff-add').click()
   await page.getByLabel('Nama', { exact: true }).fill('Budi Santoso')
   await page.getByLabel('Username').fill('budi')
@@ -16,7 +16,7 @@ test('a manager counts the cash in hand and hands it over to the owner', async (
   await page.goto('/')
   await page.getByText('Budi Santoso').click()
   await typePin(page, '4321')
-  await page.getByTestId('more-cash').click()
+  await openFromHome(page, 'home-shift')
   await page.getByTestId('shift-opening').fill('350000')
   await page.getByTestId('shift-open').click()
   await expect(page.getByTestId('shift-drawer')).toBeVisible()
@@ -35,5 +35,5 @@ test('a manager counts the cash in hand and hands it over to the owner', async (
   await handOver.dblclick()
   await expect(page.getByText('Kas sudah disetor ke pemilik')).toBeVisible()
   await expect(page.getByTestId('home-my-cash')).toBeHidden()
-  await expect(page.getByTestId('more-cash')).toBeVisible()
+  await expect(page.getByTestId('home-shift')).toBeVisible()
 })

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createStore, typePin } from './people'
+import { createStore, openFromHome, typePin } from './people'
 
 /** Clicks that reach the page below a dialog leave a word on it. */
 function noteClicksOnPage() {
@@ -10,7 +10,7 @@ function noteClicksOnPage() {
 test('what lies over a page closes alone and keeps a hurried second tap', async ({ page }) => {
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()
-  await page.getByTestId('home-rooms').click()
+  await openFromHome(page, 'home-board')
   await page.getByText('101', { exact: true }).click({ delay: 800 })
   await page.getByTestId('board-picked-type').click()
   const types = page.getByRole('heading', { name: 'Jenis kamar untuk 1 kamar' })
@@ -35,7 +35,7 @@ test('what lies over a page closes alone and keeps a hurried second tap', async 
 
 test('a second tap does not hit what lay below a closed dialog', async ({ page }) => {
   await createStore(page)
-  await page.getByTestId('home-pin').click()
+  await openFromHome(page, 'home-pin')
   const no = page.getByRole('button', { name: 'Batal' })
   await expect(no).toBeInViewport()
   const { x, y } = (await no.boundingBox())!
@@ -51,7 +51,7 @@ test('the way back from the PIN leads to the names, and messages leave the keys 
 }) => {
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()
-  await page.getByTestId('home-lock').click()
+  await openFromHome(page, 'home-lock')
   await page.getByTestId('login-contoh').click()
   await expect(page.getByRole('button', { name: 'OK' })).toBeInViewport({ ratio: 1 })
   await typePin(page, '9999')
@@ -66,7 +66,7 @@ test('the way back from the PIN leads to the names, and messages leave the keys 
   await page.getByTestId('login-contoh').click()
   await expect(page.getByText('PIN contoh: 1234')).toBeVisible()
   await typePin(page, '1234')
-  await expect(page.getByTestId('home-rooms')).toBeVisible()
+  await expect(page.getByTestId('home-board')).toBeVisible()
 })
 
 test('the board says once how rooms are picked, and large letters stay in its tiles', async ({
@@ -74,7 +74,7 @@ test('the board says once how rooms are picked, and large letters stay in its ti
 }) => {
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()
-  await page.getByTestId('home-rooms').click()
+  await openFromHome(page, 'home-board')
   const hint = page.getByTestId('board-picking-hint')
   await expect(hint).toBeVisible()
   await page.getByText('101', { exact: true }).click({ delay: 800 })

@@ -1,9 +1,10 @@
 import { expect, test } from '@playwright/test'
+import { openFromHome } from './people'
 
 test('a new tenant moves in within a few taps', async ({ page }) => {
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()
-  await page.getByTestId('home-new-lease').click()
+  await openFromHome(page, 'home-new-lease')
   await page.getByTestId('lease-room').click()
   await page.getByText('Kamar 004').click()
   await expect(page.getByTestId('lease-monthly')).toHaveValue('1.200.000')
@@ -19,6 +20,6 @@ test('a new tenant moves in within a few taps', async ({ page }) => {
 
   // The way back doesn't lead into the form again.
   await page.goBack()
-  await page.getByTestId('home-rooms').click()
+  await openFromHome(page, 'home-board')
   await expect(page.getByText('Rina Amelia')).toBeVisible()
 })

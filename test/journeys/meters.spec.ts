@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createStore, lookUp, typePin } from './people'
+import { createStore, lookUp, openFromHome, typePin } from './people'
 
 async function typeValue(page: Page, value: string) {
   for (const key of value) await page.getByTestId(`meter-key-${key}`).tap()
@@ -10,7 +10,7 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
   context,
 }) => {
   await createStore(page)
-  await page.getByTestId('settings-types').click()
+  await openFromHome(page, 'settings-types')
   await page.getByTestId('types-add').click()
   await page.getByTestId('type-name').fill('Standar')
   await page.getByTestId('type-price-1').fill('1200000')
@@ -21,7 +21,7 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
   await page.getByTestId('type-save').click()
   await expect(page.getByText('Rp1.200.000/bulan')).toBeVisible()
   await page.goBack()
-  await page.getByTestId('settings-add-rooms').click()
+  await openFromHome(page, 'settings-add-rooms')
   await page.getByTestId('rooms-floor-0').fill('2')
   await page.getByTestId('rooms-save').click()
   await expect(page.getByText('2 kamar ditambahkan')).toBeVisible()
@@ -31,7 +31,7 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
   const room = page.getByTestId('meter-room')
   const value = page.getByTestId('meter-value')
   const progress = page.getByTestId('meter-progress')
-  await page.getByTestId('more-meters').click()
+  await openFromHome(page, 'more-meters')
   await expect(room).toHaveText(/1 · Listrik$/)
   await typeValue(page, '1200,5')
   // A hurried thumb taps twice: the next meter must not be saved or skipped.
@@ -44,7 +44,7 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
   await page.goto('/')
   await page.getByText('Sari Dewi').click()
   await typePin(page, '1234')
-  await page.getByTestId('more-meters').click()
+  await openFromHome(page, 'more-meters')
   await expect(room).toHaveText(/1 · Air$/)
   await expect(value).toHaveText('35')
   await typeValue(page, '1')
@@ -58,7 +58,7 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
   await expect(progress).toHaveText('2 dari 4 sudah diisi')
 
   await page.goBack()
-  await page.getByTestId('home-rooms').click()
+  await openFromHome(page, 'home-board')
   await page.getByText(/^\d*1$/).click()
   await expect(page.getByTestId('room-meter-AIR')).toContainText('Air: 36 m³')
   await page.getByTestId('room-meter-AIR').click()

@@ -1,11 +1,12 @@
 import { expect, test } from '@playwright/test'
+import { openFromHome } from './people'
 
 test('a tenant leaves: notice, settlement, agreement, money back, lease closed', async ({
   page,
 }) => {
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()
-  await page.getByTestId('home-new-lease').click()
+  await openFromHome(page, 'home-new-lease')
   await page.getByTestId('lease-room').click()
   await page.getByText('Kamar 004').click()
   await page.getByTestId('lease-name').fill('Rina Amelia')

@@ -26,5 +26,24 @@ export async function signIn(page: Page) {
   await typePin(page, '1234')
 }
 
+const homeParts = ['/', '/beranda/kamar', '/beranda/tagihan', '/beranda/lainnya']
+
+/** Goes back to the home and opens what it offers there, behind "Lainnya", in its menu or in the settings. */
+export async function openFromHome(page: Page, key: string) {
+  const isSetting = key.startsWith('settings-')
+  const path = () => new URL(page.url()).pathname
+  while (!homeParts.includes(path()) && !(isSetting && path() === '/pengaturan')) {
+    await page.goBack()
+  }
+  if (isSetting && path() !== '/pengaturan') {
+    await page.getByTestId('home-menu').click()
+    await page.getByTestId('home-menu-settings').click()
+  } else if (key === 'home-pin' || key === 'home-lock') await page.getByTestId('home-menu').click()
+  else if (!isSetting) {
+    await page.getByTestId(key.startsWith('more-') ? 'nav-more' : 'nav-home').click()
+  }
+  await page.getByTestId(key).click()
+}
+
 /** Between two taps at one place: the app takes a quicker second one for a double tap. */
 export const lookUp = (page: Page) => page.waitForTimeout(500)

@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { printedPaper } from '../printed-paper'
 import { fillPhone, houseWithBills } from './filled-phone'
-import { createStore, lookUp, signIn } from './people'
+import { createStore, lookUp, openFromHome, signIn } from './people'
 
 /** A printer nearby, which the user picks from the browser's list. */
 function placePrinter() {
@@ -41,7 +41,7 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
 }) => {
   await page.addInitScript(placePrinter)
   await createStore(page)
-  await page.getByTestId('settings-printer').click()
+  await openFromHome(page, 'settings-printer')
   await lookUp(page)
   await page.getByTestId('printer-find').click()
   await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
@@ -50,7 +50,7 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
   expect((await paper(page)).lines).toContain('  [QR https://dravio.example]')
 
   await page.goBack()
-  await page.getByTestId('more-cash').click()
+  await openFromHome(page, 'more-cash')
   await page.getByTestId('shift-open').click()
   await lookUp(page)
   await page.getByTestId('shift-close').click()
@@ -64,17 +64,17 @@ test('only the first receipt of a payment opens the cash drawer', async ({ page 
   await page.addInitScript(placePrinter)
   await fillPhone(page, await houseWithBills())
   await signIn(page)
-  await page.getByTestId('home-bills').click()
+  await openFromHome(page, 'home-bills')
   await page.getByTestId('bills-issue-all').click()
   await page.getByTestId('bills-issue-ok').click()
   await expect(page.getByTestId('queue-progress')).toBeVisible()
   await signIn(page)
-  await page.getByTestId('settings-printer').click()
+  await openFromHome(page, 'settings-printer')
   await lookUp(page)
   await page.getByTestId('printer-find').click()
   await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
   await page.goBack()
-  await page.getByTestId('home-receive').click()
+  await openFromHome(page, 'home-receive')
   await page.getByText('102 · Budi Santoso').click()
   await page.getByTestId('pay-save').click()
   await page.getByTestId('pay-receipt').click()

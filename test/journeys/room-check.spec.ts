@@ -1,10 +1,10 @@
 import { expect, test } from '@playwright/test'
-import { lookUp } from './people'
+import { lookUp, openFromHome } from './people'
 
 test('a room is checked with its tenant, broken off, finished and signed', async ({ page }) => {
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()
-  await page.getByTestId('home-rooms').click()
+  await openFromHome(page, 'home-board')
   await page.getByTestId('room-101').click()
   await page.getByTestId('room-lease').click()
   await page.getByTestId('lease-check-in').click()

@@ -1,5 +1,5 @@
 import { expect, type Locator, test } from '@playwright/test'
-import { createStore, typePin } from './people'
+import { createStore, openFromHome, typePin } from './people'
 
 /** As a hurried thumb does on a slow phone: the page has saved, but still stands there. */
 const tapAgainWhileClosing = (button: Locator) =>
@@ -17,7 +17,7 @@ const tapAgainWhileClosing = (button: Locator) =>
 
 test('what was typed waits for its owner, and only the button saves', async ({ page }) => {
   await createStore(page)
-  await page.getByTestId('settings-add-rooms').click()
+  await openFromHome(page, 'settings-add-rooms')
   const rooms = page.getByTestId('rooms-floor-0')
   await rooms.tap()
   await page.keyboard.type('8')
@@ -45,17 +45,17 @@ test('what was typed waits for its owner, and only the button saves', async ({ p
   await page.goto('/')
   await page.getByText('Sari Dewi').click()
   await typePin(page, '1234')
-  await page.getByTestId('settings-add-rooms').click()
+  await openFromHome(page, 'settings-add-rooms')
   await expect(rooms).toHaveValue('8')
   await page.goBack()
   await page.getByTestId('form-leave').click()
-  await page.getByTestId('settings-add-rooms').click()
+  await openFromHome(page, 'settings-add-rooms')
   await expect(rooms).toHaveValue('5')
 })
 
 test('an owner sets up the rooms, and a guard takes over the phone', async ({ page }) => {
   await createStore(page)
-  await page.getByTestId('settings-types').click()
+  await openFromHome(page, 'settings-types')
   await page.getByTestId('types-add').click()
   await page.getByTestId('type-name').fill('Standar')
   await page.getByTestId('type-price-1').fill('1200000')
@@ -64,7 +64,7 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await expect(page.getByText('Rp1.200.000/bulan · 0 kamar')).toBeVisible()
 
   await page.goBack()
-  await page.getByTestId('settings-add-rooms').click()
+  await openFromHome(page, 'settings-add-rooms')
   await page.getByTestId('rooms-floor-0').fill('14')
   for (const index of [1, 2]) {
     await page.getByTestId('rooms-add-floor').click()
@@ -73,7 +73,7 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await page.getByTestId('rooms-save').click()
   await expect(page.getByText('40 kamar ditambahkan')).toBeVisible()
 
-  await page.getByTestId('home-rooms').click()
+  await openFromHome(page, 'home-board')
   await expect(page.getByTestId('board-filter-KOSONG')).toHaveText('Kosong 40')
   await page.getByText('002', { exact: true }).click()
   await page.getByTestId('room-repair').click()
@@ -85,7 +85,7 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await page.goto('/staf')
   await page.getByText('Sari Dewi').click()
   await typePin(page, '1234')
-  await page.getByTestId('settings-staff').click()
+  await openFromHome(page, 'settings-staff')
   await page.getByTestId('staff-add').click()
   await page.getByLabel('Nama', { exact: true }).fill('Budi Santoso')
   await page.getByLabel('Username').fill('budi')
@@ -102,6 +102,7 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await page.goto('/')
   await page.getByText('Budi Santoso').click()
   await typePin(page, '4321')
-  await expect(page.getByTestId('home-rooms')).toBeVisible()
+  await openFromHome(page, 'home-settings')
+  await expect(page.getByTestId('settings-printer')).toBeVisible()
   await expect(page.getByTestId('settings-staff')).toBeHidden()
 })

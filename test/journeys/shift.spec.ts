@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from '@playwright/test'
-import { createStore } from './people'
+import { createStore, openFromHome } from './people'
 
 test('a shift is opened, its drawer filled, emptied and counted, and its recap shared', async ({
   page,
 }) => {
   await createStore(page)
-  await page.getByTestId('more-cash').click()
+  await openFromHome(page, 'more-cash')
   await page.getByTestId('shift-opening').fill('200000')
   await page.getByTestId('shift-open').click()
   await expect(page.getByTestId('shift-drawer')).toContainText('Uang di laci seharusnyaRp200.000')

@@ -1,11 +1,11 @@
 import { expect, test } from '@playwright/test'
-import { createStore, typePin } from './people'
+import { createStore, openFromHome, typePin } from './people'
 
 test('an owner creates the store and comes back without a network', async ({ page, context }) => {
   await createStore(page)
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   await context.setOffline(true)
-  await page.getByTestId('settings-types').click()
+  await openFromHome(page, 'settings-types')
   await expect(page.getByTestId('types-add')).toBeVisible()
   await page.reload()
   await page.getByText('Sari Dewi').click()
@@ -65,7 +65,7 @@ test('a new version takes over where nobody is typing', async ({ page }) => {
     document.body.id = 'old-version'
   })
   await expect(page.locator('#old-version')).toBeVisible()
-  await page.getByTestId('home-lock').click()
+  await openFromHome(page, 'home-lock')
   await expect(page.locator('#old-version')).toHaveCount(0)
   await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
 })

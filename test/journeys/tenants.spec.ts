@@ -1,9 +1,9 @@
 import { expect, test } from '@playwright/test'
-import { createStore } from './people'
+import { createStore, openFromHome } from './people'
 
 test('a tenant is added, found by a part of the phone number and changed', async ({ page }) => {
   await createStore(page)
-  await page.getByTestId('more-tenants').click()
+  await openFromHome(page, 'more-tenants')
   await page.getByTestId('tenants-add').click()
   await page.getByTestId('tenant-name').pressSequentially('Rina Amelia')
   await page.keyboard.press('Enter')

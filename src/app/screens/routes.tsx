@@ -4,6 +4,7 @@ import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
+import { homeRoutes } from '../../kos/home/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
 import { meterRoutes } from '../../kos/meters/screens/routes'
@@ -23,7 +24,7 @@ import { PageErrorScreen } from './PageErrorScreen'
 
 /** Every page loads when it is opened; after the first visit all of them are on the phone. */
 const pages: RouteObject[] = [
-  { index: true, lazy: () => import('../../kos/home/screens/KosHomeScreen') },
+  ...homeRoutes,
   {
     path: 'toko-baru',
     handle: { at: 'welcome' } satisfies PageHandle,

@@ -1,118 +1,250 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
-import { type CashInHand, myCashInHand } from '../../pos/handover/cash-in-hand'
-import { type StaffCashReminder, undepositedStaffCash } from '../../pos/handover/cash-reminders'
-import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
+
+/** The grid on the home, the list behind "Lainnya", and the page "Pengaturan". */
+export type MenuPlace = 'home' | 'more' | 'settings'
+
+export type MenuIcon =
+  | 'rooms'
+  | 'addPerson'
+  | 'bills'
+  | 'meter'
+  | 'bell'
+  | 'people'
+  | 'prospects'
+  | 'bed'
+  | 'cash'
+  | 'settings'
+  | 'addRooms'
+  | 'fees'
+  | 'building'
+  | 'profile'
+  | 'qris'
+  | 'staff'
+  | 'printer'
+
+/** Colours a cell of the grid. */
+export type MenuGroup = 'operational' | 'money' | 'catalog'
 
 export interface MenuEntry {
   key: string
   label: string
   details?: string
+  icon: MenuIcon
   path: string
+  /** Only in the grid. */
+  group?: MenuGroup
 }
 
-interface Rule extends MenuEntry {
+interface Offer extends MenuEntry {
+  at: MenuPlace
   needs?: PermissionKey
   feature?: KosFeature
 }
 
-const menu: Rule[] = [
-  { key: 'home-setup-go', label: 'Atur kos', path: '/atur-kos', needs: 'settings.manage' },
+/** All that the house offers, by place and in the order in which it stands there. */
+const offers: readonly Offer[] = [
   {
-    key: 'home-receive',
-    label: 'Terima pembayaran',
-    path: '/terima-bayar',
-    needs: 'sales.checkout',
+    at: 'home',
+    key: 'home-board',
+    label: 'Papan kamar',
+    icon: 'rooms',
+    group: 'operational',
+    path: '/kamar',
   },
-  { key: 'home-bills', label: 'Tagihan', path: '/tagihan', needs: 'services.operate' },
   {
-    key: 'more-unpaid',
-    label: 'Belum bayar & pengingat',
+    at: 'home',
+    key: 'home-new-lease',
+    label: 'Penghuni baru',
+    icon: 'addPerson',
+    group: 'operational',
+    path: '/kontrak/baru',
+    needs: 'services.manage',
+  },
+  {
+    at: 'home',
+    key: 'home-bills',
+    label: 'Tagihan',
+    icon: 'bills',
+    group: 'money',
+    path: '/tagihan',
+    needs: 'services.operate',
+  },
+  {
+    at: 'home',
+    key: 'home-meters',
+    label: 'Keliling meteran',
+    icon: 'meter',
+    group: 'operational',
+    path: '/meteran',
+    needs: 'services.operate',
+  },
+  {
+    at: 'home',
+    key: 'home-unpaid',
+    label: 'Belum bayar',
+    icon: 'bell',
+    group: 'money',
     path: '/tagihan/belum-bayar',
     needs: 'services.operate',
   },
   {
-    key: 'home-new-lease',
-    label: 'Penghuni baru',
-    path: '/kontrak/baru',
-    needs: 'services.manage',
+    at: 'home',
+    key: 'home-tenants',
+    label: 'Penghuni',
+    icon: 'people',
+    group: 'operational',
+    path: '/penghuni',
+    needs: 'customers.view',
   },
-  { key: 'home-rooms', label: 'Papan kamar', path: '/kamar' },
   {
-    key: 'home-timeline',
-    label: 'Lini waktu',
-    path: '/kamar/lini-waktu',
-    feature: 'timeline',
+    at: 'home',
+    key: 'home-prospects',
+    label: 'Calon',
+    icon: 'prospects',
+    group: 'operational',
+    path: '/calon',
+    feature: 'prospects',
   },
-  { key: 'more-meters', label: 'Keliling meteran', path: '/meteran', needs: 'services.operate' },
-  { key: 'more-tenants', label: 'Penghuni', path: '/penghuni', needs: 'customers.view' },
-  { key: 'more-prospects', label: 'Calon penghuni', path: '/calon', feature: 'prospects' },
-  { key: 'more-settings', label: 'Pengaturan', path: '/pengaturan' },
-  { key: 'settings-types', label: 'Jenis kamar & harga', path: '/jenis-kamar' },
   {
+    at: 'home',
+    key: 'home-types',
+    label: 'Jenis kamar',
+    icon: 'bed',
+    group: 'catalog',
+    path: '/jenis-kamar',
+  },
+  {
+    at: 'home',
+    key: 'home-shift',
+    label: 'Kas',
+    icon: 'cash',
+    group: 'money',
+    path: '/kas',
+    needs: 'shift.manage',
+  },
+  {
+    at: 'home',
+    key: 'home-settings',
+    label: 'Pengaturan',
+    icon: 'settings',
+    group: 'operational',
+    path: '/pengaturan',
+  },
+
+  {
+    at: 'more',
+    key: 'more-tenants',
+    label: 'Penghuni',
+    icon: 'people',
+    path: '/penghuni',
+    needs: 'customers.view',
+  },
+  {
+    at: 'more',
+    key: 'more-prospects',
+    label: 'Calon penghuni',
+    icon: 'prospects',
+    path: '/calon',
+    feature: 'prospects',
+  },
+  {
+    at: 'more',
+    key: 'more-types',
+    label: 'Jenis kamar & harga',
+    icon: 'bed',
+    path: '/jenis-kamar',
+  },
+  {
+    at: 'more',
+    key: 'more-meters',
+    label: 'Keliling meteran',
+    icon: 'meter',
+    path: '/meteran',
+    needs: 'services.operate',
+  },
+  {
+    at: 'more',
+    key: 'more-unpaid',
+    label: 'Belum bayar & pengingat',
+    icon: 'bell',
+    path: '/tagihan/belum-bayar',
+    needs: 'services.operate',
+  },
+  {
+    at: 'more',
+    key: 'more-cash',
+    label: 'Kas',
+    details: 'Riwayat kas dan buka kas sendiri',
+    icon: 'cash',
+    path: '/kas',
+    needs: 'shift.manage',
+  },
+  { at: 'more', key: 'more-settings', label: 'Pengaturan', icon: 'settings', path: '/pengaturan' },
+
+  {
+    at: 'settings',
+    key: 'settings-types',
+    label: 'Jenis kamar & harga',
+    icon: 'bed',
+    path: '/jenis-kamar',
+  },
+  {
+    at: 'settings',
     key: 'settings-add-rooms',
     label: 'Tambah kamar',
+    icon: 'addRooms',
     path: '/kamar/tambah',
     needs: 'settings.manage',
   },
   {
+    at: 'settings',
     key: 'settings-fees',
     label: 'Biaya lain (parkir, sampah, …)',
+    icon: 'fees',
     path: '/biaya-lain',
     needs: 'settings.manage',
   },
   {
+    at: 'settings',
     key: 'settings-buildings',
     label: 'Cabang',
+    icon: 'building',
     path: '/cabang',
     needs: 'branches.manage',
   },
   {
+    at: 'settings',
     key: 'settings-profile',
     label: 'Profil kos & kuitansi',
+    icon: 'profile',
     path: '/profil',
     needs: 'settings.manage',
   },
   {
+    at: 'settings',
     key: 'settings-payments',
     label: 'Cara bayar & QRIS',
+    icon: 'qris',
     path: '/pembayaran',
     needs: 'settings.manage',
   },
-  { key: 'home-sales', label: 'Transaksi', path: '/transaksi', needs: 'sales.view' },
   {
-    key: 'more-cash',
-    label: 'Kas',
-    details: 'Riwayat kas dan buka kas sendiri',
-    path: '/kas',
-    needs: 'shift.manage',
+    at: 'settings',
+    key: 'settings-staff',
+    label: 'Staf & PIN',
+    icon: 'staff',
+    path: '/staf',
+    needs: 'users.manage',
   },
-  { key: 'settings-staff', label: 'Staf & PIN', path: '/staf', needs: 'users.manage' },
-  { key: 'settings-printer', label: 'Printer', path: '/printer' },
+  { at: 'settings', key: 'settings-printer', label: 'Printer', icon: 'printer', path: '/printer' },
 ]
 
-/** What the signed-in person may open. */
-export const homeMenu = (store: StoreService): MenuEntry[] =>
-  menu
+/** What the signed-in person may open from there. */
+export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
+  offers
+    .filter(({ at }) => at === place)
     .filter(({ needs }) => !needs || store.hasPermission(needs))
     .filter(({ feature }) => !feature || kosFeatureOn(store.db, feature))
-    .map(({ needs, feature, ...entry }) => entry)
-
-export interface KosHomeView {
-  businessName: string
-  userName: string
-  roleName: string
-  cashInHand: CashInHand | undefined
-  cashReminders: StaffCashReminder[]
-  menu: MenuEntry[]
-}
-
-export const kosHomeView = (store: StoreService): KosHomeView => ({
-  businessName: businessProfile(store.db).name,
-  userName: store.session.name,
-  roleName: store.session.roleName,
-  cashInHand: myCashInHand(store),
-  cashReminders: undepositedStaffCash(store),
-  menu: homeMenu(store),
-})
+    .map(({ at, needs, feature, ...entry }) => entry)

@@ -90,6 +90,8 @@ export function storeLeftPayments(store: OpenStore, onError: (error: unknown) =>
   }
 }
 
+export type FailedPayment = ReturnType<typeof failedPayments>[number]
+
 /** Money that was taken and could not be stored: somebody tries again or drops it. */
 export function failedPayments(store: StoreService) {
   store.requirePermission('services.operate')

@@ -1,11 +1,11 @@
 import { Alert, AlertTitle, Button, Stack } from '@mui/material'
 import { askConfirmation } from '../../../ui/confirm'
-import { useAction, useCore } from '../../../ui/core'
+import { useAction } from '../../../ui/core'
 import { shortDateText } from '../../../values/days'
+import type { FailedPayment } from '../payments/noted-payments'
 
 /** Money that was taken and could not be stored must not be forgotten. */
-export function FailedPayments() {
-  const { data: failed = [] } = useCore((core) => core.payments.failedPayments)
+export function FailedPayments({ failed }: { failed: readonly FailedPayment[] }) {
   const store = useAction((core) => core.payments.storeNotedPayment, 'Pembayaran tersimpan')
   const drop = useAction((core) => core.payments.undoPayment, 'Catatan pembayaran dibuang')
   const askToDrop = async (key: string, title: string) => {

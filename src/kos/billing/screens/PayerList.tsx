@@ -15,9 +15,10 @@ const FEW = 8
 
 export function PayerList() {
   const payers = useCore((core) => core.bills.payers)
+  const { data: failed = [] } = useCore((core) => core.payments.failedPayments)
   return (
     <>
-      <FailedPayments />
+      <FailedPayments failed={failed} />
       <Loaded from={payers}>{(list) => <Payers payers={list} />}</Loaded>
     </>
   )

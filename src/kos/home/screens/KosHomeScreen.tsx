@@ -1,61 +1,93 @@
-import { Card, List, Typography } from '@mui/material'
-import { type ReactNode, useState } from 'react'
-import { MyCashCard } from '../../../pos/handover/screens/MyCashCard'
-import { OwnerCashReminders } from '../../../pos/handover/screens/OwnerCashReminders'
-import { useAction, useCore } from '../../../ui/core'
+import { AppBar, Box, GlobalStyles, Toolbar, Typography } from '@mui/material'
+import { useEffect, useState } from 'react'
+import { Outlet, useLocation } from 'react-router'
+import { AddButton } from '../../../ui/AddButton'
+import { useCore } from '../../../ui/core'
+import type { CoreClient } from '../../../ui/core-connection'
 import { DemoBanner } from '../../../ui/DemoBanner'
-import { ListRow } from '../../../ui/ListRow'
-import { Loaded } from '../../../ui/Loaded'
-import { Page } from '../../../ui/Page'
-import { FailedPayments } from '../../billing/screens/FailedPayments'
-import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
+import { MaxWidthBox } from '../../../ui/layout'
+import { appIdentity } from '../../../values/identity'
+import type { KosHomeFrame } from '../home-view'
+import { HomeMenuButton } from './HomeMenuButton'
+import { HomeNavigation, NAVIGATION_HEIGHT } from './HomeNavigation'
+import { homeTabs } from './home-tabs'
 
+/** What stands round the parts of the home. */
 export function Component() {
-  const home = useCore((core) => core.kosHome.view)
-  const signOut = useAction((core) => core.signIn.signOut)
-  const [pinDialog, setPinDialog] = useState<ReactNode>()
-  const changePin = async () => {
-    const { ChangeMyPinDialog } = await import('../../../admin/staff/screens/ChangeMyPinDialog')
-    setPinDialog(<ChangeMyPinDialog open onClose={() => setPinDialog(undefined)} />)
-  }
+  const { pathname } = useLocation()
+  const frame = useFrame(pathname === homeTabs.today)
+  const name = frame?.businessName ?? ''
+  const canAdd = pathname === homeTabs.today || pathname === homeTabs.rooms
+  useEffect(() => {
+    document.title = name
+  }, [name])
   return (
-    <Page title={home.data?.businessName ?? ''} first>
-      <DemoBanner />
-      <Loaded from={home}>
-        {({ userName, roleName, cashInHand, cashReminders, menu }) => (
-          <>
-            <Typography color="textSecondary" sx={{ px: 2, pb: 1 }}>
-              Halo, {userName} · {roleName}
+    <Box
+      sx={{
+        '--home-tabs': `${NAVIGATION_HEIGHT}px`,
+        minHeight: '100dvh',
+        display: 'flex',
+        flexDirection: 'column',
+      }}
+    >
+      <GlobalStyles styles={betweenBars} />
+      <AppBar
+        position="sticky"
+        elevation={0}
+        sx={{ bgcolor: appIdentity.brandColor, color: 'common.white' }}
+      >
+        <Toolbar sx={{ gap: 1, pr: { xs: 0.5 } }}>
+          <Box sx={{ flex: 1, minWidth: 0 }}>
+            <Typography
+              variant="subtitle1"
+              component="h1"
+              noWrap
+              sx={{ fontWeight: 700, lineHeight: 1.3 }}
+              data-testid="home-store"
+            >
+              {name}
             </Typography>
-            <FailedPayments />
-            <OwnerCashReminders reminders={cashReminders} />
-            {cashInHand && (
-              <MyCashCard key={cashInHand.shiftId} held={cashInHand} userName={userName} />
-            )}
-            <OldOverpaymentCard />
-            <Card>
-              <List disablePadding>
-                {menu.map(({ key, label, details, path }) => (
-                  <ListRow key={key} title={label} details={details} to={path} testId={key} />
-                ))}
-                <ListRow
-                  title="Ganti PIN saya"
-                  onClick={changePin}
-                  trailing={null}
-                  testId="home-pin"
-                />
-                <ListRow
-                  title="Kunci (ganti pengguna)"
-                  onClick={() => signOut.run()}
-                  trailing={null}
-                  testId="home-lock"
-                />
-              </List>
-            </Card>
-            {pinDialog}
-          </>
-        )}
-      </Loaded>
-    </Page>
+            <Typography variant="body2" noWrap>
+              {frame?.greeting}
+            </Typography>
+          </Box>
+          <HomeMenuButton />
+        </Toolbar>
+      </AppBar>
+      <Box component="main" sx={{ flex: 1, p: 2, pb: `${NAVIGATION_HEIGHT + 96}px` }}>
+        <MaxWidthBox width={900}>
+          <DemoBanner />
+          <Outlet />
+        </MaxWidthBox>
+      </Box>
+      {frame?.canAddTenant && canAdd && (
+        <Box sx={addCorner}>
+          <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
+        </Box>
+      )}
+      <HomeNavigation path={pathname} />
+    </Box>
   )
+}
+
+// A field that gets the focus is scrolled out from under the bars.
+const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
+
+const addCorner = {
+  position: 'fixed',
+  right: 16,
+  bottom: `calc(${NAVIGATION_HEIGHT + 16}px + env(safe-area-inset-bottom))`,
+  // Below what the board says of picked rooms.
+  zIndex: 'mobileStepper',
+} as const
+
+const ofToday = (core: CoreClient) => core.kosHome.view
+const alone = (core: CoreClient) => core.kosHome.frame
+
+/** Today's part asks for all at once; the last answer stands until that of another part is there. */
+function useFrame(isToday: boolean) {
+  const { data } = useCore<[], KosHomeFrame>(isToday ? ofToday : alone)
+  const [last, setLast] = useState(data)
+  if (data && data !== last) setLast(data)
+  return data ?? last
 }

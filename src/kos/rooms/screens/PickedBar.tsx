@@ -25,7 +25,7 @@ export function PickedBar({ picked, onDone }: { picked: readonly string[]; onDon
         data-testid="board-picked"
         sx={{
           position: 'sticky',
-          bottom: 'calc(16px + env(safe-area-inset-bottom))',
+          bottom: 'calc(16px + var(--home-tabs, 0px) + env(safe-area-inset-bottom))',
           zIndex: 'fab',
           maxWidth: 560,
           mx: 'auto',

@@ -45,9 +45,15 @@ export function Component() {
         </>
       }
     >
-      <Loaded from={board}>{(loaded) => <Board board={loaded} />}</Loaded>
+      <RoomBoardPart />
     </Page>
   )
+}
+
+/** The board without a page, as a part of the home. */
+export function RoomBoardPart() {
+  const board = useCore((core) => core.rooms.board)
+  return <Loaded from={board}>{(loaded) => <Board board={loaded} />}</Loaded>
 }
 
 /** The filter and the folded floors lie in the address: who comes back from a room finds them. */

@@ -1,0 +1,86 @@
+import { paymentsByInvoice } from '../../billing/invoices/invoice-rows'
+import { findTwicePaidPairs } from '../../billing/invoices/payment-record'
+import { appClock } from '../../db/clock'
+import type { StoreService } from '../../store/store-service'
+import { KOS } from '../billing/kos-billing-app'
+import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
+import { dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
+import { tenantCredit } from '../leases/held-money'
+
+export interface KosInvoiceCounters {
+  toCheck: number
+  ready: number
+  waitingMeter: number
+  unpaidCount: number
+  /** With the late fees up to today. */
+  totalOwedIdr: number
+}
+
+/** What is left to do with bills, before and after they are issued. */
+export function kosInvoiceCounters(store: StoreService): KosInvoiceCounters {
+  const unpaid = listUnpaidKosInvoices(store)
+  const pending = listKosInvoices(store, { statuses: ['DRAFT', 'READY', 'WAITING_METER'] })
+  const count = (status: KosInvoiceRow['displayStatus']) =>
+    pending.filter(({ displayStatus }) => displayStatus === status).length
+  return {
+    toCheck: count('CHECK'),
+    ready: count('READY'),
+    waitingMeter: count('WAITING'),
+    unpaidCount: unpaid.length,
+    totalOwedIdr: unpaid.reduce((sum, row) => sum + dueNow(row), 0),
+  }
+}
+
+const TWICE_PAID_DAYS = 30
+const DAY_MS = 24 * 60 * 60 * 1000
+
+export interface TwicePaidInvoice {
+  row: KosInvoiceRow
+  /** The later of the two, which may be cancelled or kept. */
+  payment: { id: string; number: string; amountIdr: number }
+}
+
+/** Bills paid lately with two payments that look like one, and of which nobody decided yet. */
+export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[] {
+  const { db } = store
+  const since = new Date(appClock().getTime() - TWICE_PAID_DAYS * DAY_MS).toISOString()
+  const ids = db
+    .select<{ id: string }>(
+      `SELECT DISTINCT p.invoice_id AS id FROM bill_payments p JOIN bill_invoices i ON i.id = p.invoice_id
+       WHERE i.app = ? AND i.deleted_at IS NULL AND p.at >= ? AND p.deleted_at IS NULL
+         AND EXISTS (SELECT 1 FROM bill_payments other WHERE other.invoice_id = p.invoice_id
+           AND other.id <> p.id AND other.amount_idr = p.amount_idr AND other.deleted_at IS NULL)`,
+      [KOS, since],
+    )
+    .map(({ id }) => id)
+  if (ids.length === 0) return []
+  const payments = paymentsByInvoice(db, ids)
+  return listKosInvoices(store, { ids })
+    .sort((a, b) => (a.invoice.number < b.invoice.number ? -1 : 1))
+    .flatMap((row) => {
+      const ofInvoice = payments.get(row.invoice.id) ?? []
+      const [pair] = findTwicePaidPairs(ofInvoice)
+      const later = pair && ofInvoice.find(({ id }) => id === pair[1])
+      if (!later) return []
+      const { id, number, amount_idr } = later
+      return { row, payment: { id, number, amountIdr: amount_idr } }
+    })
+}
+
+export interface KosOverpayment {
+  customerId: string
+  name: string
+  amountIdr: number
+}
+
+/** Tenants who paid a bill too well and still have the money with the house, by name. */
+export const customersWithKosOverpayment = ({ db }: StoreService): KosOverpayment[] =>
+  db
+    .select<{ customerId: string; name: string }>(
+      `SELECT DISTINCT c.id AS customerId, c.name FROM customer_credits cc
+       JOIN customers c ON c.id = cc.customer_id JOIN bill_invoices i ON i.id = cc.ref_id
+       WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP' AND i.app = ? ORDER BY c.name, c.id`,
+      [KOS],
+    )
+    .map((customer) => ({ ...customer, amountIdr: tenantCredit(db, customer.customerId).freeIdr }))
+    .filter(({ amountIdr }) => amountIdr > 0)

@@ -1,0 +1,140 @@
+import { kosRoleLabel } from '../../admin/staff/role-names'
+import { myCashInHand } from '../../pos/handover/cash-in-hand'
+import { undepositedStaffCash } from '../../pos/handover/cash-reminders'
+import { businessProfile } from '../../store/business-profile'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { monthYearText, shortDateText } from '../../values/days'
+import { rupiahText } from '../../values/money'
+import { failedPayments } from '../billing/payments/noted-payments'
+import { oldOverpaymentSummary } from '../billing/payments/old-overpayments'
+import { kosReminders } from '../billing/reminders'
+import { listLeasesEnding } from '../leases/ending-leases'
+import { listMeterRound, type UnitMeterSummary } from '../meters/meter-round'
+import { listRoomBoard } from '../rooms/room-listing'
+import { kosMode } from '../settings/kos-settings'
+import {
+  customersWithKosOverpayment,
+  kosInvoiceCounters,
+  listTwicePaidKosInvoices,
+} from './bill-counters'
+import { hiddenFeatureLeftovers } from './hidden-features'
+import { kosMenu } from './home-menu'
+import { listOverdueBookings, unitStatusCounts } from './room-counters'
+
+/** What stands round every part of the home. */
+export interface KosHomeFrame {
+  businessName: string
+  greeting: string
+  /** Somebody can move in, and this person may record it. */
+  canAddTenant: boolean
+}
+
+export const kosHomeFrame = (store: StoreService): KosHomeFrame => ({
+  businessName: businessProfile(store.db).name,
+  greeting: `Halo, ${store.session.name} · ${kosRoleLabel(store.session.systemRole, store.session.roleName)}`,
+  canAddTenant: store.hasPermission('services.manage') && hasRooms(store),
+})
+
+const hasRooms = ({ db }: StoreService) =>
+  db.selectOne('SELECT 1 FROM kos_units WHERE deleted_at IS NULL LIMIT 1') !== undefined
+
+export type KosHomeView = ReturnType<typeof kosHomeView>
+
+/** All that today asks for, in one answer. */
+export function kosHomeView(store: StoreService) {
+  const { db, session } = store
+  const rooms = listRoomBoard(store)
+  const isManager = store.hasPermission('settings.manage')
+  const isOperator = store.hasPermission('services.operate')
+  const meters = isOperator ? listMeterRound(store) : []
+  return {
+    ...kosHomeFrame(store),
+    userName: session.name,
+    failedPayments: isOperator ? failedPayments(store) : [],
+    running: isManager ? runningTile(store) : undefined,
+    cashInHand: myCashInHand(store),
+    cashReminders: undepositedStaffCash(store),
+    oldOverpayments: oldOverpaymentSummary(store),
+    setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
+    rooms: rooms.length > 0 ? unitStatusCounts(rooms) : undefined,
+    money: isOperator && rooms.length > 0 ? moneyBlock(store, meters) : undefined,
+    overdueBookings: listOverdueBookings(db).map((booking) => ({
+      ...booking,
+      details: `Dipesan sampai ${shortDateText(booking.bookedUntil)}. Perpanjang, hanguskan, atau kembalikan.`,
+    })),
+    endingLeases: endingLeases(store),
+    menu: kosMenu(store, 'home').filter(({ key }) => key !== 'home-meters' || meters.length > 0),
+  }
+}
+
+function runningTile({ db }: StoreService) {
+  const items = hiddenFeatureLeftovers(db)
+  const [first] = items
+  return first && { title: `Masih berjalan (${items.length})`, details: first.title }
+}
+
+const setUpText = ({ db }: StoreService) =>
+  `${kosMode(db) === 'SEDERHANA' ? 'Kos sederhana' : 'Kos lengkap'}. Isi jumlah lantai, kamar, harga, listrik & air, lalu papan kamar langsung siap.`
+
+const SHOWN_ENDING = 5
+
+function endingLeases({ db }: StoreService) {
+  const leases = listLeasesEnding(db)
+  return {
+    count: leases.length,
+    first: leases.slice(0, SHOWN_ENDING).map(({ id, unitCode, tenantName, endsOn }) => ({
+      id,
+      title: `${unitCode} · ${tenantName}`,
+      details: `Habis ${shortDateText(endsOn)}`,
+    })),
+  }
+}
+
+function moneyBlock(store: StoreService, meters: readonly UnitMeterSummary[]) {
+  const { toCheck, ready, waitingMeter, unpaidCount, totalOwedIdr } = kosInvoiceCounters(store)
+  const canSeeTenants = store.hasPermission('customers.view')
+  return {
+    unpaid: {
+      count: unpaidCount,
+      title: `Belum bayar ${rupiahText(totalOwedIdr)}`,
+      details: `${unpaidCount} tagihan terbit belum lunas`,
+    },
+    meters: waitingMeter > 0 || meters.length > 0 ? metersTile(store, meters) : undefined,
+    ready,
+    canReceive: store.hasPermission('sales.checkout'),
+    reminders: kosReminders(store).length,
+    toCheckText: [
+      waitingMeter > 0 && `Menunggu meteran ${waitingMeter}`,
+      toCheck > 0 && `Perlu dicek ${toCheck}`,
+    ]
+      .filter(Boolean)
+      .join(' · '),
+    overpaid: customersWithKosOverpayment(store).map(({ customerId, name, amountIdr }) => ({
+      customerId,
+      title: `Kelebihan bayar, periksa: ${name}`,
+      details: `Saldo ${rupiahText(amountIdr)} dipakai untuk tagihan berikutnya atau dikembalikan.`,
+      path: canSeeTenants ? `/penghuni/${customerId}` : undefined,
+    })),
+    twicePaid: listTwicePaidKosInvoices(store).map(({ row, payment }) => ({
+      invoiceId: row.invoice.id,
+      number: row.invoice.number,
+      title: `Mungkin dicatat dua kali: ${row.unitCode} · ${row.tenantName}`,
+      payment: {
+        id: payment.id,
+        number: payment.number,
+        amountText: rupiahText(payment.amountIdr),
+      },
+    })),
+    canKeepTwice: store.hasPermission('services.manage'),
+    canCancelPayments: store.hasPermission('settings.manage'),
+  }
+}
+
+/** A room is done when all of its meters are. */
+function metersTile({ db }: StoreService, meters: readonly UnitMeterSummary[]) {
+  const rooms = new Set(meters.map(({ unit }) => unit.id))
+  const open = new Set(meters.filter(({ isDone }) => !isDone).map(({ unit }) => unit.id))
+  const [month] = monthYearText(businessToday(db)).split(' ')
+  return { label: `Meteran ${month}`, value: `${rooms.size - open.size}/${rooms.size}` }
+}

@@ -1,0 +1,1 @@
+export { BillsMonth as Component } from '../../billing/screens/BillsMonth'

@@ -1,0 +1,56 @@
+import HomeOutlined from '@mui/icons-material/HomeOutlined'
+import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
+import MoreHoriz from '@mui/icons-material/MoreHoriz'
+import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
+import { BottomNavigation, BottomNavigationAction, Paper } from '@mui/material'
+import { useRef } from 'react'
+import { Link } from 'react-router'
+import { useBottomEdge } from '../../../ui/bottom-edge'
+import { homeTabs } from './home-tabs'
+
+export const NAVIGATION_HEIGHT = 60
+
+const tabs = [
+  { label: 'Beranda', path: homeTabs.today, icon: HomeOutlined, testId: 'nav-home' },
+  { label: 'Kamar', path: homeTabs.rooms, icon: MeetingRoomOutlined, testId: 'nav-rooms' },
+  { label: 'Tagihan', path: homeTabs.bills, icon: ReceiptLongOutlined, testId: 'nav-bills' },
+  { label: 'Lainnya', path: homeTabs.more, icon: MoreHoriz, testId: 'nav-more' },
+]
+
+/** A tap takes the place of the part before: the way back leaves the app from any of them. */
+export function HomeNavigation({ path }: { path: string }) {
+  const bar = useRef<HTMLDivElement>(null)
+  useBottomEdge(bar)
+  return (
+    <Paper
+      ref={bar}
+      component="nav"
+      square
+      elevation={0}
+      data-testid="home-nav"
+      sx={{
+        position: 'fixed',
+        inset: 'auto 0 0',
+        zIndex: 'appBar',
+        borderTop: 1,
+        borderColor: 'divider',
+        pb: 'env(safe-area-inset-bottom)',
+      }}
+    >
+      <BottomNavigation showLabels value={path} sx={{ height: NAVIGATION_HEIGHT }}>
+        {tabs.map(({ label, path, icon: Icon, testId }) => (
+          <BottomNavigationAction
+            key={path}
+            component={Link}
+            to={path}
+            replace
+            value={path}
+            label={label}
+            icon={<Icon />}
+            data-testid={testId}
+          />
+        ))}
+      </BottomNavigation>
+    </Paper>
+  )
+}

@@ -1,0 +1,38 @@
+import BookmarkRemoveOutlined from '@mui/icons-material/BookmarkRemoveOutlined'
+import EventBusyOutlined from '@mui/icons-material/EventBusyOutlined'
+import { Box, Card, List, Typography } from '@mui/material'
+import { ListRow } from '../../../ui/ListRow'
+import type { KosHomeView } from '../home-view'
+
+export const OverdueBookings = ({ bookings }: { bookings: KosHomeView['overdueBookings'] }) =>
+  bookings.map(({ leaseId, roomCode, tenantName, details }) => (
+    <Card key={leaseId}>
+      <ListRow
+        inItem
+        icon={BookmarkRemoveOutlined}
+        title={`Tanda jadi lewat: ${roomCode} · ${tenantName}`}
+        details={details}
+        to={`/kontrak/${leaseId}`}
+        testId={`home-overdue-${roomCode}`}
+      />
+    </Card>
+  ))
+
+export function EndingLeases({ leases }: { leases: KosHomeView['endingLeases'] }) {
+  if (leases.count === 0) return null
+  return (
+    <Card data-testid="home-ending">
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, px: 2, pt: 1.5 }}>
+        <EventBusyOutlined color="action" />
+        <Typography component="h2" sx={{ fontWeight: 600 }}>
+          Kontrak habis 30 hari lagi ({leases.count})
+        </Typography>
+      </Box>
+      <List disablePadding>
+        {leases.first.map(({ id, title, details }) => (
+          <ListRow key={id} title={title} details={details} to={`/kontrak/${id}`} />
+        ))}
+      </List>
+    </Card>
+  )
+}

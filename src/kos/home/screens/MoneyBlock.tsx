@@ -1,0 +1,108 @@
+import AccountBalanceWalletOutlined from '@mui/icons-material/AccountBalanceWalletOutlined'
+import Add from '@mui/icons-material/Add'
+import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
+import NotificationsActiveOutlined from '@mui/icons-material/NotificationsActiveOutlined'
+import SavingsOutlined from '@mui/icons-material/SavingsOutlined'
+import SendOutlined from '@mui/icons-material/SendOutlined'
+import WarningAmberOutlined from '@mui/icons-material/WarningAmberOutlined'
+import { Button, Card, ListItemIcon } from '@mui/material'
+import { Link, useNavigate } from 'react-router'
+import { HomeStatTile } from '../../../ui/home-tiles'
+import { ListRow } from '../../../ui/ListRow'
+import type { KosHomeView } from '../home-view'
+import { StatTiles } from './RoomCounts'
+import { TwicePaidCards } from './TwicePaidCards'
+
+export type HomeMoney = NonNullable<KosHomeView['money']>
+
+export function MoneyBlock({ money }: { money: HomeMoney }) {
+  const { unpaid, meters, ready, canReceive, reminders, toCheckText, overpaid } = money
+  const navigate = useNavigate()
+  return (
+    <>
+      <Card>
+        <ListRow
+          inItem
+          leading={
+            <ListItemIcon>
+              <AccountBalanceWalletOutlined color={unpaid.count > 0 ? 'error' : 'action'} />
+            </ListItemIcon>
+          }
+          title={<strong>{unpaid.title}</strong>}
+          details={unpaid.details}
+          to="/tagihan/belum-bayar"
+          testId="home-stat-unpaid"
+        />
+      </Card>
+      <StatTiles>
+        {meters && (
+          <HomeStatTile
+            icon={ElectricMeterOutlined}
+            {...meters}
+            onClick={() => navigate('/meteran')}
+            testId="home-stat-meter"
+          />
+        )}
+        <HomeStatTile
+          icon={SendOutlined}
+          label="Siap kirim"
+          value={String(ready)}
+          onClick={() => navigate('/tagihan')}
+          testId="home-stat-ready"
+        />
+      </StatTiles>
+      {canReceive && (
+        <Button
+          fullWidth
+          variant="contained"
+          startIcon={<Add />}
+          component={Link}
+          to="/terima-bayar"
+          data-testid="home-receive"
+        >
+          Terima pembayaran
+        </Button>
+      )}
+      {reminders > 0 && (
+        <Card>
+          <ListRow
+            inItem
+            icon={NotificationsActiveOutlined}
+            title={`Hari ini perlu diingatkan (${reminders})`}
+            details="Kirim WA satu per satu"
+            to="/tagihan/belum-bayar"
+            testId="home-reminders"
+          />
+        </Card>
+      )}
+      {toCheckText && (
+        <Card>
+          <ListRow
+            inItem
+            leading={
+              <ListItemIcon>
+                <WarningAmberOutlined color="warning" />
+              </ListItemIcon>
+            }
+            title={toCheckText}
+            to="/tagihan"
+            testId="home-bill-check"
+          />
+        </Card>
+      )}
+      {overpaid.map(({ customerId, title, details, path }) => (
+        <Card key={customerId}>
+          <ListRow
+            inItem
+            icon={SavingsOutlined}
+            title={title}
+            details={details}
+            to={path}
+            testId={`home-excess-${customerId}`}
+          />
+        </Card>
+      ))}
+      <TwicePaidCards money={money} />
+    </>
+  )
+}

@@ -1,0 +1,1 @@
+export { RoomBoardPart as Component } from '../../rooms/screens/RoomBoardScreen'

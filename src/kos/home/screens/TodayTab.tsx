@@ -1,0 +1,73 @@
+import PendingActionsOutlined from '@mui/icons-material/PendingActionsOutlined'
+import { Card, Stack } from '@mui/material'
+import { useNavigate } from 'react-router'
+import { MyCashCard } from '../../../pos/handover/screens/MyCashCard'
+import { OwnerCashReminders } from '../../../pos/handover/screens/OwnerCashReminders'
+import { useCore } from '../../../ui/core'
+import { HomeTileGrid } from '../../../ui/home-tiles'
+import { ListRow } from '../../../ui/ListRow'
+import { Loaded } from '../../../ui/Loaded'
+import { FailedPayments } from '../../billing/screens/FailedPayments'
+import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
+import type { MenuEntry } from '../home-menu'
+import type { KosHomeView } from '../home-view'
+import { EndingLeases, OverdueBookings } from './LeaseCards'
+import { MoneyBlock } from './MoneyBlock'
+import { menuIcons } from './menu-icons'
+import { RoomCounts } from './RoomCounts'
+import { SetUpCard } from './SetUpCard'
+
+export function Component() {
+  const home = useCore((core) => core.kosHome.view)
+  return <Loaded from={home}>{(view) => <Today view={view} />}</Loaded>
+}
+
+function Today({ view }: { view: KosHomeView }) {
+  const { running, cashInHand, oldOverpayments, setUpText, rooms, money } = view
+  return (
+    <>
+      <FailedPayments failed={view.failedPayments} />
+      {running && (
+        <Card sx={{ mb: 2 }}>
+          <ListRow
+            inItem
+            icon={PendingActionsOutlined}
+            {...running}
+            to="/masih-berjalan"
+            testId="home-running"
+          />
+        </Card>
+      )}
+      <OwnerCashReminders reminders={view.cashReminders} />
+      {cashInHand && (
+        <MyCashCard key={cashInHand.shiftId} held={cashInHand} userName={view.userName} />
+      )}
+      {oldOverpayments && <OldOverpaymentCard summary={oldOverpayments} />}
+      <Stack spacing={1.5}>
+        {setUpText && <SetUpCard text={setUpText} />}
+        {rooms && <RoomCounts counts={rooms} />}
+        {money && <MoneyBlock money={money} />}
+        <OverdueBookings bookings={view.overdueBookings} />
+        <EndingLeases leases={view.endingLeases} />
+        <MenuGrid menu={view.menu} />
+      </Stack>
+    </>
+  )
+}
+
+function MenuGrid({ menu }: { menu: readonly MenuEntry[] }) {
+  const navigate = useNavigate()
+  return (
+    <div data-testid="home-grid">
+      <HomeTileGrid
+        entries={menu.map(({ key, label, icon, group = 'operational', path }) => ({
+          icon: menuIcons[icon],
+          label,
+          category: group,
+          onClick: () => navigate(path),
+          testId: key,
+        }))}
+      />
+    </div>
+  )
+}

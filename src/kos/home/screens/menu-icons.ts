@@ -1,0 +1,39 @@
+import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
+import ApartmentOutlined from '@mui/icons-material/ApartmentOutlined'
+import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
+import BedOutlined from '@mui/icons-material/BedOutlined'
+import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
+import GroupOutlined from '@mui/icons-material/GroupOutlined'
+import LocalParkingOutlined from '@mui/icons-material/LocalParkingOutlined'
+import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
+import NotificationsNoneOutlined from '@mui/icons-material/NotificationsNoneOutlined'
+import PersonAddOutlined from '@mui/icons-material/PersonAddOutlined'
+import PersonSearchOutlined from '@mui/icons-material/PersonSearchOutlined'
+import PointOfSaleOutlined from '@mui/icons-material/PointOfSaleOutlined'
+import PrintOutlined from '@mui/icons-material/PrintOutlined'
+import QrCode2 from '@mui/icons-material/QrCode2'
+import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
+import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
+import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
+import type { SvgIcon } from '@mui/material'
+import type { MenuIcon } from '../home-menu'
+
+export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
+  rooms: MeetingRoomOutlined,
+  addPerson: PersonAddOutlined,
+  bills: ReceiptLongOutlined,
+  meter: ElectricMeterOutlined,
+  bell: NotificationsNoneOutlined,
+  people: GroupOutlined,
+  prospects: PersonSearchOutlined,
+  bed: BedOutlined,
+  cash: PointOfSaleOutlined,
+  settings: SettingsOutlined,
+  addRooms: AddHomeOutlined,
+  fees: LocalParkingOutlined,
+  building: ApartmentOutlined,
+  profile: StorefrontOutlined,
+  qris: QrCode2,
+  staff: BadgeOutlined,
+  printer: PrintOutlined,
+}
