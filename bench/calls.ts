@@ -65,7 +65,7 @@ export const calls: Call[] = [
   { name: 'list of 500 rows', run: ({ db }) => db.select('SELECT * FROM kos_units LIMIT 500') },
   { name: 'small commit', run: ({ db }) => db.writeMeta('bench', `${Math.random()}`) },
   { name: 'sign-in screen', run: ({ core }) => core.signIn.users() },
-  { name: 'home', run: ({ core }) => core.kosHome.view() },
+  { name: 'home', run: ({ metered }) => metered.core.kosHome.view(), withinMs: 50 },
   { name: 'room board', run: ({ core }) => core.rooms.board() },
   { name: 'room timeline', run: ({ core }) => core.rooms.timeline(null, 14), withinMs: 10 },
   {

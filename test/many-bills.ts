@@ -30,6 +30,11 @@ export function fillWithBills(
        paid_idr = CASE WHEN due_on < ? THEN subtotal_idr ELSE 0 END`,
     [lately, lately],
   )
+  db.execute(
+    `INSERT INTO bill_payments (id, invoice_id, number, amount_idr, method, at, created_at, updated_at)
+     SELECT 'pay-' || id, id, 'KWT-' || number, paid_idr, 'CASH', issued_at, issued_at, issued_at
+     FROM bill_invoices WHERE paid_idr > 0`,
+  )
 }
 
 function letRoom(app: AppContext, index: number, months: number, today: Day) {

@@ -68,6 +68,6 @@ async function refreshKos(app: AppContext) {
   const { refreshUnitStatuses } = await import('../kos/rooms/room-status')
   refreshUnitStatuses(app.db)
   if (!app.session) return
-  const { refreshAllKosInvoices } = await import('../kos/billing/refresh-invoices')
-  refreshAllKosInvoices(app.store(), (error) => app.errorLog.record(error, 'bills'))
+  const { refreshKosInvoicesInSteps } = await import('../kos/billing/refresh-invoices')
+  await refreshKosInvoicesInSteps(app.store(), (error) => app.errorLog.record(error, 'bills'))
 }

@@ -27,12 +27,32 @@ export function refreshAllKosInvoices(
   if (!store.hasPermission('services.operate')) return []
   const today = businessToday(db)
   closeRenewedLeases(db, today, onError)
-  const schedules = db.select<BillSchedule>(
+  return refreshInvoicesOf(db, activeSchedules(db), today, onError)
+}
+
+const activeSchedules = (db: LocalDb) =>
+  db.select<BillSchedule>(
     `SELECT * FROM bill_schedules WHERE app = ? AND status = 'ACTIVE' AND deleted_at IS NULL
      ORDER BY start_on, id`,
     [KOS],
   )
-  return refreshInvoicesOf(db, schedules, today, onError)
+
+const SCHEDULES_IN_A_STEP = 20
+
+/** The same while somebody works with the app: between two steps their taps are answered. */
+export async function refreshKosInvoicesInSteps(
+  store: StoreService,
+  onError: (error: unknown) => void,
+) {
+  const { db } = store
+  if (!store.hasPermission('services.operate')) return
+  const today = businessToday(db)
+  closeRenewedLeases(db, today, onError)
+  const schedules = activeSchedules(db)
+  for (let at = 0; at < schedules.length; at += SCHEDULES_IN_A_STEP) {
+    await new Promise((resolve) => setTimeout(resolve))
+    refreshInvoicesOf(db, schedules.slice(at, at + SCHEDULES_IN_A_STEP), today, onError)
+  }
 }
 
 /** After anything that a lease's bills follow. A person without the right leaves it to the next refresh. */

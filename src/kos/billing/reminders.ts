@@ -30,11 +30,15 @@ export interface KosReminder {
 }
 
 /** Whom to write to today: what any phone has sent is left out. */
-export function kosReminders(store: StoreService): KosReminder[] {
+export const kosReminders = (store: StoreService) =>
+  remindersOf(store, listUnpaidKosInvoices(store))
+
+/** The same for whoever has read the unpaid bills already. */
+export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[]): KosReminder[] {
   store.requirePermission('services.operate')
   const today = businessToday(store.db)
   const { reminderSteps, leaseEndReminderDays } = billingSettings(store.db)
-  const bills = listUnpaidKosInvoices(store, today)
+  const bills = [...unpaid]
     .sort((a, b) => (placeInTime(a) < placeInTime(b) ? -1 : 1))
     .flatMap((row) => {
       const step = reachedStep(row.invoice.due_on, reminderSteps, today)

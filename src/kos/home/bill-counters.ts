@@ -17,8 +17,10 @@ export interface KosInvoiceCounters {
 }
 
 /** What is left to do with bills, before and after they are issued. */
-export function kosInvoiceCounters(store: StoreService): KosInvoiceCounters {
-  const unpaid = listUnpaidKosInvoices(store)
+export function kosInvoiceCounters(
+  store: StoreService,
+  unpaid = listUnpaidKosInvoices(store),
+): KosInvoiceCounters {
   const pending = listKosInvoices(store, { statuses: ['DRAFT', 'READY', 'WAITING_METER'] })
   const count = (status: KosInvoiceRow['displayStatus']) =>
     pending.filter(({ displayStatus }) => displayStatus === status).length
@@ -44,9 +46,10 @@ export interface TwicePaidInvoice {
 export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[] {
   const { db } = store
   const since = new Date(appClock().getTime() - TWICE_PAID_DAYS * DAY_MS).toISOString()
+  // Joined across, so that SQLite starts from the few payments of these days.
   const ids = db
     .select<{ id: string }>(
-      `SELECT DISTINCT p.invoice_id AS id FROM bill_payments p JOIN bill_invoices i ON i.id = p.invoice_id
+      `SELECT DISTINCT p.invoice_id AS id FROM bill_payments p CROSS JOIN bill_invoices i ON i.id = p.invoice_id
        WHERE i.app = ? AND i.deleted_at IS NULL AND p.at >= ? AND p.deleted_at IS NULL
          AND EXISTS (SELECT 1 FROM bill_payments other WHERE other.invoice_id = p.invoice_id
            AND other.id <> p.id AND other.amount_idr = p.amount_idr AND other.deleted_at IS NULL)`,

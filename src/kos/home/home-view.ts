@@ -8,9 +8,10 @@ import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { failedPayments } from '../billing/payments/noted-payments'
 import { oldOverpaymentSummary } from '../billing/payments/old-overpayments'
-import { kosReminders } from '../billing/reminders'
+import { remindersOf } from '../billing/reminders'
+import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { listLeasesEnding } from '../leases/ending-leases'
-import { listMeterRound, type UnitMeterSummary } from '../meters/meter-round'
+import { metersOfRooms, type UnitMeterSummary } from '../meters/meter-round'
 import { listRoomBoard } from '../rooms/room-listing'
 import { kosMode } from '../settings/kos-settings'
 import {
@@ -47,7 +48,7 @@ export function kosHomeView(store: StoreService) {
   const rooms = listRoomBoard(store)
   const isManager = store.hasPermission('settings.manage')
   const isOperator = store.hasPermission('services.operate')
-  const meters = isOperator ? listMeterRound(store) : []
+  const meters = isOperator ? metersOfRooms(store, rooms) : []
   return {
     ...kosHomeFrame(store),
     userName: session.name,
@@ -92,7 +93,9 @@ function endingLeases({ db }: StoreService) {
 }
 
 function moneyBlock(store: StoreService, meters: readonly UnitMeterSummary[]) {
-  const { toCheck, ready, waitingMeter, unpaidCount, totalOwedIdr } = kosInvoiceCounters(store)
+  const unpaidBills = listUnpaidKosInvoices(store)
+  const counters = kosInvoiceCounters(store, unpaidBills)
+  const { toCheck, ready, waitingMeter, unpaidCount, totalOwedIdr } = counters
   const canSeeTenants = store.hasPermission('customers.view')
   return {
     unpaid: {
@@ -103,7 +106,7 @@ function moneyBlock(store: StoreService, meters: readonly UnitMeterSummary[]) {
     meters: waitingMeter > 0 || meters.length > 0 ? metersTile(store, meters) : undefined,
     ready,
     canReceive: store.hasPermission('sales.checkout'),
-    reminders: kosReminders(store).length,
+    reminders: remindersOf(store, unpaidBills).length,
     toCheckText: [
       waitingMeter > 0 && `Menunggu meteran ${waitingMeter}`,
       toCheck > 0 && `Perlu dicek ${toCheck}`,

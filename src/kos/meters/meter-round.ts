@@ -4,7 +4,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays } from '../../values/days'
 import { groupBy } from '../../values/group-by'
-import { listRoomBoard } from '../rooms/room-listing'
+import { listRoomBoard, type RoomBoardRow } from '../rooms/room-listing'
 import type { KosUnit } from '../rooms/rooms'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
 import { type MeterReading, selectMeterReadings } from './meter-readings'
@@ -38,10 +38,17 @@ const utilities = Object.keys(meteredUtilities) as Utility[]
  * All meters that bills wait for, room by room, or those of one room. The number of queries doesn't
  * grow with the house.
  */
-export function listMeterRound(store: StoreService, unitId?: string): UnitMeterSummary[] {
+export const listMeterRound = (store: StoreService, unitId?: string): UnitMeterSummary[] =>
+  metersOfRooms(store, listRoomBoard(store, { unitId }))
+
+/** The same for whoever has read the rooms already. */
+export function metersOfRooms(
+  store: StoreService,
+  board: readonly RoomBoardRow[],
+): UnitMeterSummary[] {
   store.requirePermission('services.operate')
   const { db } = store
-  const rooms = listRoomBoard(store, { unitId }).filter(({ unit }) => unit.status !== 'NONAKTIF')
+  const rooms = board.filter(({ unit }) => unit.status !== 'NONAKTIF')
   const units = rooms.map(({ unit }) => unit)
   const rulesOf = unitsMeterRules(db, units, businessToday(db))
   const meters = rooms.flatMap(({ unit, lease }) => {

@@ -19,7 +19,7 @@ const tiles = [
 export function RoomCounts({ counts }: { counts: Record<string, number> }) {
   const navigate = useNavigate()
   return (
-    <StatTiles>
+    <Box sx={wrapping}>
       {tiles.map(({ status, label, icon, filter }) => (
         <HomeStatTile
           key={status}
@@ -31,8 +31,14 @@ export function RoomCounts({ counts }: { counts: Record<string, number> }) {
           testId={`home-stat-${status}`}
         />
       ))}
-    </StatTiles>
+    </Box>
   )
+}
+
+const wrapping = {
+  display: 'grid',
+  gap: 1,
+  gridTemplateColumns: 'repeat(auto-fill, minmax(min(150px, 100%), 1fr))',
 }
 
 /** Two beside each other on a phone. */
@@ -41,7 +47,8 @@ export const StatTiles = ({ children }: { children: ReactNode }) => (
     sx={{
       display: 'grid',
       gap: 1,
-      gridTemplateColumns: 'repeat(auto-fill, minmax(min(150px, 100%), 1fr))',
+      // As wide as the longest name of a month needs.
+      gridTemplateColumns: { xs: '17fr 15fr', sm: 'repeat(auto-fill, minmax(170px, 1fr))' },
     }}
   >
     {children}

@@ -1,0 +1,113 @@
+import { afterEach, expect, test } from 'vitest'
+import { pay, setMoment, tenantWithBills } from '../../../test/bills'
+import { addBilledLease } from '../../../test/leases'
+import { addRoom } from '../../../test/rooms'
+import { addLocation, addStaff, signInAs, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { newRow } from '../../db/ids'
+import { insertRow } from '../../db/rows'
+import { setKosMode } from '../settings/kos-settings'
+
+afterEach(() => setAppClock(() => new Date()))
+
+test('a house without rooms is led to its set-up, and each person to what they may do', async () => {
+  const store = await testStore()
+  expect(store.core.kosHome.view()).toMatchObject({
+    greeting: 'Halo, Sari Dewi · Pemilik',
+    setUpText: expect.stringMatching(/^Kos lengkap\. /),
+    rooms: undefined,
+    money: undefined,
+    canAddTenant: false,
+  })
+  addRoom(store)
+  expect(store.core.kosHome.view()).toMatchObject({
+    setUpText: undefined,
+    rooms: { TOTAL: 1, KOSONG: 1 },
+    money: { unpaid: { count: 0 }, canReceive: true },
+    canAddTenant: true,
+  })
+  signInAs(store, addStaff(store, 'PETUGAS', { name: 'Budi' }))
+  const { money, menu, canAddTenant } = store.core.kosHome.view()
+  expect(money).toMatchObject({ canReceive: false, canKeepTwice: false, canCancelPayments: false })
+  expect(canAddTenant).toBe(false)
+  expect(menu.map(({ key }) => key)).toEqual([
+    ...['home-board', 'home-bills', 'home-unpaid', 'home-prospects', 'home-types', 'home-settings'],
+  ])
+  expect(store.core.kosHome.settingsMenu().map(({ key }) => key)).toEqual([
+    ...['settings-types', 'settings-printer'],
+  ])
+})
+
+test('late rooms, owed money, lapsed bookings and ending leases are counted to the day', async () => {
+  const store = await tenantWithBills()
+  const { core, db } = store
+  setMoment('2026-03-10T03:00:00Z')
+  const lease = (code: string, row: object) => {
+    const { leaseId } = addBilledLease(store, addRoom(store, { code }), { start_on: '2026-01-01' })
+    const [set, values] = [Object.keys(row), Object.values(row)]
+    db.execute(`UPDATE kos_leases SET ${set.map((name) => `${name} = ?`)} WHERE id = ?`, [
+      ...values,
+      leaseId,
+    ])
+  }
+  lease('B1', { status: 'DIPESAN', booked_until: '2026-03-09' })
+  lease('B2', { status: 'DIPESAN', booked_until: '2026-03-10' })
+  lease('E1', { end_on: '2026-04-09' })
+  lease('E2', { end_on: '2026-04-10' })
+  const { rooms, money, overdueBookings, endingLeases } = core.kosHome.view()
+  expect(rooms).toMatchObject({ TOTAL: 5, TELAT: 1 })
+  expect(money?.unpaid).toMatchObject({ count: 3, title: 'Belum bayar Rp3.000.000' })
+  expect(overdueBookings).toMatchObject([
+    {
+      roomCode: 'B1',
+      details: 'Dipesan sampai 9 Mar 2026. Perpanjang, hanguskan, atau kembalikan.',
+    },
+  ])
+  expect(endingLeases).toMatchObject({ count: 1, first: [{ details: 'Habis 9 Apr 2026' }] })
+})
+
+test('two equal payments are asked about for 30 days, until somebody decides', async () => {
+  const store = await tenantWithBills()
+  const { core, bills } = store
+  const [invoiceId] = bills as [string]
+  const twicePaid = () => core.kosHome.view().money!.twicePaid
+  pay(store, { invoiceIds: [invoiceId], amountIdr: 500_000 })
+  expect(twicePaid()).toEqual([])
+  pay(store, { invoiceIds: [invoiceId], amountIdr: 500_000 })
+  const [pair] = twicePaid()
+  expect(pair).toMatchObject({ invoiceId, payment: { amountText: 'Rp500.000' } })
+  setMoment('2026-03-29T02:00:00Z')
+  expect(twicePaid()).toHaveLength(1)
+  // Older ones are neither counted nor shown, also while another pair is new.
+  setMoment('2026-03-29T04:00:00Z')
+  pay(store, { invoiceIds: [bills[1]!], amountIdr: 500_000 })
+  pay(store, { invoiceIds: [bills[1]!], amountIdr: 500_000 })
+  expect(twicePaid()).toMatchObject([{ invoiceId: bills[1] }])
+  core.payments.keepBothPayments(twicePaid()[0]!.payment.id)
+  expect(twicePaid()).toEqual([])
+})
+
+test('money paid too much is shown, and a deposit is not', async () => {
+  const store = await tenantWithBills()
+  pay(store, { invoiceIds: store.bills, amountIdr: 3_250_000 })
+  const { overpaid } = store.core.kosHome.view().money!
+  expect(overpaid).toMatchObject([{ details: expect.stringContaining('Saldo Rp250.000 dipakai') }])
+})
+
+test('what the simple mode hides can still be finished', async () => {
+  const store = await testStore()
+  const { app, core, db } = store
+  const location_id = addLocation(store, { name: 'Kos Mawar' })
+  addBilledLease(store, addRoom(store, { code: 'M1', location_id }), { start_on: '2026-01-01' })
+  insertRow(db, 'kos_prospects', { ...newRow(), name: 'Rina', status: 'SURVEI' })
+  expect(core.kosHome.view().running).toBeUndefined()
+  setKosMode(app.store(), 'SEDERHANA')
+  expect(core.kosHome.view().running).toEqual({
+    title: 'Masih berjalan (2)',
+    details: 'Kontrak kamar M1 (Kos Mawar)',
+  })
+  expect(core.kosHome.runningItems()).toMatchObject([
+    { kind: 'lease', status: 'gedung lain, masih berjalan' },
+    { kind: 'prospects', status: '1 masih berjalan', path: '/calon' },
+  ])
+})
