@@ -128,7 +128,7 @@ export const HomeStatTile = ({
       }}
     >
       <Icon color={highlighted ? 'error' : 'primary'} />
-      <Typography variant="body2" sx={{ flex: 1 }}>
+      <Typography variant="body2" sx={{ flex: '1 1 4rem' }}>
         {label}
       </Typography>
       <Typography color={highlighted ? 'error' : 'primary'} sx={{ fontWeight: 700, ml: 'auto' }}>

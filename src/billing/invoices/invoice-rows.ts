@@ -42,6 +42,16 @@ export const linesByInvoice = (db: LocalDb, invoiceIds: readonly string[]) =>
     ),
   )
 
+/** What the lines of many bills come to: a late fee needs no more of them. */
+export const lineAmountsByInvoice = (db: LocalDb, invoiceIds: readonly string[]) =>
+  byInvoice(
+    db.select<Pick<InvoiceLine, 'invoice_id' | 'kind' | 'amount_idr'>>(
+      `SELECT invoice_id, kind, amount_idr FROM bill_invoice_lines
+       WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
+      [JSON.stringify(invoiceIds)],
+    ),
+  )
+
 /** The payments and corrections of many bills in one query, oldest first. */
 export const paymentsByInvoice = (db: LocalDb, invoiceIds: readonly string[]) =>
   byInvoice(

@@ -43,7 +43,7 @@ export const computeLateFee = (db: LocalDb, invoiceId: string, asOf: Day): LateF
 export function lateFeeQuote(
   invoice: BillInvoice,
   parts: {
-    lines: readonly InvoiceLine[]
+    lines: readonly Pick<InvoiceLine, 'kind' | 'amount_idr'>[]
     payments: readonly BillPayment[]
     asOf: Day
     /** Of the business: its days count. */

@@ -1,5 +1,6 @@
 import {
   type BillInvoice,
+  lineAmountsByInvoice,
   linesByInvoice,
   paymentsByInvoice,
 } from '../../billing/invoices/invoice-rows'
@@ -126,7 +127,7 @@ function latenessOf({ db }: StoreService, invoices: readonly BillInvoice[], asOf
       addDays(due_on, grace_days ?? 0) < asOf,
   )
   const ids = late.map(({ id }) => id)
-  const [lines, payments] = [linesByInvoice(db, ids), paymentsByInvoice(db, ids)]
+  const [lines, payments] = [lineAmountsByInvoice(db, ids), paymentsByInvoice(db, ids)]
   const zone = businessZone(db)
   const quotes = new Map(
     late.map((invoice) => {

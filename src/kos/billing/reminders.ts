@@ -58,8 +58,10 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
 const placeInTime = ({ invoice }: KosInvoiceRow) => `${invoice.due_on} ${invoice.number}`
 
 /** The latest step whose day has come: what was missed before it is not made up for. */
-export const reachedStep = (dueOn: Day, steps: readonly number[], today: Day) =>
-  steps.filter((step) => addDays(dueOn, step) <= today).sort((a, b) => b - a)[0]
+export function reachedStep(dueOn: Day, steps: readonly number[], today: Day) {
+  const days = daysBetween(dueOn, today)
+  return steps.filter((step) => step <= days).sort((a, b) => b - a)[0]
+}
 
 const billReminder = (row: KosInvoiceRow, step: number, today: Day): KosReminder => ({
   id: sharedIds.billReminder(row.invoice.id, step),

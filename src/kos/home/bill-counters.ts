@@ -49,7 +49,7 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
   // Joined across, so that SQLite starts from the few payments of these days.
   const ids = db
     .select<{ id: string }>(
-      `SELECT DISTINCT p.invoice_id AS id FROM bill_payments p CROSS JOIN bill_invoices i ON i.id = p.invoice_id
+      `SELECT p.invoice_id AS id FROM bill_payments p CROSS JOIN bill_invoices i ON i.id = p.invoice_id
        WHERE i.app = ? AND i.deleted_at IS NULL AND p.at >= ? AND p.deleted_at IS NULL
          AND EXISTS (SELECT 1 FROM bill_payments other WHERE other.invoice_id = p.invoice_id
            AND other.id <> p.id AND other.amount_idr = p.amount_idr AND other.deleted_at IS NULL)`,
