@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test'
+import { openFromHome } from './people'
 
 test('a free room is found on the timeline and its advert sent', async ({ page }) => {
   await page.addInitScript(() => {
@@ -8,7 +9,7 @@ test('a free room is found on the timeline and its advert sent', async ({ page }
   })
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()
-  await page.getByTestId('home-timeline').click()
+  await openFromHome(page, 'more-timeline')
   await page.getByTestId('kennel-next').click()
   await page.getByTestId('timeline-toggle').click()
   await page.getByRole('button', { name: 'Kosong' }).first().click()

@@ -1,14 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from '@playwright/test'
 import { fillPhone, storeWithSales } from './filled-phone'
-import { lookUp, typePin } from './people'
+import { lookUp, openFromHome, typePin } from './people'
 
 test('a sale is found again, given back in part, and another one cancelled', async ({ page }) => {
   await fillPhone(page, await storeWithSales())
   await page.goto('/')
   await page.getByTestId('login-sari').click()
   await typePin(page, '1234')
-  await page.getByTestId('home-sales').click()
+  await openFromHome(page, 'more-sales')
 
   await page.getByTestId('sales-search').fill('rina')
   const found = page.getByTestId(/^sale-INV/)

@@ -1,5 +1,6 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
 import type { StoreService } from '../../store/store-service'
+import { groupBy } from '../../values/group-by'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 
 /** The grid on the home, the list behind "Lainnya", and the page "Pengaturan". */
@@ -23,6 +24,12 @@ export type MenuIcon =
   | 'qris'
   | 'staff'
   | 'printer'
+  | 'rules'
+  | 'calendar'
+  | 'emergency'
+  | 'chat'
+  | 'timeline'
+  | 'sales'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -35,6 +42,8 @@ export interface MenuEntry {
   path: string
   /** Only in the grid. */
   group?: MenuGroup
+  /** Only in the settings: the heading under which it stands. */
+  section?: string
 }
 
 interface Offer extends MenuEntry {
@@ -166,6 +175,22 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'more',
+    key: 'more-timeline',
+    label: 'Lini waktu',
+    icon: 'timeline',
+    path: '/kamar/lini-waktu',
+    feature: 'timeline',
+  },
+  {
+    at: 'more',
+    key: 'more-sales',
+    label: 'Transaksi',
+    icon: 'sales',
+    path: '/transaksi',
+    needs: 'sales.view',
+  },
+  {
+    at: 'more',
     key: 'more-unpaid',
     label: 'Belum bayar & pengingat',
     icon: 'bell',
@@ -185,6 +210,7 @@ const offers: readonly Offer[] = [
 
   {
     at: 'settings',
+    section: 'Kamar & aturan',
     key: 'settings-types',
     label: 'Jenis kamar & harga',
     icon: 'bed',
@@ -192,6 +218,7 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'settings',
+    section: 'Kamar & aturan',
     key: 'settings-add-rooms',
     label: 'Tambah kamar',
     icon: 'addRooms',
@@ -200,6 +227,24 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'settings',
+    section: 'Kamar & aturan',
+    key: 'settings-rules',
+    label: 'Aturan kos',
+    icon: 'rules',
+    path: '/pengaturan/aturan-kos',
+  },
+  {
+    at: 'settings',
+    section: 'Kamar & aturan',
+    key: 'settings-rent',
+    label: 'Aturan sewa, listrik & air',
+    details: 'Jatuh tempo, deposit, tanda jadi',
+    icon: 'calendar',
+    path: '/pengaturan/sewa',
+  },
+  {
+    at: 'settings',
+    section: 'Kamar & aturan',
     key: 'settings-fees',
     label: 'Biaya lain (parkir, sampah, …)',
     icon: 'fees',
@@ -208,14 +253,45 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'settings',
+    section: 'Kamar & aturan',
     key: 'settings-buildings',
-    label: 'Cabang',
+    label: 'Gedung',
     icon: 'building',
     path: '/cabang',
     needs: 'branches.manage',
+    feature: 'multiBuilding',
   },
   {
     at: 'settings',
+    section: 'Kamar & aturan',
+    key: 'settings-emergency',
+    label: 'Info darurat',
+    details: 'Titik kumpul, APAR, nomor penjaga',
+    icon: 'emergency',
+    path: '/pengaturan/info-darurat',
+    needs: 'settings.manage',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-billing',
+    label: 'Pengaturan tagihan',
+    details: 'Denda, pengingat, info bayar',
+    icon: 'bills',
+    path: '/pengaturan/tagihan',
+    needs: 'settings.manage',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-wa',
+    label: 'Teks WA',
+    icon: 'chat',
+    path: '/pengaturan/teks-wa',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
     key: 'settings-profile',
     label: 'Profil kos & kuitansi',
     icon: 'profile',
@@ -224,6 +300,7 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'settings',
+    section: 'Tagihan',
     key: 'settings-payments',
     label: 'Cara bayar & QRIS',
     icon: 'qris',
@@ -232,13 +309,21 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'settings',
+    section: 'Tagihan',
     key: 'settings-staff',
     label: 'Staf & PIN',
     icon: 'staff',
     path: '/staf',
     needs: 'users.manage',
   },
-  { at: 'settings', key: 'settings-printer', label: 'Printer', icon: 'printer', path: '/printer' },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-printer',
+    label: 'Printer',
+    icon: 'printer',
+    path: '/printer',
+  },
 ]
 
 /** What the signed-in person may open from there. */
@@ -248,3 +333,9 @@ export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
     .filter(({ needs }) => !needs || store.hasPermission(needs))
     .filter(({ feature }) => !feature || kosFeatureOn(store.db, feature))
     .map(({ at, needs, feature, ...entry }) => entry)
+
+/** The settings under their headings. */
+export const settingsMenu = (store: StoreService) =>
+  [...groupBy(kosMenu(store, 'settings'), ({ section = '' }) => section)].map(
+    ([title, entries]) => ({ title, entries }),
+  )

@@ -33,8 +33,9 @@ test('a house without rooms is led to its set-up, and each person to what they m
   expect(menu.map(({ key }) => key)).toEqual([
     ...['home-board', 'home-bills', 'home-unpaid', 'home-prospects', 'home-types', 'home-settings'],
   ])
-  expect(store.core.kosHome.settingsMenu().map(({ key }) => key)).toEqual([
-    ...['settings-types', 'settings-printer'],
+  const settings = store.core.kosHome.settingsMenu().flatMap(({ entries }) => entries)
+  expect(settings.map(({ key }) => key)).toEqual([
+    ...['settings-types', 'settings-rules', 'settings-rent', 'settings-wa', 'settings-printer'],
   ])
 })
 

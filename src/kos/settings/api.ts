@@ -3,11 +3,9 @@ import { billingRulesForm, saveBillingRules } from './billing-rules'
 import { emergencyForm, saveEmergencyForm, saveEmergencyInfo } from './emergency-info'
 import { houseRulesForm, houseRulesPreview, saveHouseRules } from './house-rules-form'
 import { rentRulesForm, saveRentRules } from './rent-rules'
-import { settingsList } from './settings-list'
 import { saveWaTexts, waTextsForm } from './wa-texts'
 
 export const settingsApi = signedIn({
-  list: settingsList,
   rentRules: rentRulesForm,
   saveRentRules,
   billingRules: billingRulesForm,

@@ -1,5 +1,6 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { StoreService } from '../../store/store-service'
+import { hiddenFeatureLeftovers } from '../home/hidden-features'
 import { enabledRentKinds, kosMode, rentKindChoices } from './kos-settings'
 
 /** Everybody may see how the house is run; who may not change it finds it locked. */
@@ -10,5 +11,7 @@ export function kosModeChoices(store: StoreService) {
     modes: moduleCatalog.kos.modes,
     mode: kosMode(store.db),
     rentKinds: rentKindChoices.map((kind) => ({ ...kind, on: enabled.includes(kind.code) })),
+    /** What is still open of features that the mode hides. */
+    leftovers: hiddenFeatureLeftovers(store.db).length,
   }
 }

@@ -2,8 +2,13 @@ import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
 import ApartmentOutlined from '@mui/icons-material/ApartmentOutlined'
 import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
 import BedOutlined from '@mui/icons-material/BedOutlined'
+import CalendarMonthOutlined from '@mui/icons-material/CalendarMonthOutlined'
+import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
+import GavelOutlined from '@mui/icons-material/GavelOutlined'
 import GroupOutlined from '@mui/icons-material/GroupOutlined'
+import HealthAndSafetyOutlined from '@mui/icons-material/HealthAndSafetyOutlined'
+import HistoryOutlined from '@mui/icons-material/HistoryOutlined'
 import LocalParkingOutlined from '@mui/icons-material/LocalParkingOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import NotificationsNoneOutlined from '@mui/icons-material/NotificationsNoneOutlined'
@@ -15,6 +20,7 @@ import QrCode2 from '@mui/icons-material/QrCode2'
 import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
 import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
+import ViewTimelineOutlined from '@mui/icons-material/ViewTimelineOutlined'
 import type { SvgIcon } from '@mui/material'
 import type { MenuIcon } from '../home-menu'
 
@@ -36,4 +42,10 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   qris: QrCode2,
   staff: BadgeOutlined,
   printer: PrintOutlined,
+  rules: GavelOutlined,
+  calendar: CalendarMonthOutlined,
+  emergency: HealthAndSafetyOutlined,
+  chat: ChatOutlined,
+  timeline: ViewTimelineOutlined,
+  sales: HistoryOutlined,
 }

@@ -1,18 +1,19 @@
+import PendingActionsOutlined from '@mui/icons-material/PendingActionsOutlined'
 import { Checkbox, FormControlLabel, RadioGroup, Stack, Typography } from '@mui/material'
-import type { ReactNode } from 'react'
 import { RadioRow } from '../../../ui/choice-rows'
 import { useAction, useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { PaddedSectionTitle } from '../../../ui/rows'
 
 /** How much the app offers, and what is rented out. Each choice is saved at once. */
-export function KosModeSettings({ children }: { children?: ReactNode }) {
+export function KosModeSettings() {
   const choices = useCore((core) => core.kosSetup.mode)
   const setMode = useAction((core) => core.kosSetup.setMode)
   const switchKind = useAction((core) => core.kosSetup.switchRentKind)
   return (
     <Loaded from={choices}>
-      {({ canManage, modes, mode, rentKinds }) => (
+      {({ canManage, modes, mode, rentKinds, leftovers }) => (
         <>
           <PaddedSectionTitle>Mode kos</PaddedSectionTitle>
           <RadioGroup
@@ -34,7 +35,15 @@ export function KosModeSettings({ children }: { children?: ReactNode }) {
             Mode bisa diganti kapan saja. Data kos tetap tersimpan. Yang masih berjalan dari fitur
             yang disembunyikan tetap bisa diselesaikan dari "Masih berjalan".
           </Typography>
-          {children}
+          {canManage && leftovers > 0 && (
+            <ListRow
+              icon={PendingActionsOutlined}
+              title="Masih berjalan"
+              details={`${leftovers} hal belum selesai`}
+              to="/masih-berjalan"
+              testId="settings-running"
+            />
+          )}
 
           <PaddedSectionTitle>Jenis sewa</PaddedSectionTitle>
           <Stack>
