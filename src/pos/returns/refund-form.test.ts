@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { sell } from '../../../test/sales'
 import { testStore } from '../../../test/store'
 import { createCustomer } from '../../backoffice/customers/customers'
-import { refundQtyText, refundStep } from './refund-quantity'
+import { refundQtyText, refundStep, requestLines } from './refund-quantity'
 
 const piece = { uomCode: null, uomFactorMilli: null, unit: null, isFractional: false }
 const box = { ...piece, uomCode: 'dus', uomFactorMilli: 6000, unit: 'pcs' }
@@ -33,4 +33,18 @@ test('the form offers what the sale allows', async () => {
     customerName: 'Rina',
     debtText: expect.stringContaining('masih punya piutang Rp60.000:'),
   })
+})
+
+test('what was chosen is never more than what others have left of it', () => {
+  const lines = [
+    { id: 'gone', leftMilli: 0 },
+    { id: 'less', leftMilli: 1000 },
+    { id: 'all', leftMilli: 3000 },
+    { id: 'none', leftMilli: 1000 },
+  ]
+  const quantities = { all: 3000, less: 2000, gone: 1000 }
+  expect(requestLines(lines, { quantities, keptOut: ['all'] })).toEqual([
+    { saleItemId: 'less', qtyMilli: 1000, restock: true },
+    { saleItemId: 'all', qtyMilli: 3000, restock: false },
+  ])
 })

@@ -1,4 +1,5 @@
 import { qtyDisplayText } from '../sales/quantity-text'
+import type { RefundRequestLine } from './refund-plan'
 
 /** How a line was sold, which decides by how much a tap changes what comes back. */
 export interface SoldUnit {
@@ -24,3 +25,31 @@ export function refundQtyText(qtyMilli: number, sold: SoldUnit) {
     ? `${qtyDisplayText((qtyMilli * 1000) / unit.factor)} ${unit.code}`
     : `${qtyDisplayText(qtyMilli)} ${sold.unit ?? ''}`.trim()
 }
+
+export interface ChosenGoods {
+  /** By the id of the sold line, in thousandths. */
+  quantities: Record<string, number>
+  /** Lines that can't be sold again. */
+  keptOut: string[]
+}
+
+interface LeftOfLine {
+  id: string
+  leftMilli: number
+}
+
+/** Somebody else may have taken back a part of it since it was chosen. */
+export const chosenQty = ({ id, leftMilli }: LeftOfLine, quantities: ChosenGoods['quantities']) =>
+  Math.min(quantities[id] ?? 0, leftMilli)
+
+export const requestLines = (
+  lines: readonly LeftOfLine[],
+  { quantities, keptOut }: ChosenGoods,
+): RefundRequestLine[] =>
+  lines
+    .map((line) => ({
+      saleItemId: line.id,
+      qtyMilli: chosenQty(line, quantities),
+      restock: !keptOut.includes(line.id),
+    }))
+    .filter(({ qtyMilli }) => qtyMilli > 0)

@@ -35,7 +35,7 @@ export function CashHandoverDialog({ held, onClose }: CashHandoverDialogProps) {
     >
       <Stack useFlexGap spacing={2} data-testid="handover-dialog">
         <Typography sx={{ fontWeight: 600 }}>
-          Tercatat di Kas saya {rupiahText(held.cash)}
+          Tercatat di Kas saya <span style={{ whiteSpace: 'nowrap' }}>{rupiahText(held.cash)}</span>
         </Typography>
         <MoneyField
           label="Uang yang dihitung"

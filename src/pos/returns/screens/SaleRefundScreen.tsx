@@ -14,6 +14,7 @@ import { useSearch } from '../../../ui/search'
 import { errorText } from '../../../values/app-error'
 import { useCashReceiptGuard } from '../../cash/screens/cash-receipt-guard'
 import type { RefundForm } from '../refund-form'
+import { type ChosenGoods, chosenQty, requestLines } from '../refund-quantity'
 import type { RefundMethod, RefundResult } from '../refund-sale'
 import { RefundAmounts } from './RefundAmounts'
 import { RefundSaved } from './RefundSaved'
@@ -41,22 +42,6 @@ const methodNames: Record<RefundMethod, string> = {
   STORE_CREDIT: 'Saldo',
 }
 
-interface ChosenGoods {
-  /** By the id of the sold line, in thousandths. */
-  quantities: Record<string, number>
-  /** Lines that can't be sold again. */
-  keptOut: string[]
-}
-
-const requestLines = ({ quantities, keptOut }: ChosenGoods) =>
-  Object.entries(quantities)
-    .filter(([, qtyMilli]) => qtyMilli > 0)
-    .map(([saleItemId, qtyMilli]) => ({
-      saleItemId,
-      qtyMilli,
-      restock: !keptOut.includes(saleItemId),
-    }))
-
 interface RefundFieldsProps {
   saleId: string
   sale: RefundForm
@@ -82,12 +67,12 @@ function RefundFields({ saleId, sale, onSaved }: RefundFieldsProps) {
       async mayStart(values) {
         if (values.method !== 'CASH') return true
         // What only goes off a debt needs no drawer.
-        const { payout } = await core.returns.preview(saleId, requestLines(values))
+        const { payout } = await core.returns.preview(saleId, requestLines(sale.lines, values))
         return payout === 0 || guard()
       },
       async save(core, values) {
         const { method, reason, username, pin } = values
-        const lines = requestLines(values)
+        const lines = requestLines(sale.lines, values)
         const approval = sale.needsSupervisor ? { username: username.trim(), pin } : undefined
         const request = { saleId, lines, method, reason, idempotencyKey, approval }
         return { ...(await core.returns.refund(request)), method }
@@ -96,7 +81,8 @@ function RefundFields({ saleId, sale, onSaved }: RefundFieldsProps) {
     },
   )
   const { quantities, keptOut, method } = form.values
-  const preview = useSearch((core) => core.returns.preview, saleId, requestLines(form.values))
+  const lines = requestLines(sale.lines, form.values)
+  const preview = useSearch((core) => core.returns.preview, saleId, lines)
   const methods: RefundMethod[] = sale.customerName
     ? ['CASH', 'TRANSFER', 'STORE_CREDIT']
     : ['CASH', 'TRANSFER']
@@ -123,7 +109,7 @@ function RefundFields({ saleId, sale, onSaved }: RefundFieldsProps) {
               <ReturnedLine
                 key={line.id}
                 line={line}
-                qtyMilli={quantities[line.id] ?? 0}
+                qtyMilli={chosenQty(line, quantities)}
                 isRestocked={!keptOut.includes(line.id)}
                 onChange={(qtyMilli) =>
                   form.set({ quantities: { ...quantities, [line.id]: qtyMilli } })
