@@ -27,6 +27,7 @@ export interface LeaseTermsInput {
   water?: UtilityRule | null
   fees?: readonly LeaseFeeInput[]
   vehicles?: readonly Pick<VehicleInput, 'feeCode' | 'plate'>[]
+  renewedLeaseId?: string | null
 }
 
 /** The first terms of a new lease, for so many people. */
@@ -42,10 +43,12 @@ export function defaultLeaseTerms(
   // Periods of several months always begin with the lease.
   const rule = months > 1 ? 'FOLLOW_START' : (lease.dueRule ?? settings.dueRule ?? defaults.dueRule)
   const isFixedDay = rule === 'FIXED_DAY'
+  // Who renews has paid until the day before: the rest of that month never costs a whole one.
+  const startsByDays = settings.prorateIn === true || Boolean(lease.renewedLeaseId)
   return {
     rent: {
       ...rentPrices(db, unit, lease, months),
-      prorate_in: isFixedDay && settings.prorateIn === true,
+      prorate_in: isFixedDay && startsByDays,
       prorate_out: settings.prorateOut === true,
     },
     due: {

@@ -9,6 +9,7 @@ import { addScheduleTerms } from '../../billing/terms/schedules'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow } from '../../db/rows'
+import { changeSetting } from '../../store/settings'
 import type { Day } from '../../values/days'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { closeRenewedLeases } from '../billing/renewed-leases'
@@ -270,6 +271,18 @@ test('month after month on a fixed day costs a month, whenever the contract ends
     ['2026-04-01', 900_000],
     ['2026-05-01', 900_000],
   ])
+})
+
+test('where the last days were charged by themselves, a renewal charges the rest of that month', () => {
+  changeSetting(app.db, 'kos', { prorateIn: false, prorateOut: true })
+  atDay('2026-02-15')
+  const lease = moveIn({ periodMonths: 1, periodPriceIdr: null, dueRule: 'FIXED_DAY' })
+  const next = renew(lease, { months: 1 })
+  const { schedule_id } = loadKosLease(app.db, next)
+  expect(billsOf(app, schedule_id!)[0]).toMatchObject({
+    period_from: '2026-02-15',
+    subtotal_idr: 450_000, // 14 of 28 days
+  })
 })
 
 test('the old lease ends after its last day, and the tenant is told of the new one', () => {
