@@ -12,10 +12,15 @@ export interface ParkedVehicle {
   leaseId: string
   vehicle: VehicleInput
   from: Day
+  /** The last day, where it is known already. */
+  to?: Day | null
 }
 
 /** Gives the id and the plate as it is kept. */
-export function insertVehicle(db: LocalDb, { id, leaseId, vehicle, from }: ParkedVehicle) {
+export function insertVehicle(
+  db: LocalDb,
+  { id, leaseId, vehicle, from, to = null }: ParkedVehicle,
+) {
   const plate = cleanText(vehicle.plate, 15)?.toUpperCase()
   if (!plate) throw new AppError('INVALID', 'Isi plat nomor kendaraan').at('plate')
   const row = { ...newRow(), ...(id && { id }) }
@@ -27,6 +32,7 @@ export function insertVehicle(db: LocalDb, { id, leaseId, vehicle, from }: Parke
     plate,
     note: cleanText(vehicle.note, 100),
     from_on: from,
+    to_on: to,
   })
   return { id: row.id, plate }
 }

@@ -8,14 +8,14 @@ import { writeAudit } from '../../store/audit'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, dayBefore } from '../../values/days'
 import { isObject } from '../../values/json'
 import { replanLeaseInvoices } from '../billing/refresh-invoices'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit } from '../rooms/room-records'
 import { feeOf } from './default-lease-terms'
 import { insertVehicle } from './insert-vehicle'
-import { type KosLease, loadKosLease } from './lease-records'
+import { type KosLease, loadKosLease, loadRenewalOf } from './lease-records'
 import type { VehicleInput } from './new-lease'
 
 /** Parks another vehicle, which the bills count from the next period on; gives its id. */
@@ -29,7 +29,13 @@ export function addVehicle(
   store.requirePermission('services.manage')
   return db.transaction(() => {
     const lease = loadKosLease(db, leaseId)
-    const { id, plate } = insertVehicle(db, { leaseId, vehicle, from })
+    const renewal = loadRenewalOf(db, leaseId)
+    const movesOn = renewal?.start_on
+    if (movesOn && from >= movesOn) return addVehicle(store, renewal.id, vehicle, from)
+    const to = movesOn ? dayBefore(movesOn) : null
+    const { id, plate } = insertVehicle(db, { leaseId, vehicle, from, to })
+    // As if it had been there when the lease was renewed.
+    if (movesOn) addVehicle(store, renewal.id, vehicle, movesOn)
     writeAudit(store, 'CREATE', 'kos_lease_vehicles', id, { lease: leaseId, plate })
     const isLater = lease.start_on !== null && from > lease.start_on
     billParking(store, lease, vehicle.feeCode, isLater ? nextPeriodStart(db, lease, from) : from)

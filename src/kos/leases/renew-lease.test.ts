@@ -19,6 +19,7 @@ import { depositHeld, tenantCredit } from './held-money'
 import { loadLeaseBundle } from './lease-bundle'
 import { addLeaseDeposit } from './lease-money'
 import { loadKosLease, loadRenewalOf } from './lease-records'
+import { addVehicle } from './lease-vehicles'
 import type { NewLeaseInput } from './new-lease'
 import { type RenewalRequest, validateRenewal } from './renew-lease'
 import { renewalDates, renewalQuote } from './renewal-quote'
@@ -283,6 +284,39 @@ test('where the last days were charged by themselves, a renewal charges the rest
     period_from: '2026-02-15',
     subtotal_idr: 450_000, // 14 of 28 days
   })
+})
+
+test('a vehicle that comes after the renewal is parked in the new lease as well', () => {
+  const locationId = findRow(app.db, 'kos_units', unitId)!.location_id!
+  saveFeeCatalogEntry(store(), locationId, null, {
+    label: 'Garasi',
+    amount: 30_000,
+    per: 'ITEM',
+    unitLabel: 'motor',
+    quota: null,
+    needsPlate: true,
+    prorate: 'NEXT_PERIOD',
+    active: true,
+  })
+  const lease = moveIn()
+  const next = renew(lease)
+  const park = (plate: string, from: Day) =>
+    addVehicle(store(), lease, { feeCode: 'garasi', plate, kind: 'MOTOR', note: null }, from)
+  park('B 1 A', '2026-06-20')
+  park('B 2 B', '2026-07-15')
+  const parked = (id: string) =>
+    loadLeaseBundle(store(), id).vehicles.map(({ plate, from_on, to_on }) => [
+      plate,
+      from_on,
+      to_on,
+    ])
+  expect(parked(lease)).toEqual([['B 1 A', '2026-06-20', '2026-07-14']])
+  expect(parked(next)).toEqual([
+    ['B 1 A', '2026-07-15', null],
+    ['B 2 B', '2026-07-15', null],
+  ])
+  const [bill] = billsOf(app, loadKosLease(app.db, next).schedule_id!)
+  expect(bill?.subtotal_idr).toBe(5_060_000)
 })
 
 test('the old lease ends after its last day, and the tenant is told of the new one', () => {
