@@ -30,6 +30,7 @@ export const usedParkingSlots = (
   new Map(
     db
       .select<{ code: string; used: number }>(
+        // What stays to the end of a renewed lease stands in the new one too, and takes one place.
         `SELECT v.fee_code AS code, COUNT(*) AS used
          FROM kos_leases l
          JOIN kos_units u ON u.id = l.unit_id AND u.location_id = ?
@@ -37,6 +38,9 @@ export const usedParkingSlots = (
          WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
            AND v.fee_code IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?)
            AND l.id IS NOT ?
+           AND NOT (v.to_on IS l.end_on AND l.end_on IS NOT NULL AND EXISTS (
+             SELECT 1 FROM kos_leases n WHERE n.prev_lease_id = l.id AND n.deleted_at IS NULL
+               AND n.status IN ('AKTIF', 'AKAN_KELUAR')))
          GROUP BY v.fee_code`,
         [locationId, on, exceptLeaseId],
       )

@@ -14,6 +14,7 @@ import type { Day } from '../../values/days'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { closeRenewedLeases } from '../billing/renewed-leases'
 import { saveFeeCatalogEntry } from '../fees/fee-catalog'
+import { usedParkingSlots } from '../fees/fee-list'
 import { createLease } from './create-lease'
 import { depositHeld, tenantCredit } from './held-money'
 import { loadLeaseBundle } from './lease-bundle'
@@ -317,6 +318,7 @@ test('a vehicle that comes after the renewal is parked in the new lease as well'
   ])
   const [bill] = billsOf(app, loadKosLease(app.db, next).schedule_id!)
   expect(bill?.subtotal_idr).toBe(5_060_000)
+  expect(usedParkingSlots(app.db, locationId, '2026-06-20').get('garasi')).toBe(2)
 })
 
 test('the old lease ends after its last day, and the tenant is told of the new one', () => {
