@@ -77,11 +77,15 @@ const settlement: Operation = {
     }
     const refundMethod = someMethod(house)
 
-    const deposit = depositHeld(db, id)
-    const spent = hasOtherLease(house, lease) ? 0 : tenantCredit(db, customer_id).freeIdr
+    const { heldIdr, freeIdr } = tenantCredit(db, customer_id)
+    const spent = hasOtherLease(house, lease) ? 0 : freeIdr
     const overpaid = -sum(owed.filter((amount) => amount < 0))
+    // Sales take held money too: what they took comes out of the deposit, then out of what was overpaid.
+    const overspent = Math.max(0, heldIdr - creditOf(house, customer_id))
+    const deposit = Math.max(0, depositHeld(db, id) - overspent)
+    const filled = Math.min(overpaid, Math.max(0, overspent - depositHeld(db, id)))
     const billed = sum(owed.filter((amount) => amount > 0))
-    const held = deposit + spent + overpaid
+    const held = deposit + spent + overpaid - filled
     const paid = Math.min(held, billed + charge)
     const depositLeft = Math.min(deposit, held - paid)
     const forfeit = {
@@ -92,15 +96,13 @@ const settlement: Operation = {
     const refund = held - paid - forfeit
 
     const moves: Plan['moves'] = {}
-    add(moves, `credit ${headOf(house, customer_id)}`, -deposit - spent)
+    add(moves, `credit ${headOf(house, customer_id)}`, filled - deposit - spent)
     add(moves, `account ${accounts[refundMethod]}`, -refund)
     if (refundMethod === 'CASH') add(moves, 'drawer', -refund)
     add(moves, 'debt', charge - Math.max(0, paid - billed))
 
-    const isSpent = creditOf(house, customer_id) + overpaid < deposit
     const needsShift = paid + charge + forfeit > 0 || (refund > 0 && refundMethod === 'CASH')
     const noShift = needsShift ? withoutShift(house) : undefined
-    if (isSpent && noShift) return undefined
     return {
       run: (store) =>
         db.transaction(() => {
@@ -112,10 +114,7 @@ const settlement: Operation = {
           expect(before - charge - forfeit).toBe(after + paidBack)
         }),
       moves,
-      refused:
-        forbidden(house, 'services.manage', 'sales.checkout') ??
-        noShift ??
-        (isSpent ? 'INSUFFICIENT_CREDIT' : undefined),
+      refused: forbidden(house, 'services.manage', 'sales.checkout') ?? noShift,
     }
   },
 }

@@ -52,10 +52,13 @@ export interface CreditMovement {
   at?: string
 }
 
+/** What money is held for; empty when it is free. */
+type CreditRef = Pick<CreditMovement, 'refType' | 'refId'>
+
 /** Belongs in the transaction of what it pays for; gives the new balance. */
 export function postCustomerCredit(store: StoreService, movement: CreditMovement): number {
-  const { db, session } = store
-  const { amount, kind, note, refType = null, refId = null } = movement
+  const { db } = store
+  const { amount } = movement
   if (amount === 0 || !Number.isSafeInteger(amount)) {
     throw new AppError('INVALID', 'Nominal saldo tidak valid')
   }
@@ -63,6 +66,24 @@ export function postCustomerCredit(store: StoreService, movement: CreditMovement
   const balance = customerCreditBalance(db, customerId)
   // Money that comes in is always welcome, also while other phones have spent more than there was.
   if (amount < 0 && balance + amount < 0) throw insufficientCredit(balance)
+  insertMovement(store, { ...movement, customerId })
+  return balance + amount
+}
+
+/** What the money is held for changes, the balance does not: it may be below 0 and the money spent. */
+export function moveCustomerCredit(
+  store: StoreService,
+  movement: Omit<CreditMovement, 'id' | 'refType' | 'refId'>,
+  from: CreditRef,
+  to: CreditRef,
+) {
+  const customerId = resolveMergedCustomerId(store.db, movement.customerId)
+  insertMovement(store, { ...movement, customerId, ...from, amount: -movement.amount })
+  insertMovement(store, { ...movement, customerId, ...to })
+}
+
+function insertMovement({ db, session }: StoreService, movement: CreditMovement) {
+  const { customerId, amount, kind, note, refType = null, refId = null } = movement
   const { id, created_at } = { ...newRow(), ...(movement.id && { id: movement.id }) }
   insertRow(db, 'customer_credits', {
     id,
@@ -76,7 +97,6 @@ export function postCustomerCredit(store: StoreService, movement: CreditMovement
     user_id: session.userId,
     created_at,
   })
-  return balance + amount
 }
 
 export const insufficientCredit = (balance: number) =>

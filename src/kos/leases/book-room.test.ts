@@ -102,7 +102,11 @@ test.each([
   expect(leaseOf(id)).toMatchObject({ status: 'BATAL', move_out_reason: 'Pindah kota' })
   expect(statuses()).toEqual(['KOSONG', 'BATAL'])
   expect(bookingMoneyHeld(app.db, id)).toBe(0)
-  expect(tenantCredit(app.db, leaseOf(id).customer_id)).toEqual({ heldIdr: 0, freeIdr: 0 })
+  expect(tenantCredit(app.db, leaseOf(id).customer_id)).toEqual({
+    heldIdr: 0,
+    freeIdr: 0,
+    overspentIdr: 0,
+  })
   expect(rowsOf('sales')).toMatchObject(
     forfeit
       ? [{ grand_total: 300_050, due_amount: 0, note: 'Tanda jadi hangus KS0001: Pindah kota' }]

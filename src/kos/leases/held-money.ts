@@ -27,13 +27,19 @@ export interface TenantCredit {
   heldIdr: number
   /** What may pay a bill. */
   freeIdr: number
+  /** What was spent out of the money that is held: a sale takes all credit that there is. */
+  overspentIdr: number
 }
 
 /** Tells what a tenant may spend from what is only kept for them. */
 export function tenantCredit(db: LocalDb, customerId: string): TenantCredit {
   const heldIdr = customerCreditByRefTypes(db, customerId, moduleCatalog.kos.heldCreditRefs)
   const balance = customerCreditBalance(db, customerId)
-  return { heldIdr, freeIdr: Math.max(0, balance - heldIdr) }
+  return {
+    heldIdr,
+    freeIdr: Math.max(0, balance - heldIdr),
+    overspentIdr: Math.max(0, heldIdr - balance),
+  }
 }
 
 export interface DepositLedger {

@@ -107,11 +107,11 @@ test('held money is never free to spend', () => {
     })
   post(700, 'kos_deposit')
   post(200, 'kos_booking')
-  expect(tenantCredit(app.db, customerId)).toEqual({ heldIdr: 900, freeIdr: 0 })
+  expect(tenantCredit(app.db, customerId)).toEqual({ heldIdr: 900, freeIdr: 0, overspentIdr: 0 })
   post(-100, 'kos_deposit', 'Kelebihan deposit jadi saldo KS0001')
   post(100, null, 'Kelebihan deposit jadi saldo KS0001')
   post(-600, 'kos_deposit', 'Deposit pindah ke KS0002')
-  expect(tenantCredit(app.db, customerId)).toEqual({ heldIdr: 200, freeIdr: 100 })
+  expect(tenantCredit(app.db, customerId)).toEqual({ heldIdr: 200, freeIdr: 100, overspentIdr: 0 })
   expect([depositHeld(app.db, refId), bookingMoneyHeld(app.db, refId)]).toEqual([0, 200])
   // All at one moment, and still in the order in which they were booked.
   const { movements } = depositLedger(app.db, refId)

@@ -15,7 +15,7 @@ import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-reco
 import { loadMoveOutOfLease } from '../leases/move-out-notice'
 import { loadKosUnit } from '../rooms/room-records'
 import { finalUsage } from './final-usage'
-import type { HeldMoney } from './held-pots'
+import { type HeldMoney, potsForSpent, sumOf, takeFrom } from './held-pots'
 import { type MoveOutBill, moveOutBills } from './move-out-bills'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
@@ -29,6 +29,8 @@ export interface MoveOutCalc {
   tenancy: Stay[]
   totals: MoveOutTotals
   held: HeldMoney
+  /** No longer part of the held money: the tenant has paid sales with it. */
+  spent: HeldMoney
   openBills: MoveOutBill[]
   /** Open bills of which nothing is owed any more. */
   coveredBills: MoveOutBill[]
@@ -71,11 +73,14 @@ export function computeMoveOut(
   const overpaid = coveredBills.filter(({ amountIdr }) => amountIdr < 0).map(overpaidCredit)
   const check = loadInspectionOfLease(db, leaseId, 'KELUAR')
   const held = heldMoney(db, lease, tenancy, [...credits, ...overpaid])
+  const { overspentIdr } = tenantCredit(db, lease.customer_id)
+  const spent = takeFrom(held, overspentIdr, potsForSpent)
   const totals = settle({
     bills: openBills,
     usage: [...metered.lines, ...charges.filter(({ amountIdr }) => amountIdr > 0).map(chargeOf)],
     credits: [...overpaid, ...credits],
     held,
+    spentIdr: sumOf(spent),
     checks: check ? deductionChecks(check) : [],
     electricityMode: leaseUtilityModes(db, unit, lease, lastDay).electricity,
     manual: choices.manual,
@@ -88,6 +93,7 @@ export function computeMoveOut(
     tenancy,
     totals,
     held,
+    spent,
     openBills,
     coveredBills,
     credits,

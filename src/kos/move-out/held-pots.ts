@@ -14,6 +14,9 @@ const allPots: readonly Pot[] = ['bookingIdr', 'creditIdr', 'depositIdr']
 /** Out of which damage is paid. */
 export const potsForDamage: readonly Pot[] = ['creditIdr', 'depositIdr']
 
+/** Out of which comes what the tenant has already spent in sales. */
+export const potsForSpent: readonly Pot[] = ['depositIdr', 'bookingIdr', 'creditIdr']
+
 /** Takes an amount as far as the money goes, and says out of which pots. */
 export function takeFrom(held: HeldMoney, amountIdr: number, pots = allPots): HeldMoney {
   const taken: HeldMoney = { bookingIdr: 0, creditIdr: 0, depositIdr: 0 }

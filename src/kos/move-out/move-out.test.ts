@@ -10,6 +10,7 @@ import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { depositHeld } from '../leases/held-money'
 import { addLeaseDeposit } from '../leases/lease-money'
 import { computeMoveOut, settlementHash } from './compute-move-out'
 import { validateMoveOutFinish } from './finish-move-out'
@@ -125,6 +126,26 @@ test.each([
   save(leaseId, { manual: [{ label: 'Lemari', amount: 450_000, reason: 'Pecah' }] })
   expect(finish(leaseId)).toBe(refund)
   expect(moneyOf(app, customerId).credit).toBe(kept)
+})
+
+test.each([
+  ['part of it', 400_000, 100_000, 0],
+  ['more than all of it, on two phones', 550_000, 0, -50_000],
+])('a deposit that paid sales does not keep the lease open: %s', (_, spent, refund, credit) => {
+  const { leaseId, customerId, bills } = tenant()
+  pay(app, { invoiceIds: bills, amountIdr: 3_000_000 })
+  const { id, created_at } = newRow()
+  const sale = { customer_id: customerId, amount: -spent, kind: 'PAYMENT', at: created_at }
+  insertRow(app.db, 'customer_credits', { id, created_at, ...sale })
+  save(leaseId)
+  expect(app.core.moveOuts.page(leaseId, nothing)).toMatchObject({
+    held: 'Rp500.000',
+    lines: [{ label: 'Sudah dipakai untuk belanja' }],
+    refundIdr: refund,
+  })
+  expect(finish(leaseId)).toBe(refund)
+  expect(moneyOf(app, customerId).credit).toBe(credit)
+  expect(depositHeld(app.db, leaseId)).toBe(0)
 })
 
 test('booking money and the rule it is kept by', () => {

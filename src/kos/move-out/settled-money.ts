@@ -1,4 +1,4 @@
-import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { moveCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { loadBillInvoice } from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus, recomputeInvoiceStatus } from '../../billing/invoices/invoice-status'
 import { issueInvoice } from '../../billing/invoices/issue-invoices'
@@ -28,11 +28,14 @@ interface Payout {
 export function moveSettledMoney(store: StoreService, calc: MoveOutCalc, payout: Payout) {
   const { db } = store
   const { lease, totals, openBills, coveredBills, credits } = calc
-  if (totals.lines.length > 0) kosEnsureCashShift(store)
+  if (totals.lines.some(({ kind }) => kind !== 'SPENT')) kosEnsureCashShift(store)
   if (lease.booking_rule === 'JADI_DEPOSIT') {
     const note = `Tanda jadi ${lease.number} jadi deposit`
     moveHeldCredit(store, calc, bookingMoneyHeld(db, lease.id), 'kos_booking', note, 'kos_deposit')
   }
+  const spentNote = `Sudah dipakai untuk belanja ${lease.number}`
+  moveHeldCredit(store, calc, calc.spent.depositIdr, 'kos_deposit', spentNote)
+  moveHeldCredit(store, calc, calc.spent.bookingIdr, 'kos_booking', spentNote)
   for (const { label, amountIdr } of credits) {
     postCredit(store, calc, amountIdr, `${label} ${lease.number}`)
   }
@@ -69,8 +72,9 @@ function moveHeldCredit(
   to?: HeldRef,
 ) {
   if (amount < 1) return
-  postCredit(store, calc, -amount, note, from)
-  postCredit(store, calc, amount, note, to)
+  const { id: refId, customer_id: customerId } = calc.lease
+  const movement = { customerId, amount, kind: 'ADJUST', note, at: nowIso() } as const
+  moveCustomerCredit(store, movement, { refType: from, refId }, to ? { refType: to, refId } : {})
 }
 
 /** A bill that costs less by now than was paid for it, or nothing at all. */

@@ -10,7 +10,7 @@ import type { DepositForfeitChoice, MoveOutManualLine } from './move-out-choices
 
 export interface MoveOutLine {
   /** CREDIT is given back to the tenant; all others are taken from what is held. */
-  kind: 'BILL' | 'USAGE' | 'DAMAGE' | 'OTHER' | 'FORFEIT' | 'CREDIT'
+  kind: 'BILL' | 'USAGE' | 'DAMAGE' | 'OTHER' | 'FORFEIT' | 'CREDIT' | 'SPENT'
   code: string
   label: string
   /** At least 1. */
@@ -36,6 +36,8 @@ export interface SettlementInput {
   /** Part of the held money already. */
   credits: readonly SettledCharge[]
   held: HeldMoney
+  /** What the tenant has already paid sales with; not in the held money any more. */
+  spentIdr: number
   checks: readonly DeductionCheck[]
   electricityMode: string
   manual: readonly MoveOutManualLine[]
@@ -48,6 +50,7 @@ export type MoveOutTotals = ReturnType<typeof settle>
 /** Held money pays bills first, then the last use, then damage; the rest is forfeited or given back. */
 export function settle(input: SettlementInput) {
   const held = { ...input.held }
+  const { spentIdr } = input
   const bills = input.bills.map(({ number, amountIdr }) =>
     line('BILL', { code: number, label: `Tagihan ${number}`, amountIdr }),
   )
@@ -66,6 +69,7 @@ export function settle(input: SettlementInput) {
   const totals = {
     lines: [
       ...input.credits.map((credit) => line('CREDIT', credit)),
+      ...(spentIdr > 0 ? [line('SPENT', { ...spentLine, amountIdr: spentIdr })] : []),
       ...bills,
       ...usage,
       ...deductions.lines,
@@ -73,7 +77,10 @@ export function settle(input: SettlementInput) {
     ],
     rejected: [...deductions.rejected, ...forfeit.rejected],
     /** Without the credits, which are lines of their own. */
-    heldIdr: input.credits.reduce((sum, { amountIdr }) => sum - amountIdr, sumOf(input.held)),
+    heldIdr: input.credits.reduce(
+      (sum, { amountIdr }) => sum - amountIdr,
+      sumOf(input.held) + spentIdr,
+    ),
     deductionsIdr: paid.deductions.totalIdr,
     forfeitIdr: forfeit.amountIdr,
     /** Only the deposit can be forfeited. */
@@ -93,6 +100,8 @@ const line = (
   kind: MoveOutLine['kind'],
   { code, label, amountIdr: amount }: SettledCharge,
 ): MoveOutLine => ({ kind, code, label, amount })
+
+const spentLine = { code: 'spent', label: 'Sudah dipakai untuk belanja' }
 
 const conditionTexts: Record<string, string> = { RUSAK_BARU: 'rusak baru', HILANG: 'hilang' }
 
