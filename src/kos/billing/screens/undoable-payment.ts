@@ -51,6 +51,7 @@ export function useUndoablePayment() {
     const timer = setTimeout(storeNow, UNDO_SECONDS * 1000)
     const storeWhenHidden = () => document.hidden && storeNow()
     document.addEventListener('visibilitychange', storeWhenHidden)
+    storeWhenHidden()
     return () => {
       clearTimeout(timer)
       document.removeEventListener('visibilitychange', storeWhenHidden)
@@ -72,6 +73,8 @@ export function useUndoablePayment() {
     begin(amountIdr: number) {
       noted.current = amountIdr
       setPendingIdr(amountIdr)
+      // Whoever left while it was being noted can't undo it any more.
+      if (isGone.current) latestStore.current()
     },
     store,
     undo,
