@@ -15,7 +15,6 @@ import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { settingsRoutes } from '../../kos/settings/screens/routes'
 import { setupRoutes } from '../../kos/setup/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
-import { cashRoutes } from '../../pos/cash/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
 import { saleRoutes } from '../../pos/sales/screens/routes'
@@ -33,7 +32,6 @@ const pages: RouteObject[] = [
   ...staffRoutes,
   ...locationRoutes,
   ...profileRoutes,
-  ...cashRoutes,
   ...paymentProofRoutes,
   ...saleRoutes,
   ...printerRoutes,

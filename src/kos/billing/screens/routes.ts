@@ -6,6 +6,7 @@ export const billRoutes: RouteObject[] = [
   { path: 'tagihan/belum-bayar', lazy: () => import('./UnpaidBillsScreen') },
   { path: 'tagihan/:id', lazy: () => import('./BillDetailScreen') },
   { path: 'tagihan/:id/bayar', lazy: () => import('./PayBillsScreen') },
+  { path: 'kas', lazy: () => import('./KosShiftScreen') },
   { path: 'kelebihan-bayar', lazy: () => import('./OldOverpaymentsScreen') },
   { path: 'terima-bayar', lazy: () => import('./PayBillsScreen') },
 ]

@@ -1,6 +1,6 @@
 import LockOpenOutlined from '@mui/icons-material/LockOpenOutlined'
 import { Typography } from '@mui/material'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useCore } from '../../../ui/core'
 import { useDelivery } from '../../../ui/delivery'
 import { useForm } from '../../../ui/form'
@@ -12,13 +12,15 @@ import type { Shift } from '../open-shifts'
 import { ClosedShift } from './ClosedShift'
 import { OpenShiftDetails } from './OpenShiftDetails'
 
-export function Component() {
+/** The notice is for whoever looks after the drawer, with a shift or without one. */
+export function ShiftScreen({ notice }: { notice: ReactNode }) {
   const view = useCore((core) => core.cash.shift)
   const [closed, setClosed] = useState<Shift>()
   const recap = useDelivery((core) => core.cash.deliverShiftRecap)
   const number = view.data?.shift?.number
   return (
     <Page title={number ? `Shift ${number}` : 'Shift & kas'}>
+      {notice}
       {closed && <ClosedShift shift={closed} recap={recap} />}
       <Loaded from={view}>
         {({ shift, refusal }) =>

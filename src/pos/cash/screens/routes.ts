@@ -1,3 +1,0 @@
-import type { RouteObject } from 'react-router'
-
-export const cashRoutes: RouteObject[] = [{ path: 'kas', lazy: () => import('./ShiftScreen') }]
