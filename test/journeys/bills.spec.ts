@@ -51,6 +51,15 @@ test('bills are issued and sent, one is paid, and its receipt goes to the tenant
   await page.getByTestId('pay-close').click()
   await expect(page.getByTestId('pay-rooms')).toBeVisible()
   await expect(page.getByText('Budi Santoso')).toBeHidden()
+
+  // Gone before the payment was even noted.
+  await page.getByText('101 · Rina Amelia').click()
+  const save = page.getByTestId('pay-save')
+  await save.evaluate((button: HTMLElement) => {
+    button.click()
+    history.back()
+  })
+  await expect(page.getByText('Pembayaran Rp1.000.000 tersimpan')).toBeVisible()
 })
 
 test('a payment that could still be undone is stored after the browser was killed', async ({
