@@ -44,7 +44,7 @@ test('the sample store stands beside the own one, survives a restart and leaves 
   await ask('app', 'enterDemo')
   expect(changes.at(-1)).toEqual(['store'])
   expect(await ask('app', 'isDemo')).toBe(true)
-  expect(await ask('kosHome', 'view')).toMatchObject({ businessName: 'Kos Ceria' })
+  expect(await ask('kosHome', 'view')).toMatchObject({ houseName: 'Kos Ceria' })
   const board = (await ask('rooms', 'board')) as RoomBoard
   expect(board.filters[0]?.floors.map(({ tiles }) => tiles.length)).toEqual([7, 7])
   expect(own.db.select('SELECT id FROM business_profile')).toEqual([])

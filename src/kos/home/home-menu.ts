@@ -20,6 +20,7 @@ export type MenuIcon =
   | 'addRooms'
   | 'fees'
   | 'building'
+  | 'addBuilding'
   | 'profile'
   | 'qris'
   | 'staff'
@@ -118,6 +119,15 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'home',
+    key: 'home-timeline',
+    label: 'Lini waktu',
+    icon: 'timeline',
+    group: 'operational',
+    path: '/kamar/lini-waktu',
+    feature: 'timeline',
+  },
+  {
+    at: 'home',
     key: 'home-types',
     label: 'Jenis kamar',
     icon: 'bed',
@@ -135,6 +145,15 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'home',
+    key: 'home-sales',
+    label: 'Transaksi',
+    icon: 'sales',
+    group: 'money',
+    path: '/transaksi',
+    needs: 'sales.view',
+  },
+  {
+    at: 'home',
     key: 'home-settings',
     label: 'Pengaturan',
     icon: 'settings',
@@ -142,6 +161,14 @@ const offers: readonly Offer[] = [
     path: '/pengaturan',
   },
 
+  {
+    at: 'more',
+    key: 'more-emergency-info',
+    label: 'Info darurat',
+    icon: 'emergency',
+    path: '/pengaturan/info-darurat',
+    needs: 'settings.manage',
+  },
   {
     at: 'more',
     key: 'more-tenants',
@@ -160,6 +187,14 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'more',
+    key: 'more-timeline',
+    label: 'Lini waktu kamar',
+    icon: 'timeline',
+    path: '/kamar/lini-waktu',
+    feature: 'timeline',
+  },
+  {
+    at: 'more',
     key: 'more-types',
     label: 'Jenis kamar & harga',
     icon: 'bed',
@@ -175,27 +210,19 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'more',
-    key: 'more-timeline',
-    label: 'Lini waktu',
-    icon: 'timeline',
-    path: '/kamar/lini-waktu',
-    feature: 'timeline',
-  },
-  {
-    at: 'more',
-    key: 'more-sales',
-    label: 'Transaksi',
-    icon: 'sales',
-    path: '/transaksi',
-    needs: 'sales.view',
-  },
-  {
-    at: 'more',
     key: 'more-unpaid',
     label: 'Belum bayar & pengingat',
     icon: 'bell',
     path: '/tagihan/belum-bayar',
     needs: 'services.operate',
+  },
+  {
+    at: 'more',
+    key: 'more-billing',
+    label: 'Pengaturan tagihan',
+    icon: 'bills',
+    path: '/pengaturan/tagihan',
+    needs: 'settings.manage',
   },
   {
     at: 'more',
@@ -205,6 +232,14 @@ const offers: readonly Offer[] = [
     icon: 'cash',
     path: '/kas',
     needs: 'shift.manage',
+  },
+  {
+    at: 'more',
+    key: 'more-sales',
+    label: 'Transaksi',
+    icon: 'sales',
+    path: '/transaksi',
+    needs: 'sales.view',
   },
   { at: 'more', key: 'more-settings', label: 'Pengaturan', icon: 'settings', path: '/pengaturan' },
 
@@ -258,6 +293,16 @@ const offers: readonly Offer[] = [
     label: 'Gedung',
     icon: 'building',
     path: '/cabang',
+    needs: 'branches.manage',
+    feature: 'multiBuilding',
+  },
+  {
+    at: 'settings',
+    section: 'Kamar & aturan',
+    key: 'settings-add-building',
+    label: 'Tambah gedung',
+    icon: 'addBuilding',
+    path: '/cabang/baru',
     needs: 'branches.manage',
     feature: 'multiBuilding',
   },

@@ -1,7 +1,6 @@
 import { kosRoleLabel } from '../../admin/staff/role-names'
 import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import { undepositedStaffCash } from '../../pos/handover/cash-reminders'
-import { businessProfile } from '../../store/business-profile'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { monthYearText, shortDateText } from '../../values/days'
@@ -13,6 +12,7 @@ import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { metersOfRooms, type UnitMeterSummary } from '../meters/meter-round'
 import { listRoomBoard } from '../rooms/room-listing'
+import { kosDisplayName } from '../settings/kos-display-name'
 import { kosMode } from '../settings/kos-settings'
 import {
   customersWithKosOverpayment,
@@ -25,14 +25,15 @@ import { listOverdueBookings, unitStatusCounts } from './room-counters'
 
 /** What stands round every part of the home. */
 export interface KosHomeFrame {
-  businessName: string
+  /** "Kos Melati", or with several buildings "Kos Melati · Cimahi". */
+  houseName: string
   greeting: string
   /** Somebody can move in, and this person may record it. */
   canAddTenant: boolean
 }
 
 export const kosHomeFrame = (store: StoreService): KosHomeFrame => ({
-  businessName: businessProfile(store.db).name,
+  houseName: kosDisplayName(store.db),
   greeting: `Halo, ${store.session.name} · ${kosRoleLabel(store.session.systemRole, store.session.roleName)}`,
   canAddTenant: store.hasPermission('services.manage') && hasRooms(store),
 })

@@ -81,5 +81,3 @@ export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[]
     return addRooms(store, { pattern, typeId, floors, locationId: building.id })
   })
 }
-
-/** Without the amounts that were typed for another mode. */

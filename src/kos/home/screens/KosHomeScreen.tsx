@@ -16,7 +16,7 @@ import { homeTabs } from './home-tabs'
 export function Component() {
   const { pathname } = useLocation()
   const frame = useFrame(pathname === homeTabs.today)
-  const name = frame?.businessName ?? ''
+  const name = frame?.houseName ?? ''
   const canAdd = pathname === homeTabs.today || pathname === homeTabs.rooms
   useEffect(() => {
     document.title = name

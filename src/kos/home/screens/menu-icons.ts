@@ -1,3 +1,4 @@
+import AddBusinessOutlined from '@mui/icons-material/AddBusinessOutlined'
 import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
 import ApartmentOutlined from '@mui/icons-material/ApartmentOutlined'
 import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
@@ -38,6 +39,7 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   addRooms: AddHomeOutlined,
   fees: LocalParkingOutlined,
   building: ApartmentOutlined,
+  addBuilding: AddBusinessOutlined,
   profile: StorefrontOutlined,
   qris: QrCode2,
   staff: BadgeOutlined,
