@@ -14,6 +14,7 @@ export const jobs = (app: AppContext): Job[] => [
     inBackground: true,
   },
   { run: () => removeOldProofs(app), firstAfter: 10 * SECOND },
+  { run: () => removeOldPhotos(app), firstAfter: 10 * SECOND },
   {
     run: () => purgeIdentityDocs(app),
     firstAfter: 10 * SECOND,
@@ -39,6 +40,11 @@ async function storeLeftPayments(app: AppContext) {
 async function removeOldProofs(app: AppContext) {
   const { purgePaymentProofs } = await import('../pos/payment-proofs/purge-proofs')
   await purgePaymentProofs(app)
+}
+
+async function removeOldPhotos(app: AppContext) {
+  const { purgeExpiredKosPhotos } = await import('../kos/photos/purge-photos')
+  await purgeExpiredKosPhotos(app)
 }
 
 async function purgeIdentityDocs(app: AppContext) {
