@@ -81,7 +81,9 @@ export const customersWithKosOverpayment = ({ db }: StoreService): KosOverpaymen
   db
     .select<{ customerId: string; name: string }>(
       `SELECT DISTINCT c.id AS customerId, c.name FROM customer_credits cc
-       JOIN customers c ON c.id = cc.customer_id JOIN bill_invoices i ON i.id = cc.ref_id
+       JOIN customers payer ON payer.id = cc.customer_id
+       JOIN customers c ON c.id = coalesce(payer.merged_into, payer.id)
+       JOIN bill_invoices i ON i.id = cc.ref_id
        WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP' AND i.app = ? ORDER BY c.name, c.id`,
       [KOS],
     )

@@ -5,7 +5,7 @@ import { addRoom } from '../../../test/rooms'
 import { addLocation, addStaff, signInAs, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
-import { insertRow } from '../../db/rows'
+import { insertRow, updateRow } from '../../db/rows'
 import { setKosMode } from '../settings/kos-settings'
 
 afterEach(() => setAppClock(() => new Date()))
@@ -94,6 +94,13 @@ test('money paid too much is shown, and a deposit is not', async () => {
   pay(store, { invoiceIds: store.bills, amountIdr: 3_250_000 })
   const { overpaid } = store.core.kosHome.view().money!
   expect(overpaid).toMatchObject([{ details: expect.stringContaining('Saldo Rp250.000 dipakai') }])
+  // Merged records share one balance, which is shown once.
+  const merged = { ...newRow(), name: 'Rina Wati' }
+  insertRow(store.db, 'customers', merged)
+  updateRow(store.db, 'customers', { merged_into: merged.id }, 'id = ?', [overpaid[0]!.customerId])
+  expect(store.core.kosHome.view().money!.overpaid).toMatchObject([
+    { title: 'Kelebihan bayar, periksa: Rina Wati', details: overpaid[0]!.details },
+  ])
 })
 
 test('what the simple mode hides can still be finished', async () => {
@@ -102,7 +109,10 @@ test('what the simple mode hides can still be finished', async () => {
   const location_id = addLocation(store, { name: 'Kos Mawar' })
   addBilledLease(store, addRoom(store, { code: 'M1', location_id }), { start_on: '2026-01-01' })
   insertRow(db, 'kos_prospects', { ...newRow(), name: 'Rina', status: 'SURVEI' })
-  expect(core.kosHome.view().running).toBeUndefined()
+  expect(core.kosHome.view()).toMatchObject({
+    running: undefined,
+    houseName: expect.stringMatching(/^Kos Melati · ./),
+  })
   setKosMode(app.store(), 'SEDERHANA')
   expect(core.kosHome.view().running).toEqual({
     title: 'Masih berjalan (2)',
