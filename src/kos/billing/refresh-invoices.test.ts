@@ -3,9 +3,11 @@ import { addBilledLease } from '../../../test/billed-leases'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
+import { updateRow } from '../../db/rows'
 import {
   dropInvoicesAfter,
   refreshAllKosInvoices,
+  refreshKosInvoicesInSteps,
   refreshLeaseInvoices,
   resyncLeaseInvoices,
 } from './refresh-invoices'
@@ -40,6 +42,16 @@ test('all bills are made by somebody who may, and a lease that fails holds up no
   signInAs(store, addStaff(store, 'OWNER'))
   expect(refreshAllKosInvoices(service(), (error) => errors.push(error))).toHaveLength(1)
   expect(errors).toHaveLength(1)
+  expect(periods()).toEqual(['2025-03'])
+})
+
+test('a lease that ends while bills are made in steps gets none', async () => {
+  const [ended] = ['A-1', 'A-2'].map((code) =>
+    addBilledLease(store.app, addRoom(store, { code }), { start_on: '2025-03-15' }),
+  )
+  const done = refreshKosInvoicesInSteps(service(), (error) => expect.fail(String(error)))
+  updateRow(store.db, 'bill_schedules', { status: 'ENDED' }, 'id = ?', [ended!.schedule_id])
+  await done
   expect(periods()).toEqual(['2025-03'])
 })
 

@@ -48,12 +48,21 @@ export async function refreshKosInvoicesInSteps(
   if (!store.hasPermission('services.operate')) return
   const today = businessToday(db)
   closeRenewedLeases(db, today, onError)
-  const schedules = activeSchedules(db)
-  for (let at = 0; at < schedules.length; at += SCHEDULES_IN_A_STEP) {
+  const ids = activeSchedules(db).map(({ id }) => id)
+  for (let at = 0; at < ids.length; at += SCHEDULES_IN_A_STEP) {
     await new Promise((resolve) => setTimeout(resolve))
-    refreshInvoicesOf(db, schedules.slice(at, at + SCHEDULES_IN_A_STEP), today, onError)
+    // Read anew: the tap before this step may have ended a lease.
+    const schedules = schedulesNow(db, ids.slice(at, at + SCHEDULES_IN_A_STEP))
+    refreshInvoicesOf(db, schedules, today, onError)
   }
 }
+
+const schedulesNow = (db: LocalDb, ids: readonly string[]) =>
+  db.select<BillSchedule>(
+    `SELECT * FROM bill_schedules
+     WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL ORDER BY start_on, id`,
+    [JSON.stringify(ids)],
+  )
 
 /** After anything that a lease's bills follow. A person without the right leaves it to the next refresh. */
 export function refreshLeaseInvoices(
