@@ -1,5 +1,6 @@
 import { newId } from '../src/db/ids'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
+import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
 import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
 import { salesBetween } from '../src/pos/sales/sales-history'
 import { businessToday } from '../src/store/business-zone'
@@ -122,8 +123,9 @@ export const calls: Call[] = [
   {
     name: 'bills of a month',
     run: ({ app, db }) => listKosInvoices(app.store(), { period: businessToday(db).slice(0, 7) }),
-    withinMs: 50,
+    withinMs: 30,
   },
+  { name: 'all bills, nothing due', run: refreshAllBills, withinMs: 150 },
   { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
   { name: 'meter round', run: ({ metered }) => metered.core.meters.round(), withinMs: 50 },
   { name: 'meter value with its bill', run: readMeter, withinMs: 15 },
@@ -136,6 +138,12 @@ export const calls: Call[] = [
     withinMs: 20,
   },
 ]
+
+function refreshAllBills({ metered: { app } }: House) {
+  refreshAllKosInvoices(app.store(), (error) => {
+    throw error
+  })
+}
 
 /** Of one tenant, who owes them again each time. */
 function payThreeBills({ core, db, roomId }: House) {
