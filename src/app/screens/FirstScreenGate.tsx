@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
 import { BranchPickerScreen } from '../../admin/locations/screens/BranchPickerScreen'
 import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
@@ -39,7 +39,9 @@ export function FirstScreenGate() {
     return (
       <>
         <ScrollRestoration />
-        <Outlet />
+        <Suspense>
+          <Outlet />
+        </Suspense>
       </>
     )
   }
