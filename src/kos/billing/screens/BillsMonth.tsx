@@ -36,7 +36,7 @@ function Bills({ list }: { list: BillList }) {
     show({ bulan: list.month, ...(value !== ALL && value !== status && { status: value }) })
   const cards = list.cards.filter((card) => status === ALL || card.status === status)
   return (
-    <Stack spacing={1.5} sx={{ pt: 1 }}>
+    <Stack useFlexGap spacing={1.5} sx={{ pt: 1 }}>
       <SelectField
         label="Bulan"
         options={list.months}
