@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { addLease, addRoom } from '../../../test/rooms'
-import { addStaff, signInAs, testStore } from '../../../test/store'
+import { activityLog, addStaff, signInAs, testStore } from '../../../test/store'
 import { updateRow } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
-import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
+import { saveIdentityDoc } from '../identity/identity-docs'
 import { insertLeaseOccupant } from '../leases/lease-occupants'
 import { listTenantsForRt } from './residents'
 import { saveTenant } from './save-tenant'
@@ -60,15 +60,13 @@ test('who lives here today, room by room, the holder of the contract first', asy
     ...{ phone: '081599998888', reportedAt: null, movedInOn: addDays(today, -30), roomCode: 'A1' },
   })
 
-  // A card that is locked on this phone leaves out its number only.
-  const readNik = async (_: unknown, id: string) => {
-    if (id === budi) throw new AppError('KTP_LOCKED', 'Data KTP tidak bisa dibuka di HP ini.')
-    return id === ani ? '3171000000000001' : null
-  }
-  const numbers = (await listTenantsForRt(store, readNik)).map(({ nik }) => nik)
+  // A card that can't be opened on this phone leaves out its number only.
+  await saveIdentityDoc(store, ani, { nik: '3171000000000001' })
+  await saveIdentityDoc(store, budi, { nik: '3171000000000002' })
+  updateRow(app.db, 'kos_identity_docs', { nik_enc: 'AAAA' }, 'customer_id = ?', [budi])
+  const numbers = (await listTenantsForRt(store, true)).map(({ nik }) => nik)
   expect(numbers).toEqual([null, null, '3171000000000001', null])
-  const broken = () => Promise.reject(new Error('disk'))
-  await expect(listTenantsForRt(store, broken)).rejects.toThrow('disk')
+  expect(activityLog(app, { action: 'KTP_VIEW' })).toMatchObject([{ entity_id: ani }])
 
   const role = app.db.selectOne<{ id: string }>(
     "SELECT id FROM roles WHERE system_role = 'CASHIER'",
@@ -78,5 +76,5 @@ test('who lives here today, room by room, the holder of the contract first', asy
   signInAs(app, addStaff(app, 'CASHIER'))
   const cashier = app.app.store()
   expect((await listTenantsForRt(cashier)).map(({ phone }) => phone)).toEqual(Array(4).fill(null))
-  await expect(listTenantsForRt(cashier, readNik)).rejects.toThrow('Anda tidak memiliki akses')
+  await expect(listTenantsForRt(cashier, true)).rejects.toThrow('Anda tidak memiliki akses')
 })

@@ -2,6 +2,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
+import { viewTenantNik } from '../identity/identity-docs'
 import { compareFloorThenCode } from '../rooms/rooms'
 
 /** Somebody who lives here, as the head of the neighbourhood wants to know it. */
@@ -18,36 +19,33 @@ export interface RtTenantRow {
   roomCode: string
 }
 
-/** Opens one stored identity number, which leaves its trace in the activity log. */
-type ReadNik = (
-  store: StoreService,
-  customerId: string,
-) => Promise<string | null | undefined> | string | null | undefined
-
 type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode'> & { code: string; floor: number | null }
 
-/** By floor and room, the holder of the contract first; identity numbers only with a way to read them. */
+/**
+ * By floor and room, the holder of the contract first. Each identity number that is opened leaves its
+ * trace in the activity log.
+ */
 export async function listTenantsForRt(
   store: StoreService,
-  readNik?: ReadNik,
+  withNik = false,
 ): Promise<RtTenantRow[]> {
   store.requirePermission('customers.view')
-  if (readNik) store.requirePermission('customers.sensitive')
+  if (withNik) store.requirePermission('customers.sensitive')
   const residents = new Map<string, RtTenantRow>()
   for (const { code, floor: _, ...resident } of residentRows(store)) {
     const { customerId } = resident
     // Who rents two rooms is one resident.
     if (residents.has(customerId)) continue
-    const nik = readNik ? await nikOrNone(readNik, store, customerId) : null
+    const nik = withNik ? await nikOrNone(store, customerId) : null
     residents.set(customerId, { ...resident, nik, roomCode: code })
   }
   return [...residents.values()]
 }
 
 /** A card that can't be opened here leaves its number out, not the whole list. */
-async function nikOrNone(readNik: ReadNik, store: StoreService, customerId: string) {
+async function nikOrNone(store: StoreService, customerId: string) {
   try {
-    return (await readNik(store, customerId)) ?? null
+    return await viewTenantNik(store, customerId)
   } catch (error) {
     if (error instanceof AppError) return null
     throw error
