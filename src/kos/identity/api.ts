@@ -4,13 +4,11 @@ import {
   canOpenIdentityDocs,
   ktpWatermarkText,
   saveIdentityDoc,
-  tenantIdentityState,
   viewTenantIdPhoto,
   viewTenantNik,
 } from './identity-docs'
 
 export const identityApi = signedIn({
-  ofTenant: tenantIdentityState,
   canOpen: canOpenIdentityDocs,
   watermark: ktpWatermarkText,
   save: saveIdentityDoc,

@@ -9,6 +9,7 @@ import { updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { cancelIdPurge } from '../leases/create-lease'
 import { deleteIdentityRows } from './delete-identity-docs'
+import { tenantIdentityState } from './identity-docs'
 
 const nik = '3174010101900001'
 const photo = new TextEncoder().encode('\x89PNG a picture of Rina with her number')
@@ -20,6 +21,7 @@ let written: Uint8Array[]
 
 const onDay = (day: string) => setAppClock(() => new Date(`${day}T03:00:00.000Z`))
 const newTenant = (name: string) => createCustomer(store.app.store(), { name, phone: null })
+const stateOf = (customerId: string) => tenantIdentityState(store.app.store(), customerId)
 const photoFiles = () => store.app.phone.files.list('kos_ktp')
 const docs = () => store.db.select<Row<'kos_identity_docs'>>('SELECT * FROM kos_identity_docs')
 
@@ -37,7 +39,7 @@ beforeEach(async () => {
 
 test('a number and a photo are kept together, and each look at them is noted', async () => {
   const { identity } = store.core
-  expect(identity.ofTenant(rina)).toEqual({
+  expect(stateOf(rina)).toEqual({
     isStored: false,
     nikMasked: null,
     hasPhoto: false,
@@ -47,7 +49,7 @@ test('a number and a photo are kept together, and each look at them is noted', a
   await identity.save(rina, { nik: '3174 0101.0190-0001' })
   await identity.save(rina, { photo: new Uint8Array([1]) })
   await identity.save(rina, { photo })
-  expect(identity.ofTenant(rina)).toMatchObject({ nikMasked: '3174********0001', hasPhoto: true })
+  expect(stateOf(rina)).toMatchObject({ nikMasked: '3174********0001', hasPhoto: true })
   await identity.save(rina, { nik: nik.replace(/1$/, '2') })
   expect(await identity.nik(rina)).toBe('3174010101900002')
   expect(await identity.photo(rina)).toEqual(photo)
@@ -106,7 +108,7 @@ test('only who may see sensitive data reaches a card', async () => {
   const { identity } = store.core
   await identity.save(rina, { nik, photo })
   signInAs(store, addStaff(store, 'CASHIER'))
-  expect(identity.ofTenant(rina)).toBeNull()
+  expect(stateOf(rina)).toBeNull()
   for (const call of [
     async () => identity.canOpen(),
     () => identity.save(rina, { nik }),
@@ -180,10 +182,10 @@ test('the card of a record that was merged is the tenant’s own', async () => {
   await identity.save(twin, { nik, photo })
   updateRow(store.db, 'customers', { merged_into: rina }, 'id = ?', [twin])
   updateRow(store.db, 'kos_identity_docs', { purge_at: '2026-09-01' }, 'customer_id = ?', [twin])
-  expect(identity.ofTenant(rina)).toMatchObject({ purgeOn: '2026-09-01' })
+  expect(stateOf(rina)).toMatchObject({ purgeOn: '2026-09-01' })
   cancelIdPurge(store.db, rina)
   await identity.save(rina, { photo })
-  expect(identity.ofTenant(rina)).toMatchObject({ nikMasked: '3174********0001', purgeOn: null })
+  expect(stateOf(rina)).toMatchObject({ nikMasked: '3174********0001', purgeOn: null })
   expect([await identity.nik(rina), await identity.photo(rina)]).toEqual([nik, photo])
   await identity.remove(rina)
   expect([docs(), await photoFiles()]).toEqual([[], []])
@@ -202,7 +204,7 @@ test('a deleted card is gone with its photo, unless the deletion was taken back'
 
   await identity.remove(rina)
   await identity.remove(rina)
-  expect(identity.ofTenant(rina)).toMatchObject({ isStored: false })
+  expect(stateOf(rina)).toMatchObject({ isStored: false })
   expect(await photoFiles()).toEqual([])
   expect(activityLog(store, { action: 'KTP_DELETE' })).toMatchObject([{ entity_id: rina }])
 })

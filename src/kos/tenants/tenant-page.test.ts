@@ -117,6 +117,7 @@ test('each sees what their role allows; an old record leads to who it is now', (
   const permissions_json = JSON.stringify(['customers.view'])
   updateRow(app.db, 'roles', { permissions_json }, 'id = ?', [role.id])
   signInAs(app, addStaff(app, 'CASHIER'))
-  expect(page()).toMatchObject({ canEdit: false, money: null, chat: null, erase: null })
+  const hidden = { money: null, chat: null, identity: null, erase: null }
+  expect(page()).toMatchObject({ canEdit: false, ...hidden })
   expect(page().facts).toContainEqual({ label: 'Kontak darurat', value: '0813•••••222' })
 })

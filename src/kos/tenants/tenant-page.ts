@@ -8,6 +8,7 @@ import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { listKosInvoices } from '../billing/kos-invoices'
 import { dueNow } from '../billing/unpaid-bills'
+import { tenantIdentityState } from '../identity/identity-docs'
 import { tenantCredit } from '../leases/held-money'
 import { leaseStatusLabel } from '../leases/lease-texts'
 import { checkTenantErasable } from './erase-refusal'
@@ -32,6 +33,7 @@ export function tenantPage(store: StoreService, customerId: string) {
     /** null: there is no number, or it is not for this person to see. */
     chat: phone && !contactHidden ? { phone, text: `Halo ${name}, ` } : null,
     leases: detail.leases.map(leaseRow),
+    identity: tenantIdentityState(store, id),
     erase: mayErase(store) ? eraseOffer(store, id, name) : null,
   }
 }

@@ -6,7 +6,7 @@ import { Button, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
 import { pickPhoto } from '../../../platform/pickers'
 import { askConfirmation } from '../../../ui/confirm'
-import { useAction, useCore } from '../../../ui/core'
+import { useAction } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
 import { showErrorSnack } from '../../../ui/snackbar'
@@ -17,35 +17,27 @@ import { IdentityCardDialog, type OpenedCard } from './IdentityCardDialog'
 import { NikDialog } from './NikDialog'
 import { watermarkIdPhoto } from './watermark-photo'
 
-/** The identity card of a tenant, for who may see it. */
-export function IdentityCardSection({ customerId }: { customerId: string }) {
-  const { data: state, error } = useCore((core) => core.identity.ofTenant, customerId)
-  if (error) return <Typography color="error">{error.message}</Typography>
-  if (!state) return null
-  return (
-    <section>
-      <PaddedSectionTitle>KTP (opsional, tersimpan terkunci di HP ini)</PaddedSectionTitle>
-      <KeyValueRow label="NIK" value={state.nikMasked ?? 'belum diisi'} />
-      <KeyValueRow label="Foto KTP" value={state.hasPhoto ? 'ada' : 'belum ada'} />
-      {state.purgeOn && (
-        <KeyValueRow label="Dihapus otomatis" value={shortDateText(state.purgeOn)} />
-      )}
-      <CardButtons customerId={customerId} state={state} />
-      <Typography variant="caption" component="p" color="textSecondary">
-        Foto diberi tanda air nama kos, tidak tampil di tautan, dan terhapus otomatis 6 bulan
-        sesudah penghuni keluar.
-      </Typography>
-    </section>
-  )
-}
-
-function CardButtons({
-  customerId,
-  state: { isStored },
-}: {
+interface IdentityCardProps {
   customerId: string
   state: TenantIdentityState
-}) {
+}
+
+/** The identity card of a tenant, for who may see it. */
+export const IdentityCardSection = ({ customerId, state }: IdentityCardProps) => (
+  <>
+    <PaddedSectionTitle>KTP (opsional, tersimpan terkunci di HP ini)</PaddedSectionTitle>
+    <KeyValueRow label="NIK" value={state.nikMasked ?? 'belum diisi'} />
+    <KeyValueRow label="Foto KTP" value={state.hasPhoto ? 'ada' : 'belum ada'} />
+    {state.purgeOn && <KeyValueRow label="Dihapus otomatis" value={shortDateText(state.purgeOn)} />}
+    <CardButtons customerId={customerId} state={state} />
+    <Typography variant="caption" component="p" color="textSecondary">
+      Foto diberi tanda air nama kos, tidak tampil di tautan, dan terhapus otomatis 6 bulan sesudah
+      penghuni keluar.
+    </Typography>
+  </>
+)
+
+function CardButtons({ customerId, state: { isStored } }: IdentityCardProps) {
   const [typing, setTyping] = useState(false)
   const [opened, setOpened] = useState<OpenedCard>()
   const unlock = useAction((core) => () => ensureIdKeyUnlocked(core))

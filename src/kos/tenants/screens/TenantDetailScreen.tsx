@@ -42,7 +42,7 @@ export function Component() {
 }
 
 function Tenant({ tenant }: { tenant: TenantPage }) {
-  const { id, facts, chat, leases, erase } = tenant
+  const { id, facts, chat, leases, identity, erase } = tenant
   return (
     <>
       <Now tenant={tenant} />
@@ -81,7 +81,7 @@ function Tenant({ tenant }: { tenant: TenantPage }) {
         </Card>
       )}
 
-      <IdentityCardSection customerId={id} />
+      {identity && <IdentityCardSection customerId={id} state={identity} />}
 
       {erase && <EraseTenantSection customerId={id} offer={erase} />}
     </>
