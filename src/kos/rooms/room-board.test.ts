@@ -116,8 +116,11 @@ test('a room shows who lives there, and before that who booked it', async () => 
     ['Ay', 's/d 5 Mar'],
     ['Dim', undefined],
   ])
+  const ofBooking = () => store.core.rooms.detail(booked).subtitle
+  expect(ofBooking()).toBe('Ayu Lestari · dipesan sampai 5 Mar 2027')
   signInAs(store, addStaff(store, 'PETUGAS'))
   expect(shown().map(([name]) => name)).toEqual(['Budi', 'Ay', 'Dim'])
+  expect(ofBooking()).toBe('Ay · dipesan sampai 5 Mar 2027')
 })
 
 test('rooms with damaged texts or a type that is gone still show, and open', async () => {

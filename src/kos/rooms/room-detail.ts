@@ -116,5 +116,5 @@ function subtitleOf(db: LocalDb, { buildingName, lease }: RoomBoardRow) {
   const building = listActiveLocations(db).length > 1 && buildingName
   const until =
     lease?.untilOn && `${lease.isBooking ? 'dipesan ' : ''}sampai ${shortDateText(lease.untilOn)}`
-  return [building, lease?.tenantName, until].filter(Boolean).join(' · ')
+  return [building, lease?.holderName, until].filter(Boolean).join(' · ')
 }

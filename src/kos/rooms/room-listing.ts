@@ -29,7 +29,10 @@ export interface RoomBoardRow {
 interface OpenLease {
   id: string
   isBooking: boolean
+  /** Short, as the house calls them. */
   tenantName: string
+  /** In full for who may see it. */
+  holderName: string
   /** When a booking lapses or a lease ends. */
   untilOn: Day | null
 }
@@ -121,10 +124,12 @@ function openLeases(store: StoreService, { unitId }: Scope) {
   )
   for (const { id, unit_id, status, until_on, name, nickname } of rows) {
     if (leases.has(unit_id)) continue
+    const tenantName = nickname || (seesNames ? name : (name.split(' ')[0] ?? ''))
     leases.set(unit_id, {
       id,
       isBooking: status === 'DIPESAN',
-      tenantName: nickname || (seesNames ? name : (name.split(' ')[0] ?? '')),
+      tenantName,
+      holderName: seesNames ? name : tenantName,
       untilOn: until_on,
     })
   }
