@@ -30,13 +30,14 @@ const addTenant = (name: string, gender: string) => {
 
 test('a tenant moves in with a friend and a motorbike', () => {
   const [holder, friend] = [addTenant('Sari', 'P'), addTenant('Wulan', 'P')]
-  insertRow(app.db, 'kos_identity_docs', {
-    id: 'papers',
-    customer_id: holder,
-    captured_at: '2026-01-01',
-    purge_at: '2027-02-01',
-    ...{ created_at: '2026-01-01', updated_at: '2026-01-01' },
-  })
+  // Both lived here before.
+  for (const customer_id of [holder, friend]) {
+    insertRow(app.db, 'kos_identity_docs', {
+      ...{ id: `papers of ${customer_id}`, customer_id },
+      ...{ captured_at: '2026-01-01', purge_at: '2027-02-01' },
+      ...{ created_at: '2026-01-01', updated_at: '2026-01-01' },
+    })
+  }
   const { leaseId, firstInvoiceId } = create({
     customerId: holder,
     occupantIds: [friend, holder, friend],
@@ -69,7 +70,7 @@ test('a tenant moves in with a friend and a motorbike', () => {
     subtotal_idr: 5_500_000,
   })
   expect(depositHeld(app.db, leaseId)).toBe(200_000)
-  expect(rowsOf('kos_identity_docs')).toMatchObject([{ purge_at: null }])
+  expect(rowsOf('kos_identity_docs')).toMatchObject([{ purge_at: null }, { purge_at: null }])
   expect(activityLog(app, { action: 'KOS_LEASE_CREATE' })).toMatchObject([
     {
       entity_id: leaseId,

@@ -156,7 +156,7 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
     })
   }
   prospectMovedIn(db, input.prospectId, leaseId)
-  cancelIdPurge(db, holderId)
+  for (const customerId of [holderId, ...others]) cancelIdPurge(db, customerId)
   refreshUnitStatus(db, unit.id)
   auditNewLease(store, leaseId, plan)
   return { leaseId, firstInvoiceId: firstBill(store, leaseId, billedFrom, terms) }
