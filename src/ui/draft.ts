@@ -40,3 +40,10 @@ export function useDraft(name: string | undefined, onFound: (typed: JsonObject) 
     },
   }
 }
+
+/** Of everybody who typed on this phone: what it was about is gone. */
+export function forgetDrafts(name: string) {
+  for (const key of Object.keys(localStorage)) {
+    if (key.startsWith('draft/') && key.endsWith(`/${name}`)) localStorage.removeItem(key)
+  }
+}

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createStore, openFromHome } from './people'
+import { createStore, openFromHome, signIn } from './people'
 
 test('a tenant is added, found by a part of the phone number and changed', async ({ page }) => {
   await createStore(page)
@@ -35,11 +35,21 @@ test('a tenant is added, found by a part of the phone number and changed', async
   await page.getByTestId('tenant-edit').click()
   await expect(page.getByTestId('tenant-ephone')).toHaveValue('0815-5555-6666')
 
+  // The phone ends the app in the middle of a change.
+  await page.getByTestId('tenant-ephone').fill('0817-7777-8888')
+  await page.reload()
+  await signIn(page)
+  await openFromHome(page, 'more-tenants')
+  await page.getByTestId('tenants-others').click()
+
   // She never moved in, and asks to be forgotten.
-  await page.getByRole('button', { name: 'Kembali' }).click()
+  await page.getByText('Rina Amelia').click()
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage))
+  expect(await kept()).toContain('0817-7777-8888')
   await page.getByTestId('tenant-erase').click()
   await page.getByTestId('erase-reason').fill('Diminta penghuni')
   await page.getByTestId('erase-ok').click()
   await expect(page.getByRole('heading', { name: 'Penghuni dihapus' })).toBeVisible()
   await expect(page.getByTestId('tenant-erase')).toBeHidden()
+  expect(await kept()).not.toContain('0817-7777-8888')
 })

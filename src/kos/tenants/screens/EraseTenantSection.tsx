@@ -1,6 +1,7 @@
 import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
 import { Button, DialogContentText, TextField, Typography } from '@mui/material'
 import { useState } from 'react'
+import { forgetDrafts } from '../../../ui/draft'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { PaddedSectionTitle } from '../../../ui/rows'
@@ -44,7 +45,10 @@ function AskReason({ customerId, onClose }: { customerId: string; onClose: () =>
     {
       save: (core, { reason }) => core.tenants.erase(customerId, reason),
       doneText: 'Data penghuni dihapus',
-      onSaved: onClose,
+      onSaved: () => {
+        forgetDrafts(`tenant/${customerId}`)
+        onClose()
+      },
     },
   )
   return (
