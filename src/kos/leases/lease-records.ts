@@ -7,15 +7,6 @@ export type KosLease = Row<'kos_leases'>
 export const loadKosLease = (db: LocalDb, id: string): KosLease =>
   requireRow(db, 'kos_leases', id, 'Kontrak')
 
-/** Who is in a room: somebody living there comes before a booking, then the earliest start. */
-export const openLeaseOfUnit = (db: LocalDb, unitId: string) =>
-  db.selectOne<KosLease>(
-    `SELECT * FROM kos_leases
-     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('AKTIF', 'AKAN_KELUAR', 'DIPESAN')
-     ORDER BY status = 'DIPESAN', start_on, id LIMIT 1`,
-    [unitId],
-  )
-
 /** The lease that follows this one, whatever has become of it but for a cancelled one. */
 export const loadRenewalOf = (db: LocalDb, leaseId: string) =>
   db.selectOne<KosLease>(

@@ -15,7 +15,7 @@ import { createLease } from './create-lease'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
 import { receiveHeldMoney } from './lease-money'
 import { type KosLease, loadKosLease, loadRenewalOf } from './lease-records'
-import type { CreatedLease, NewLeaseInput } from './new-lease'
+import { type CreatedLease, type NewLeaseInput, plainLease } from './new-lease'
 import {
   lastDayToRenew,
   lastTerms,
@@ -103,10 +103,9 @@ function renewedLease(
   const { document, terms } = lastTerms(history, endOn)
   const ruleOf = (rule: unknown) => (isObject(rule) ? rule : null)
   return {
+    ...plainLease,
     unitId: lease.unit_id,
     customerId: lease.customer_id,
-    name: null,
-    phone: null,
     occupantIds: occupants
       .filter(({ role, to_on }) => role === 'TAMBAHAN' && (!to_on || to_on >= endOn))
       .map(({ customer_id }) => customer_id),
@@ -127,13 +126,6 @@ function renewedLease(
         note,
       })),
     depositIdr: quote.agreedDepositIdr,
-    depositPaidIdr: 0,
-    method: 'CASH',
-    bookingLeaseId: null,
-    pets: [],
-    isCouple: false,
-    warningReason: null,
-    prospectId: null,
     renewedLeaseId: lease.id,
     billingStartOn: firstUnpaidDay(db, lease, history, endOn),
   }
