@@ -15,3 +15,9 @@ export const moduleCatalog = {
 /** A word list as screens offer it. */
 export const asOptions = <Code extends string>(list: readonly { code: Code; label: string }[]) =>
   list.map(({ code, label }) => ({ value: code, label }))
+
+/** What people read for a stored code; one that this version doesn't know stands for itself. */
+export const labelOf = (
+  list: readonly { code: string; label: string }[],
+  code: string | null | undefined,
+): string => list.find((entry) => entry.code === code)?.label ?? code ?? ''

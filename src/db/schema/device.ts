@@ -89,4 +89,6 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_lease_occupants_customer_idx ON kos_lease_occupants (customer_id)',
   'CREATE INDEX own_kos_tickets_lease_idx ON kos_tickets (lease_id)',
   'CREATE INDEX own_kos_packages_unit_idx ON kos_packages (unit_id)',
+  'CREATE INDEX own_kos_tickets_number_idx ON kos_tickets (number)',
+  'CREATE INDEX own_kos_packages_number_idx ON kos_packages (number)',
 ]

@@ -1,4 +1,4 @@
-import { moduleCatalog } from '../../catalog/module-catalog'
+import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { sharedIds } from '../../db/shared-ids'
 import { businessZone, localDateInZone } from '../../store/business-zone'
@@ -29,7 +29,7 @@ export function repairCharges(db: LocalDb, leaseIds: readonly string[], scope: B
     const line = oneOff({
       kind: 'REPAIR',
       code: 'REPAIR',
-      label: `Perbaikan: ${categoryLabel(category)} (${number})`,
+      label: `Perbaikan: ${labelOf(moduleCatalog.kos.ticketCategories, category)} (${number})`,
       amountIdr: costIdr,
       refType: 'kos_ticket',
       refId: id,
@@ -37,9 +37,6 @@ export function repairCharges(db: LocalDb, leaseIds: readonly string[], scope: B
     return [{ leaseId, on, line }]
   })
 }
-
-const categoryLabel = (category: string) =>
-  moduleCatalog.kos.ticketCategories.find(({ code }) => code === category)?.label ?? category
 
 /** The log row of a charge has an id of its own, so that two phones write it once. */
 function chargeDays(db: LocalDb, repairs: readonly RepairRow[]) {

@@ -3,7 +3,7 @@ import { writeAudit } from '../../store/audit'
 import { isModuleOn } from '../../store/module-flags'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { insertKosPhoto, kosPhotoPath, saveKosPhoto } from '../photos/kos-photos'
+import { insertKosPhoto, readKosPhoto, saveKosPhoto } from '../photos/kos-photos'
 import { deductionCheck, deductionProblem, deductionProblemTexts } from './deductions'
 import {
   changeContent,
@@ -127,11 +127,7 @@ export async function addInspectionPhoto(store: StoreService, itemId: string, pi
 /** null: the picture was taken on another phone. */
 export async function readInspectionPhoto(store: StoreService, photoId: string) {
   store.requirePermission('services.operate')
-  const photo = store.db.selectOne(
-    "SELECT 1 FROM kos_photos WHERE id = ? AND owner_type = 'INSPECTION_ITEM' AND deleted_at IS NULL",
-    [photoId],
-  )
-  return (photo && (await store.phone.files.read(kosPhotoPath(photoId)))) ?? null
+  return readKosPhoto(store, 'INSPECTION_ITEM', photoId)
 }
 
 /** Takes what nobody looked at apart for unchanged, or for good at move-in. Gives how many rows. */

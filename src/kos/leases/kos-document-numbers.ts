@@ -19,3 +19,19 @@ export function nextKosDocumentNumber(db: LocalDb, prefix: keyof typeof tables) 
     (count) => `${head}${separator}${String(count).padStart(4, '0')}`,
   )
 }
+
+const phoneTables = { G: 'kos_tickets', P: 'kos_packages' } as const
+
+/**
+ * "G-0001", "P-0001", and with the code of this phone "G-K7-0001": one more than the highest that
+ * was ever given with the same beginning. In the transaction of the row.
+ */
+export function nextPhoneNumber(db: LocalDb, prefix: keyof typeof phoneTables) {
+  const head = [prefix, syncDeviceCode(db), ''].filter((part) => part !== null).join('-')
+  const highest = db.selectOne<{ count: number }>(
+    `SELECT max(CAST(substr(number, ?) AS INTEGER)) AS count FROM ${phoneTables[prefix]}
+     WHERE number >= ? AND number < ? AND substr(number, ?) NOT GLOB '*[^0-9]*'`,
+    [head.length + 1, head, `${head}:`, head.length + 1],
+  )
+  return `${head}${String((highest?.count ?? 0) + 1).padStart(4, '0')}`
+}

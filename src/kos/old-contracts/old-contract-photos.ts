@@ -1,6 +1,6 @@
 import type { StoreService } from '../../store/store-service'
 import { loadKosLease } from '../leases/lease-records'
-import { insertKosPhoto, kosPhotoPath, saveKosPhoto } from '../photos/kos-photos'
+import { insertKosPhoto, readKosPhoto, saveKosPhoto } from '../photos/kos-photos'
 
 /**
  * Photos of the paper that a tenant signed before the house used this app, oldest first; null: this
@@ -42,9 +42,5 @@ export async function addOldContractPhoto(
 /** null: the picture was taken on another phone. */
 export async function readOldContractPhoto(store: StoreService, photoId: string) {
   store.requirePermission('services.manage')
-  const photo = store.db.selectOne(
-    "SELECT 1 FROM kos_photos WHERE id = ? AND owner_type = 'LEASE_DOC' AND deleted_at IS NULL",
-    [photoId],
-  )
-  return (photo && (await store.phone.files.read(kosPhotoPath(photoId)))) ?? null
+  return readKosPhoto(store, 'LEASE_DOC', photoId)
 }

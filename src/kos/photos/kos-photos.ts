@@ -6,6 +6,7 @@ import { insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import type { Files } from '../../platform/files'
 import { type PhotoFile, savePhotoFiles } from '../../platform/photo-files'
+import type { StoreService } from '../../store/store-service'
 
 export type { PhotoFile }
 
@@ -18,17 +19,32 @@ export const saveKosPhoto = <T>(
   keep: (photos: PhotoFile[]) => T | Promise<T>,
 ) => savePhotoFiles(files, kosPhotoPath, pictures, keep)
 
+type PhotoOwnerType =
+  | 'UNIT_TYPE'
+  | 'METER'
+  | 'TICKET'
+  | 'PACKAGE'
+  | 'FACILITY'
+  | 'EMERGENCY_INFO'
+  | 'LEASE_DOC'
+  | 'INSPECTION_ITEM'
+  | 'SIGNATURE'
+
 type PhotoOwner = Pick<NewRow<'kos_photos'>, 'owner_id' | 'kind' | 'cloud' | 'show_on_link'> & {
-  owner_type:
-    | 'UNIT_TYPE'
-    | 'METER'
-    | 'TICKET'
-    | 'PACKAGE'
-    | 'FACILITY'
-    | 'EMERGENCY_INFO'
-    | 'LEASE_DOC'
-    | 'INSPECTION_ITEM'
-    | 'SIGNATURE'
+  owner_type: PhotoOwnerType
+}
+
+/** For a caller that has checked who may see such photos. null: taken on another phone. */
+export async function readKosPhoto(
+  { db, phone }: StoreService,
+  ownerType: PhotoOwnerType,
+  photoId: string,
+) {
+  const photo = db.selectOne(
+    'SELECT 1 FROM kos_photos WHERE id = ? AND owner_type = ? AND deleted_at IS NULL',
+    [photoId, ownerType],
+  )
+  return (photo && (await phone.files.read(kosPhotoPath(photoId)))) ?? null
 }
 
 /** Belongs in the transaction that stores what the photo shows. */

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { addStaff, signInAs, testStore } from '../../../test/store'
+import { updateComfortSettings } from '../settings/comfort-settings'
+import {
+  mayReceivePackages,
+  setStaffRights,
+  staffHasGatePrintRight,
+  staffHasGateRight,
+  staffJob,
+} from './staff-jobs'
+
+test.each([
+  // Damaged values count as absent; only a plain false takes parcels away.
+  [{}, 'PENJAGA', { packages: true, gate: true, print: true }],
+  [
+    { job: 'ADMIN', gate: 'false', packages: null },
+    'PENJAGA',
+    { packages: true, gate: true, print: true },
+  ],
+  [{ job: 'SATPAM' }, 'SATPAM', { packages: true, gate: true, print: false }],
+  [
+    { job: 'SATPAM', gatePrint: true, packages: false },
+    'SATPAM',
+    { packages: false, gate: true, print: true },
+  ],
+  [{ job: 'TEKNISI', packages: true }, 'TEKNISI', { packages: false, gate: false, print: false }],
+])('staff with %j work as %s', async (entry, job, rights) => {
+  const app = await testStore()
+  const userId = addStaff(app, 'PETUGAS')
+  updateComfortSettings(app.app.store(), { staff: { [userId]: entry } })
+  signInAs(app, userId)
+  const store = app.app.store()
+  expect(staffJob(store)).toBe(job)
+  expect({
+    packages: mayReceivePackages(store),
+    gate: staffHasGateRight(app.db, store.session),
+    print: staffHasGatePrintRight(app.db, store.session),
+  }).toEqual(rights)
+})
+
+test('a right that is switched leaves the others alone, and an owner has no job', async () => {
+  const app = await testStore()
+  const store = app.app.store()
+  const guard = addStaff(app, 'PETUGAS')
+  updateComfortSettings(store, { staff: { [guard]: { gatePrint: true }, other: { gate: true } } })
+  setStaffRights(store, guard, { job: 'SATPAM' })
+  setStaffRights(store, guard, { packages: false })
+  setStaffRights(store, app.ownerId, { job: 'TEKNISI', gate: false })
+  expect(() => setStaffRights(store, guard, { job: 'ADMIN' })).toThrow('Pilih jabatan')
+  expect(staffJob(store)).toBeUndefined()
+  expect(staffHasGateRight(app.db, store.session)).toBe(false)
+
+  const { staff } = JSON.parse(
+    app.db.selectOne<{ value: string }>(
+      "SELECT value_json AS value FROM settings WHERE key = 'kos_comfort'",
+    )!.value,
+  )
+  expect(staff).toEqual({
+    [guard]: { gatePrint: true, job: 'SATPAM', packages: false },
+    other: { gate: true },
+    [app.ownerId]: { job: 'TEKNISI', gate: false },
+  })
+})
