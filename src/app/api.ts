@@ -29,6 +29,7 @@ export const topics = {
   inspections: async () => (await import('../kos/inspections/api')).inspectionsApi,
   meters: async () => (await import('../kos/meters/api')).metersApi,
   moveOuts: async () => (await import('../kos/move-out/api')).moveOutsApi,
+  tickets: async () => (await import('../kos/tickets/api')).ticketsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,

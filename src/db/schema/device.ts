@@ -89,6 +89,8 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_lease_occupants_customer_idx ON kos_lease_occupants (customer_id)',
   'CREATE INDEX own_kos_tickets_lease_idx ON kos_tickets (lease_id)',
   'CREATE INDEX own_kos_packages_unit_idx ON kos_packages (unit_id)',
+  'CREATE INDEX own_kos_tickets_status_idx ON kos_tickets (status)',
+  'CREATE INDEX own_kos_tickets_created_idx ON kos_tickets (created_at)',
   'CREATE INDEX own_kos_tickets_number_idx ON kos_tickets (number)',
   'CREATE INDEX own_kos_packages_number_idx ON kos_packages (number)',
 ]
