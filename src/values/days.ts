@@ -100,10 +100,15 @@ export function dayTimeText(timestamp: string) {
 }
 
 /** "5 Mar 2026, 08.07" in the phone's time. */
-export function shortDateTimeText(timestamp: string) {
+export const shortDateTimeText = (timestamp: string) => dateAndTime(timestamp, ', ')
+
+/** "5 Mar 2026 08.07" in the phone's time. */
+export const dateTimeShortText = (timestamp: string) => dateAndTime(timestamp, ' ')
+
+function dateAndTime(timestamp: string, separator: string) {
   const moment = new Date(timestamp)
   if (Number.isNaN(moment.getTime())) return '-'
-  return `${shortDateText(localDay(moment))}, ${clockText(moment, '.')}`
+  return `${shortDateText(localDay(moment))}${separator}${clockText(moment, '.')}`
 }
 
 /** "08.07" in the phone's time. */

@@ -15,6 +15,7 @@ import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { settingsRoutes } from '../../kos/settings/screens/routes'
 import { setupRoutes } from '../../kos/setup/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
+import { ticketRoutes } from '../../kos/tickets/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
 import { saleRoutes } from '../../pos/sales/screens/routes'
@@ -43,6 +44,7 @@ const pages: RouteObject[] = [
   ...leaseRoutes,
   ...inspectionRoutes,
   ...moveOutRoutes,
+  ...ticketRoutes,
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,

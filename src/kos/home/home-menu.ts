@@ -1,7 +1,9 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
+import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
+import { countOpenTickets } from '../tickets/open-tickets'
 
 /** The grid on the home, the list behind "Lainnya", and the page "Pengaturan". */
 export type MenuPlace = 'home' | 'more' | 'settings'
@@ -31,6 +33,7 @@ export type MenuIcon =
   | 'chat'
   | 'timeline'
   | 'sales'
+  | 'repair'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -43,12 +46,16 @@ export interface MenuEntry {
   path: string
   /** Only in the grid. */
   group?: MenuGroup
+  /** How many wait there, if any. */
+  badge?: string
   /** Only in the settings: the heading under which it stands. */
   section?: string
 }
 
-interface Offer extends MenuEntry {
+interface Offer extends Omit<MenuEntry, 'badge'> {
   at: MenuPlace
+  /** Of what waits there. */
+  count?: (db: LocalDb) => number
   needs?: PermissionKey
   feature?: KosFeature
 }
@@ -71,6 +78,16 @@ const offers: readonly Offer[] = [
     group: 'operational',
     path: '/kontrak/baru',
     needs: 'services.manage',
+  },
+  {
+    at: 'home',
+    key: 'home-tickets',
+    label: 'Gangguan',
+    icon: 'repair',
+    group: 'operational',
+    path: '/gangguan',
+    needs: 'services.operate',
+    count: countOpenTickets,
   },
   {
     at: 'home',
@@ -161,6 +178,14 @@ const offers: readonly Offer[] = [
     path: '/pengaturan',
   },
 
+  {
+    at: 'more',
+    key: 'more-tickets',
+    label: 'Gangguan',
+    icon: 'repair',
+    path: '/gangguan',
+    needs: 'services.operate',
+  },
   {
     at: 'more',
     key: 'more-emergency-info',
@@ -377,7 +402,10 @@ export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
     .filter(({ at }) => at === place)
     .filter(({ needs }) => !needs || store.hasPermission(needs))
     .filter(({ feature }) => !feature || kosFeatureOn(store.db, feature))
-    .map(({ at, needs, feature, ...entry }) => entry)
+    .map(({ at, needs, feature, count, ...entry }) => {
+      const waiting = count?.(store.db) ?? 0
+      return waiting > 0 ? { ...entry, badge: String(waiting) } : entry
+    })
 
 /** The settings under their headings. */
 export const settingsMenu = (store: StoreService) =>

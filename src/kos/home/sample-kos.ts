@@ -14,6 +14,7 @@ import { bulkUpdateUnits } from '../rooms/bulk-change'
 import { saveKosSettings, setKosMode } from '../settings/kos-settings'
 import { applyKosSetup } from '../setup/apply-kos-setup'
 import { saveTenant } from '../tenants/save-tenant'
+import { seedSampleTickets } from '../tickets/sample-tickets'
 
 /**
  * The house in which people try the app, made through the same functions as a real one. It comes in
@@ -66,6 +67,7 @@ export function seedSampleKos(store: StoreService): void {
     writeMeterReading(store, { unitId: rooms[room]!, meter: 'LISTRIK', valueMilli })
   })
   billTenants(store, leaseIds)
+  seedSampleTickets(store, rooms[0]!)
 }
 
 type Person = (typeof people)[number]

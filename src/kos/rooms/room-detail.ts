@@ -65,6 +65,7 @@ function roomOffers(store: StoreService, { unit, lease }: RoomBoardRow) {
     canBook: isInUse && !lease?.isBooking && store.hasPermission('services.operate'),
     canLet: isInUse && !lease && canManage,
     canConvert: canManage && lease?.isBooking === true,
+    canReport: store.hasPermission('services.operate'),
     isInRepair: unit.status === 'PERBAIKAN',
     canSetRepair:
       store.hasPermission('services.operate') &&

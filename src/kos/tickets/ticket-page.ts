@@ -1,14 +1,85 @@
+import { asOptions, moduleCatalog } from '../../catalog/module-catalog'
 import type { StoreService } from '../../store/store-service'
-import { responseTargets, ticketSla } from './response-target'
-import { ticketLogRows } from './ticket-logs'
-import { loadTicket } from './ticket-records'
+import { loadSyncSettings } from '../../store/sync-settings'
+import { dateTimeShortText } from '../../values/days'
+import { responseTargets, type TicketSla, ticketSla } from './response-target'
+import { type TicketLogRow, ticketLogRows } from './ticket-logs'
+import { ticketMoves } from './ticket-moves'
+import { afterPhotoIds, reportPhotoIds, ticketAfterPhotos } from './ticket-photos'
+import { loadTicket, type TicketView } from './ticket-records'
+import { categoryLabel, statusLabel, ticketPlaceText, urgencyLabel } from './ticket-words'
 
-/** A ticket with all that happened to it. */
-export function ticketPage({ db }: StoreService, ticketId: string) {
+export type TicketPage = ReturnType<typeof ticketPage>
+
+/** A ticket with all that happened to it and what can be done now. */
+export function ticketPage(store: StoreService, ticketId: string) {
+  const { db } = store
   const ticket = loadTicket(db, ticketId)
+  const sla = ticketSla(ticket, responseTargets(db))
+  const canChange = store.hasPermission('services.operate')
   return {
-    ticket,
-    sla: ticketSla(ticket, responseTargets(db)),
-    history: ticketLogRows(db, ticketId),
+    id: ticketId,
+    number: ticket.number,
+    category: ticket.category,
+    isEmergency: ticket.urgency === 'DARURAT',
+    lateText: sla.late ? lateText(store, ticket) : null,
+    title: `${categoryLabel(ticket.category)} · ${ticketPlaceText(ticket)}`,
+    details: detailsOf(ticket, sla),
+    tenantNote: ticket.tenant_note,
+    internalNote: ticket.internal_note,
+    photos: photosOf(ticket),
+    afterPhotos: ticketAfterPhotos(db, ticketId),
+    canChange,
+    moves: canChange ? ticketMoves(ticket.status) : [],
+    actions: canChange ? actionsOf(ticket) : null,
+    history: ticketLogRows(db, ticketId).map(historyEntry),
+  }
+}
+
+/** Only the cloud tells the owner. */
+function lateText({ db }: StoreService, { urgency }: TicketView) {
+  const late = `Lewat target respons ${urgencyLabel(urgency).toLowerCase()}.`
+  return loadSyncSettings(db).enabled ? `${late} Pemilik sudah diberi tahu.` : late
+}
+
+const detailsOf = ({ status, urgency, source, rating }: TicketView, { dueAt }: TicketSla) =>
+  [
+    [
+      statusLabel(status),
+      urgencyLabel(urgency),
+      source === 'TAUTAN' ? 'dari tautan penghuni' : 'dari petugas',
+    ].join(' · '),
+    dueAt && `Target respons ${dateTimeShortText(dueAt)}`,
+    rating && `Nilai penghuni ${rating}/5`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+
+function photosOf(ticket: TicketView) {
+  const [before, after] = [reportPhotoIds(ticket), afterPhotoIds(ticket)]
+  return {
+    ids: [...before, ...after],
+    label: `${before.length} foto laporan · ${after.length} foto sesudah`,
+  }
+}
+
+/** What the tiles under the ticket say. */
+const actionsOf = ({ urgency }: TicketView) => ({
+  urgency: urgencyLabel(urgency),
+  urgencies: asOptions(moduleCatalog.kos.ticketUrgencies),
+})
+
+const historyEntry = (log: TicketLogRow) => {
+  const isNote = !log.to_status || log.to_status === log.from_status
+  return {
+    id: log.id,
+    title: `${dateTimeShortText(log.at)} · ${isNote ? 'Catatan' : statusLabel(log.to_status)}`,
+    details: [
+      log.tenant_note && `Untuk penghuni: ${log.tenant_note}`,
+      log.internal_note && `Internal: ${log.internal_note}`,
+      log.user_name ?? 'Penghuni (tautan)',
+    ]
+      .filter(Boolean)
+      .join('\n'),
   }
 }

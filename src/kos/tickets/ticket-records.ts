@@ -17,6 +17,9 @@ export interface TicketView extends Ticket {
   status_since: string | null
 }
 
+/** In a query that calls the ticket `t`. A finished one still waits for its tenant's word. */
+export const isOpenTicket = "t.status IN ('DITERIMA', 'DIKERJAKAN', 'SELESAI', 'DIBUKA_LAGI')"
+
 const ticketName = 'Laporan gangguan'
 
 // A note keeps the status of its ticket and must not start its clock again.

@@ -3,6 +3,7 @@ import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
 import ApartmentOutlined from '@mui/icons-material/ApartmentOutlined'
 import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
 import BedOutlined from '@mui/icons-material/BedOutlined'
+import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import CalendarMonthOutlined from '@mui/icons-material/CalendarMonthOutlined'
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
@@ -50,4 +51,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   chat: ChatOutlined,
   timeline: ViewTimelineOutlined,
   sales: HistoryOutlined,
+  repair: BuildOutlined,
 }

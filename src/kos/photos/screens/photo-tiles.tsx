@@ -13,13 +13,16 @@ interface PhotoTileProps {
   label: string
   /** In place of a tile of the usual size. */
   size?: { width: number | string; height: number | string; borderRadius: number | string }
+  /** Nothing stands for a picture that another phone took. */
+  onlyIfHere?: boolean
 }
 
-export function PhotoTile({ from, id, label, size }: PhotoTileProps) {
+export function PhotoTile({ from, id, label, size, onlyIfHere }: PhotoTileProps) {
   const core = useCoreClient()
   // A photo never changes, so it isn't read again when something else does.
   const { data: picture } = useQuery({ ...coreQuery(from(core), id), staleTime: 'static' })
   const url = usePictureUrl(picture)
+  if (onlyIfHere && !url) return null
   return url ? (
     <Box component="img" src={url} alt={label} sx={{ ...tile, objectFit: 'cover', ...size }} />
   ) : (

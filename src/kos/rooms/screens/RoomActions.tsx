@@ -57,6 +57,16 @@ export function RoomActions({ id, room }: { id: string; room: RoomDetail }) {
       >
         Kirim kartu kamar
       </Button>
+      {room.canReport && (
+        <Button
+          component={Link}
+          to={`/gangguan/lapor?kamar=${id}`}
+          variant="outlined"
+          data-testid="room-report"
+        >
+          Lapor gangguan
+        </Button>
+      )}
       {room.canSetRepair && (
         <Button
           variant="outlined"

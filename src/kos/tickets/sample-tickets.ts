@@ -1,0 +1,31 @@
+import { appClock, isoUtc } from '../../db/clock'
+import { updateRow } from '../../db/rows'
+import type { StoreService } from '../../store/store-service'
+import { writeTicketStatus } from './change-status'
+import { writeTicketReport } from './report-ticket'
+
+/** One that somebody works on, and one that waits. */
+export function seedSampleTickets(store: StoreService, unitId: string) {
+  const tap = writeTicketReport(store, {
+    unitId,
+    area: 'KAMAR',
+    category: 'AIR',
+    urgency: 'BIASA',
+    note: 'Keran kamar mandi menetes terus',
+  })
+  writeTicketStatus(store, tap, 'DIKERJAKAN', { tenantNote: 'Tukang datang sore ini' })
+  const bin = writeTicketReport(store, {
+    unitId: null,
+    area: 'DAPUR',
+    category: 'KEBERSIHAN',
+    urgency: 'BIASA',
+    note: 'Tempat sampah dapur penuh',
+  })
+  reportedHoursAgo(store, tap, 5)
+  reportedHoursAgo(store, bin, 2)
+}
+
+function reportedHoursAgo({ db }: StoreService, id: string, hours: number) {
+  const created_at = isoUtc(new Date(appClock().getTime() - hours * 60 * 60 * 1000))
+  updateRow(db, 'kos_tickets', { created_at }, 'id = ?', [id])
+}

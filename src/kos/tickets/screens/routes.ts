@@ -1,0 +1,7 @@
+import type { RouteObject } from 'react-router'
+
+export const ticketRoutes: RouteObject[] = [
+  { path: 'gangguan', lazy: () => import('./TicketListScreen') },
+  { path: 'gangguan/lapor', lazy: () => import('./TicketReportScreen') },
+  { path: 'gangguan/:id', lazy: () => import('./TicketDetailScreen') },
+]
