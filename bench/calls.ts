@@ -2,6 +2,7 @@ import { newId } from '../src/db/ids'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
 import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
+import { ticketAlerts } from '../src/kos/tickets/open-tickets'
 import { salesBetween } from '../src/pos/sales/sales-history'
 import { businessToday } from '../src/store/business-zone'
 import { localDay } from '../src/values/days'
@@ -129,6 +130,13 @@ export const calls: Call[] = [
   { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
   { name: 'meter round', run: ({ metered }) => metered.core.meters.round(), withinMs: 50 },
   { name: 'meter value with its bill', run: readMeter, withinMs: 15 },
+  {
+    name: 'list of 2,000 open tickets',
+    run: ({ core }) => core.tickets.list('OPEN'),
+    withinMs: 20,
+  },
+  { name: 'tickets that are done', run: ({ core }) => core.tickets.list('DONE'), withinMs: 5 },
+  { name: 'tickets on the home', run: ({ app }) => ticketAlerts(app.store()), withinMs: 20 },
   {
     name: 'shift of 500 sales closed',
     run({ core, db }) {

@@ -7,6 +7,7 @@ import { coreApi } from '../test/core-api'
 import { fillWithBills } from '../test/many-bills'
 import { fillWithRooms } from '../test/many-rooms'
 import { fillWithSales } from '../test/many-sales'
+import { fillWithTickets } from '../test/many-tickets'
 import type { TestApp } from '../test/store'
 import { type Call, calls, type House } from './calls'
 
@@ -56,6 +57,7 @@ async function buildHouses() {
     const { app, core } = await open(`/${years}-years`)
     fillWithRooms(app.db, { rooms: 500, leases: 450, months: 12 * years })
     fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
+    fillWithTickets(app.db, { open: 2_000, done: 2_000 * years })
     const house = { app, core, db: app.db }
     return {
       ...house,

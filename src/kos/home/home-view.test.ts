@@ -31,8 +31,8 @@ test('a house without rooms is led to its set-up, and each person to what they m
   expect(money).toMatchObject({ canReceive: false, canKeepTwice: false, canCancelPayments: false })
   expect(canAddTenant).toBe(false)
   expect(menu.map(({ key }) => key)).toEqual([
-    ...['home-board', 'home-bills', 'home-unpaid', 'home-prospects', 'home-timeline'],
-    ...['home-types', 'home-settings'],
+    ...['home-board', 'home-tickets', 'home-bills', 'home-unpaid', 'home-prospects'],
+    ...['home-timeline', 'home-types', 'home-settings'],
   ])
   const settings = store.core.kosHome.settingsMenu().flatMap(({ entries }) => entries)
   expect(settings.map(({ key }) => key)).toEqual([

@@ -3,7 +3,7 @@ import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { isObject } from '../../values/json'
 import { storedComfortSetting } from '../settings/comfort-settings'
-import type { TicketView } from './ticket-records'
+import type { TicketEntry } from './ticket-records'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
@@ -49,10 +49,7 @@ export interface TicketSla {
   closeAt: string | null
 }
 
-type Answered = Pick<
-  TicketView,
-  'id' | 'status' | 'urgency' | 'assignee_user_id' | 'created_at' | 'updated_at' | 'status_since'
->
+type Answered = Omit<TicketEntry, 'number' | 'area' | 'category' | 'source' | 'unit_code'>
 
 /** Counts anew from the targets of today: the stored `due_at` is only a copy for other devices. */
 export function ticketSla(

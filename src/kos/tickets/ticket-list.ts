@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { responseTargets, ticketSla } from './response-target'
-import { isOpenTicket, selectTickets, type TicketView } from './ticket-records'
+import { isOpenTicket, selectTickets, type TicketEntry } from './ticket-records'
 import { categoryLabel, statusLabel, ticketPlaceText, urgencyLabel } from './ticket-words'
 
 export type TicketFilter = 'OPEN' | 'LATE' | 'MINE' | 'DONE'
@@ -54,7 +54,7 @@ export function ticketList(store: StoreService, filter: TicketFilter, most = 100
 }
 
 /** A ticket as lists show it. */
-export const ticketRow = (ticket: TicketView, isLate: boolean) => ({
+export const ticketRow = (ticket: TicketEntry, isLate: boolean) => ({
   id: ticket.id,
   category: ticket.category,
   isEmergency: ticket.urgency === 'DARURAT',

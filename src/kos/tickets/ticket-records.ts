@@ -20,30 +20,56 @@ export interface TicketView extends Ticket {
 /** In a query that calls the ticket `t`. A finished one still waits for its tenant's word. */
 export const isOpenTicket = "t.status IN ('DITERIMA', 'DIKERJAKAN', 'SELESAI', 'DIBUKA_LAGI')"
 
-const ticketName = 'Laporan gangguan'
+const entryColumns = [
+  'id',
+  'number',
+  'area',
+  'category',
+  'urgency',
+  'status',
+  'source',
+  'assignee_user_id',
+  'created_at',
+  'updated_at',
+] as const
+
+/** A ticket among many: what lists show of it, and what tells whether it is late. */
+export type TicketEntry = Pick<
+  TicketView,
+  (typeof entryColumns)[number] | 'unit_code' | 'status_since'
+>
 
 // A note keeps the status of its ticket and must not start its clock again.
-const viewQuery = `
-  SELECT t.*, u.code AS unit_code, b.name AS location_name, s.name AS assignee_name,
-    v.name AS vendor_name, v.phone AS vendor_phone,
-    CASE WHEN t.status IN ('DIBUKA_LAGI', 'SELESAI') THEN (
-      SELECT max(l.at) FROM kos_ticket_logs l
-      WHERE l.ticket_id = t.id AND l.to_status = t.status AND l.from_status IS NOT l.to_status
-        AND l.deleted_at IS NULL
-    ) END AS status_since
-  FROM kos_tickets t
-  LEFT JOIN kos_units u ON u.id = t.unit_id
-  LEFT JOIN locations b ON b.id = t.location_id
-  LEFT JOIN users s ON s.id = t.assignee_user_id
-  LEFT JOIN kos_vendors v ON v.id = t.vendor_id
-  WHERE t.deleted_at IS NULL`
+const ownColumns = `u.code AS unit_code,
+  CASE WHEN t.status IN ('DIBUKA_LAGI', 'SELESAI') THEN (
+    SELECT max(l.at) FROM kos_ticket_logs l
+    WHERE l.ticket_id = t.id AND l.to_status = t.status AND l.from_status IS NOT l.to_status
+      AND l.deleted_at IS NULL
+  ) END AS status_since`
+
+const tickets = 'kos_tickets t LEFT JOIN kos_units u ON u.id = t.unit_id'
 
 /** `rest` goes on after "WHERE … AND", and calls the ticket `t`. */
 export const selectTickets = (db: LocalDb, rest: string, parameters: readonly BindValue[] = []) =>
-  db.select<TicketView>(`${viewQuery} AND ${rest}`, parameters)
+  db.select<TicketEntry>(
+    `SELECT ${entryColumns.map((name) => `t.${name}`).join(', ')}, ${ownColumns}
+     FROM ${tickets} WHERE t.deleted_at IS NULL AND ${rest}`,
+    parameters,
+  )
+
+const ticketName = 'Laporan gangguan'
 
 export function loadTicket(db: LocalDb, ticketId: string): TicketView {
-  const [ticket] = selectTickets(db, 't.id = ?', [ticketId])
+  const ticket = db.selectOne<TicketView>(
+    `SELECT t.*, ${ownColumns}, b.name AS location_name, s.name AS assignee_name,
+       v.name AS vendor_name, v.phone AS vendor_phone
+     FROM ${tickets}
+     LEFT JOIN locations b ON b.id = t.location_id
+     LEFT JOIN users s ON s.id = t.assignee_user_id
+     LEFT JOIN kos_vendors v ON v.id = t.vendor_id
+     WHERE t.id = ? AND t.deleted_at IS NULL`,
+    [ticketId],
+  )
   if (!ticket) throw notFound(ticketName)
   return ticket
 }
