@@ -26,6 +26,7 @@ export function seedSampleTickets(store: StoreService, unitId: string) {
 }
 
 function reportedHoursAgo({ db }: StoreService, id: string, hours: number) {
-  const created_at = isoUtc(new Date(appClock().getTime() - hours * 60 * 60 * 1000))
-  updateRow(db, 'kos_tickets', { created_at }, 'id = ?', [id])
+  const at = isoUtc(new Date(appClock().getTime() - hours * 60 * 60 * 1000))
+  updateRow(db, 'kos_tickets', { created_at: at }, 'id = ?', [id])
+  updateRow(db, 'kos_ticket_logs', { at }, 'ticket_id = ? AND from_status IS NULL', [id])
 }

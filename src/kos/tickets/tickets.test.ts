@@ -5,6 +5,7 @@ import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeSetting } from '../../store/settings'
+import { updateComfortSettings } from '../settings/comfort-settings'
 import { ticketAlerts } from './open-tickets'
 import type { TicketReport } from './report-ticket'
 import type { TicketFilter } from './ticket-list'
@@ -63,6 +64,7 @@ test('a fault in a room is reported with its tenant, its photos and its first de
     { action: 'KOS_TICKET_REPORT', after: { number: 'G-0001', urgency: 'PENTING' } },
   ])
 
+  updateComfortSettings(app.app.store(), { responseMinutes: { BIASA: 90, PENTING: 'lama' } })
   const elsewhere = await report({ unitId: null, note: ' <> ' })
   expect(stored(elsewhere)).toMatchObject({
     number: 'G-0002',
@@ -70,6 +72,7 @@ test('a fault in a room is reported with its tenant, its photos and its first de
     unit_id: null,
     lease_id: null,
     internal_note: null,
+    due_at: '2026-03-05T04:30:00.000Z',
     location_id: stored(id).location_id,
   })
 })

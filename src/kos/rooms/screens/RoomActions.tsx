@@ -49,14 +49,6 @@ export function RoomActions({ id, room }: { id: string; room: RoomDetail }) {
           Jadikan kontrak
         </Button>
       )}
-      <Button
-        variant="outlined"
-        disabled={share.busy}
-        onClick={() => share.run()}
-        data-testid="room-card"
-      >
-        Kirim kartu kamar
-      </Button>
       {room.canReport && (
         <Button
           component={Link}
@@ -67,6 +59,14 @@ export function RoomActions({ id, room }: { id: string; room: RoomDetail }) {
           Lapor gangguan
         </Button>
       )}
+      <Button
+        variant="outlined"
+        disabled={share.busy}
+        onClick={() => share.run()}
+        data-testid="room-card"
+      >
+        Kirim kartu kamar
+      </Button>
       {room.canSetRepair && (
         <Button
           variant="outlined"

@@ -68,7 +68,7 @@ function Form({ unitId, choices }: { unitId: string | null; choices: ReportForm 
       )}
 
       <PaddedSectionTitle>Masalahnya</PaddedSectionTitle>
-      <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
+      <Box sx={sideBySide}>
         {choices.categories.map(({ value, label }) => (
           <ChoiceChip
             key={value}
@@ -105,4 +105,13 @@ function Form({ unitId, choices }: { unitId: string | null; choices: ReportForm 
       </Box>
     </PageForm>
   )
+}
+
+// All of them in sight at once on a small phone.
+const sideBySide = {
+  display: 'grid',
+  gap: 1,
+  gridTemplateColumns: 'repeat(auto-fill, minmax(min(9.5rem, 100%), 1fr))',
+  '.MuiChip-root': { justifyContent: 'start' },
+  '.MuiChip-label': { lineHeight: 1.2 },
 }
