@@ -136,7 +136,7 @@ export const calls: Call[] = [
     withinMs: 20,
   },
   { name: 'tickets that are done', run: ({ core }) => core.tickets.list('DONE'), withinMs: 5 },
-  { name: 'tickets on the home', run: ({ app }) => ticketAlerts(app.store()), withinMs: 20 },
+  { name: 'tickets on the home', run: ({ app }) => ticketAlerts(app.store()), withinMs: 10 },
   {
     name: 'shift of 500 sales closed',
     run({ core, db }) {

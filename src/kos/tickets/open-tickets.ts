@@ -2,23 +2,27 @@ import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { responseTargets, ticketSla } from './response-target'
-import { isOpenTicket, selectTickets } from './ticket-records'
+import { isOpenTicket, isWaitingTicket, selectTickets } from './ticket-records'
 
-export const countOpenTickets = (db: LocalDb) =>
-  db.selectOne<{ open: number }>(
-    `SELECT count(*) AS open FROM kos_tickets t WHERE ${isOpenTicket} AND deleted_at IS NULL`,
-  )?.open ?? 0
+const openTickets = (db: LocalDb) =>
+  db.selectOne<{ count: number; oldest: string }>(
+    `SELECT count(*) AS count, min(created_at) AS oldest
+     FROM kos_tickets t WHERE ${isOpenTicket} AND deleted_at IS NULL`,
+  )!
+
+export const countOpenTickets = (db: LocalDb) => openTickets(db).count
 
 /** What the home says of them; nothing while all is well. */
 export function ticketAlerts({ db }: StoreService) {
-  const open = selectTickets(db, isOpenTicket)
-  if (open.length === 0) return []
-  const oldest = Math.min(...open.map(({ created_at }) => Date.parse(created_at)))
-  const age = ageText(appClock().getTime() - oldest)
+  const { count, oldest } = openTickets(db)
+  if (count === 0) return []
+  const age = ageText(appClock().getTime() - Date.parse(oldest))
   const targets = responseTargets(db)
-  const late = open.filter((ticket) => ticketSla(ticket, targets).late).length
+  const late = selectTickets(db, isWaitingTicket).filter(
+    (ticket) => ticketSla(ticket, targets).late,
+  ).length
   return [
-    { kind: 'TICKETS', text: `${open.length} gangguan terbuka, tertua ${age}`, urgent: false },
+    { kind: 'TICKETS', text: `${count} gangguan terbuka, tertua ${age}`, urgent: false },
     ...(late > 0
       ? [{ kind: 'LATE', text: `${late} gangguan lewat target respons`, urgent: true }]
       : []),

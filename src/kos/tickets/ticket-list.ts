@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { responseTargets, ticketSla } from './response-target'
-import { isOpenTicket, selectTickets, type TicketEntry } from './ticket-records'
+import { isOpenTicket, isWaitingTicket, selectTickets, type TicketEntry } from './ticket-records'
 import { categoryLabel, statusLabel, ticketPlaceText, urgencyLabel } from './ticket-words'
 
 export type TicketFilter = 'OPEN' | 'LATE' | 'MINE' | 'DONE'
@@ -26,7 +26,7 @@ function listTickets(db: LocalDb, filter: TicketFilter, { userId, most }: ListSc
     case 'DONE':
       return selectTickets(db, `NOT ${isOpenTicket} ${newestFirst} LIMIT ?`, [most])
     case 'LATE':
-      return selectTickets(db, `${isOpenTicket} ${newestFirst}`)
+      return selectTickets(db, `${isWaitingTicket} ${newestFirst}`)
     default:
       return selectTickets(db, `${isOpenTicket} ${mostUrgentFirst}`)
   }

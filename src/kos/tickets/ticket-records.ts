@@ -20,6 +20,9 @@ export interface TicketView extends Ticket {
 /** In a query that calls the ticket `t`. A finished one still waits for its tenant's word. */
 export const isOpenTicket = "t.status IN ('DITERIMA', 'DIKERJAKAN', 'SELESAI', 'DIBUKA_LAGI')"
 
+/** For a first answer: only these can be late. */
+export const isWaitingTicket = "t.status IN ('DITERIMA', 'DIBUKA_LAGI')"
+
 const entryColumns = [
   'id',
   'number',
