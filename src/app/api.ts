@@ -21,6 +21,7 @@ export const topics = {
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
   identity: async () => (await import('../kos/identity/api')).identityApi,
   prospects: async () => (await import('../kos/prospects/api')).prospectsApi,
+  facilities: async () => (await import('../kos/facilities/api')).facilitiesApi,
   bills: async () => (await import('../kos/billing/bills-api')).billsApi,
   fees: async () => (await import('../kos/fees/api')).feesApi,
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,

@@ -26,4 +26,8 @@ export const sharedIds = {
   moveOut: shared<[leaseId: string]>('kos-moveout'),
   tokenReading: shared<[leaseId: string, day: string]>('kos-token'),
   ticketCharge: shared<[ticketId: string]>('kos-ticket-charge'),
+  facility: shared<[locationId: string, kind: string]>('kos-facility'),
+  /** What a facility of that kind begins with, by its place in the list. */
+  facilityTask: shared<[facilityId: string, index: number]>('kos-ftask'),
+  facilityCheck: shared<[taskId: string, day: string]>('kos-fcheck'),
 }

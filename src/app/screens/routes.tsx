@@ -3,6 +3,7 @@ import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
+import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { homeRoutes } from '../../kos/home/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
@@ -45,6 +46,7 @@ const pages: RouteObject[] = [
   ...inspectionRoutes,
   ...moveOutRoutes,
   ...ticketRoutes,
+  ...facilityRoutes,
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,

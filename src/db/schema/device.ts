@@ -93,4 +93,5 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_tickets_created_idx ON kos_tickets (created_at)',
   'CREATE INDEX own_kos_tickets_number_idx ON kos_tickets (number)',
   'CREATE INDEX own_kos_packages_number_idx ON kos_packages (number)',
+  'CREATE INDEX own_kos_facility_checks_at_idx ON kos_facility_checks (facility_id, at)',
 ]

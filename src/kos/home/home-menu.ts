@@ -34,6 +34,7 @@ export type MenuIcon =
   | 'timeline'
   | 'sales'
   | 'repair'
+  | 'facilities'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -78,6 +79,15 @@ const offers: readonly Offer[] = [
     group: 'operational',
     path: '/kontrak/baru',
     needs: 'services.manage',
+  },
+  {
+    at: 'home',
+    key: 'home-facilities',
+    label: 'Fasilitas',
+    icon: 'facilities',
+    group: 'operational',
+    path: '/fasilitas',
+    needs: 'services.operate',
   },
   {
     at: 'home',
@@ -176,6 +186,15 @@ const offers: readonly Offer[] = [
     icon: 'settings',
     group: 'operational',
     path: '/pengaturan',
+  },
+
+  {
+    at: 'more',
+    key: 'more-facilities',
+    label: 'Fasilitas bersama',
+    icon: 'facilities',
+    path: '/fasilitas',
+    needs: 'services.operate',
   },
 
   {

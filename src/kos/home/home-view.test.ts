@@ -33,6 +33,15 @@ test('a house without rooms is led to its set-up, and each person to what they m
   expect(menu.map(({ key }) => key)).toEqual([
     ...['home-board', 'home-tickets', 'home-bills', 'home-unpaid', 'home-prospects'],
     ...['home-timeline', 'home-types', 'home-settings'],
+    ...[
+      'home-board',
+      'home-facilities',
+      'home-bills',
+      'home-unpaid',
+      'home-prospects',
+      'home-timeline',
+    ],
+    ...['home-types', 'home-settings'],
   ])
   const settings = store.core.kosHome.settingsMenu().flatMap(({ entries }) => entries)
   expect(settings.map(({ key }) => key)).toEqual([

@@ -5,13 +5,14 @@ import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, monthDate } from '../../values/days'
 import { kosInvoiceById } from '../billing/kos-invoices'
 import { payKosBills } from '../billing/payments/pay-kos-bills'
+import { addFacilitiesFromTemplates } from '../facilities/add-facilities'
 import { createLease } from '../leases/create-lease'
 import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
 import { writeMeterReading } from '../meters/save-meter-reading'
 import { saveUnitType } from '../room-types/room-type-form'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
-import { saveKosSettings, setKosMode } from '../settings/kos-settings'
+import { listActiveLocations, saveKosSettings, setKosMode } from '../settings/kos-settings'
 import { applyKosSetup } from '../setup/apply-kos-setup'
 import { saveTenant } from '../tenants/save-tenant'
 import { seedSampleTickets } from '../tickets/sample-tickets'
@@ -68,6 +69,8 @@ export function seedSampleKos(store: StoreService): void {
   })
   billTenants(store, leaseIds)
   seedSampleTickets(store, rooms[0]!)
+  const [building] = listActiveLocations(store.db)
+  addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
 }
 
 type Person = (typeof people)[number]

@@ -11,6 +11,7 @@ import GavelOutlined from '@mui/icons-material/GavelOutlined'
 import GroupOutlined from '@mui/icons-material/GroupOutlined'
 import HealthAndSafetyOutlined from '@mui/icons-material/HealthAndSafetyOutlined'
 import HistoryOutlined from '@mui/icons-material/HistoryOutlined'
+import KitchenOutlined from '@mui/icons-material/KitchenOutlined'
 import LocalParkingOutlined from '@mui/icons-material/LocalParkingOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import NotificationsNoneOutlined from '@mui/icons-material/NotificationsNoneOutlined'
@@ -52,4 +53,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   timeline: ViewTimelineOutlined,
   sales: HistoryOutlined,
   repair: BuildOutlined,
+  facilities: KitchenOutlined,
 }

@@ -1,0 +1,40 @@
+import CheckCircleOutlined from '@mui/icons-material/CheckCircleOutlined'
+import { Box, Card } from '@mui/material'
+import { useState } from 'react'
+import { ListRow } from '../../../ui/ListRow'
+import type { FacilityTaskTile } from '../checks-due'
+import { CheckDialog } from './CheckDialog'
+import { facilityKindIcon } from './facility-icons'
+
+const keyOf = ({ taskId, dueOn }: FacilityTaskTile) => `${taskId}-${dueOn}`
+
+interface FacilityTaskTilesProps {
+  checks: readonly FacilityTaskTile[]
+  canCheck: boolean
+}
+
+/** The checks that are due; a tap does one. */
+export function FacilityTaskTiles({ checks, canCheck }: FacilityTaskTilesProps) {
+  const [chosen, setChosen] = useState<FacilityTaskTile>()
+  return (
+    <Card>
+      {checks.map((check) => (
+        <Box
+          key={keyOf(check)}
+          sx={check.isMissed ? { bgcolor: 'tertiaryContainer.main' } : undefined}
+        >
+          <ListRow
+            inItem
+            icon={facilityKindIcon(check.kind)}
+            title={check.title}
+            details={check.details}
+            {...(canCheck && { onClick: () => setChosen(check) })}
+            trailing={<CheckCircleOutlined color="action" />}
+            testId={`ftodo-${keyOf(check)}`}
+          />
+        </Box>
+      ))}
+      {chosen && <CheckDialog {...chosen} onClose={() => setChosen(undefined)} />}
+    </Card>
+  )
+}
