@@ -8,7 +8,7 @@ import { loadSession } from '../../src/store/session'
 import { StoreService } from '../../src/store/store-service'
 import { type House, heldIn, type Operation, openShiftIdOf, type Plan, personOf } from './house'
 
-const someAmount = ({ random }: House) =>
+export const someAmount = ({ random }: House) =>
   random.oneOf([1, random.from(1, 50_000), random.from(1, 2_000_000)])
 
 const open: Operation = {
@@ -71,22 +71,33 @@ const expense: Operation = {
   name: 'expense',
   weight: 25,
   plan(house) {
-    const { app, accounts } = house
     const amount = someAmount(house)
     const shiftId = openShiftIdOf(house, personOf(house))
-    const isInDrawer = shiftId !== undefined && heldIn(house, `drawer ${shiftId}`) >= amount
-    const paid = { [`account ${accounts.CASH}`]: -amount }
+    const held = shiftId === undefined ? undefined : heldIn(house, `drawer ${shiftId}`)
     return {
       run: (store) => recordExpense(store, { amount, category: 'Perbaikan' }),
-      moves: isInDrawer ? { drawer: -amount, ...paid } : paid,
-      refused:
-        isInDrawer || app.store().hasPermission('finance.manage')
-          ? undefined
-          : shiftId
-            ? 'INVALID'
-            : 'NO_OPEN_SHIFT',
+      ...spent(house, amount, held),
     }
   },
+}
+
+/** What comes of paying from a drawer that holds so much; undefined: there is none. */
+export function spent(
+  { app, accounts }: House,
+  amount: number,
+  held: number | undefined,
+): Pick<Plan, 'moves' | 'refused'> {
+  const isInDrawer = held !== undefined && held >= amount
+  const paid = { [`account ${accounts.CASH}`]: -amount }
+  return {
+    moves: isInDrawer ? { drawer: -amount, ...paid } : paid,
+    refused:
+      isInDrawer || app.store().hasPermission('finance.manage')
+        ? undefined
+        : held === undefined
+          ? 'NO_OPEN_SHIFT'
+          : 'INVALID',
+  }
 }
 
 const cashMode: Operation = {

@@ -1,6 +1,8 @@
 import { newRow } from '../../src/db/ids'
 import { insertRow } from '../../src/db/rows'
+import { addFacilitiesFromTemplates } from '../../src/kos/facilities/add-facilities'
 import { ensureServiceVariantBySku } from '../../src/pos/checkout/service-variants'
+import { resolveCurrentLocationId } from '../../src/store/locations'
 import { changeSetting } from '../../src/store/settings'
 import type { StoreService } from '../../src/store/store-service'
 import { addService } from '../sales'
@@ -17,6 +19,8 @@ export interface House extends TestApp {
   rentId: string
   /** Services at a listed price, which a sale rounds. */
   services: { id: string; price: number }[]
+  /** The gas of the house. */
+  facilityId: string
   /** The account that takes and pays the money of a method, for those that have one. */
   accounts: Record<string, string>
   /** What the rows come to at this moment. */
@@ -48,6 +52,11 @@ export async function emptyHouse(seed: number): Promise<House> {
       id: addService(test, `Layanan ${price}`, price),
       price,
     })),
+    facilityId: addFacilitiesFromTemplates(
+      test.app.store(),
+      ['GAS'],
+      resolveCurrentLocationId(db),
+    )[0]!,
     accounts: {
       CASH: account('CASH_DRAWER'),
       TRANSFER: bank,

@@ -1,6 +1,7 @@
 import { billOperations } from './bills'
 import { cashOperations } from './cash'
 import { creditOperations } from './credit'
+import { facilityOperations } from './facilities'
 import { handoverOperations } from './handovers'
 import type { Operation } from './house'
 import { leaseOperations } from './leases'
@@ -16,6 +17,7 @@ export const operations: readonly Operation[] = [
   ...returnOperations,
   ...voidOperations,
   ...cashOperations,
+  ...facilityOperations,
   ...handoverOperations,
   ...creditOperations,
   ...leaseOperations,
