@@ -1,8 +1,9 @@
-import { Checkbox, FormControlLabel, Stack } from '@mui/material'
+import { Box, Checkbox, FormControlLabel, Stack, Typography } from '@mui/material'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { SelectField } from '../../../ui/SelectField'
 import type { FacilityChoices } from '../facility-list'
+import { facilityKindIcon } from './facility-icons'
 
 interface AddFacilitiesDialogProps {
   choices: FacilityChoices
@@ -43,7 +44,7 @@ export function AddFacilitiesDialog({ choices, onClose }: AddFacilitiesDialogPro
           <FormControlLabel
             key={kind}
             control={<Checkbox checked={isThere(kind) || kinds.includes(kind)} />}
-            label={isThere(kind) ? `${name} · Sudah ada` : name}
+            label={<KindLabel kind={kind} name={name} isThere={isThere(kind)} />}
             disabled={isThere(kind)}
             onChange={() => toggle(kind)}
             data-testid={`ftpl-${kind}`}
@@ -52,5 +53,18 @@ export function AddFacilitiesDialog({ choices, onClose }: AddFacilitiesDialogPro
         ))}
       </Stack>
     </FormDialog>
+  )
+}
+
+function KindLabel({ kind, name, isThere }: { kind: string; name: string; isThere: boolean }) {
+  const Icon = facilityKindIcon(kind)
+  return (
+    <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, py: 0.5 }}>
+      <Icon />
+      <div>
+        {name}
+        {isThere && <Typography variant="body2">Sudah ada</Typography>}
+      </div>
+    </Box>
   )
 }

@@ -47,7 +47,15 @@ export function CheckDialog({ taskId, title, photoRequired, dueOn, onClose }: Ch
     photoRequired && !photo && 'Tambahkan foto dulu. Tugas ini wajib foto.',
   )
   return (
-    <FormDialog form={form} title={title} submit="Sudah dicek" testId="fcheck-ok" onClose={onClose}>
+    <FormDialog
+      form={form}
+      title={title}
+      submit="Sudah dicek"
+      testId="fcheck-ok"
+      // The photo may still be on its way.
+      disabled={pick.busy}
+      onClose={onClose}
+    >
       <OptionChips
         options={found}
         value={form.values.status}

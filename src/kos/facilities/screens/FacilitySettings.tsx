@@ -1,5 +1,5 @@
 import EventOutlined from '@mui/icons-material/EventOutlined'
-import { Box, Typography } from '@mui/material'
+import { Box, Stack, Typography } from '@mui/material'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useAction } from '../../../ui/core'
 import { DateFieldTile } from '../../../ui/inputs'
@@ -17,12 +17,14 @@ export function FacilitySettings({ id, page }: { id: string; page: FacilityPage 
   const save = useAction((core) => core.facilities.changeSettings)
   return (
     <>
-      <SwitchRow
-        label="Tampil di tautan penghuni"
-        checked={settings.showOnLink}
-        onChange={(showOnLink) => save.run(id, { showOnLink })}
-        testId="facility-link"
-      />
+      <Stack>
+        <SwitchRow
+          label="Tampil di tautan penghuni"
+          checked={settings.showOnLink}
+          onChange={(showOnLink) => save.run(id, { showOnLink })}
+          testId="facility-link"
+        />
+      </Stack>
       {settings.costRule && (
         <Box data-testid="facility-cost">
           <PaddedSectionTitle>Biaya gas</PaddedSectionTitle>

@@ -8,6 +8,10 @@ import { facilityKindIcon } from './facility-icons'
 
 const keyOf = ({ taskId, dueOn }: FacilityTaskTile) => `${taskId}-${dueOn}`
 
+const warningTint = {
+  bgcolor: 'color-mix(in srgb, var(--mui-palette-warning-main) 16%, transparent)',
+}
+
 interface FacilityTaskTilesProps {
   checks: readonly FacilityTaskTile[]
   canCheck: boolean
@@ -19,15 +23,13 @@ export function FacilityTaskTiles({ checks, canCheck }: FacilityTaskTilesProps) 
   return (
     <Card>
       {checks.map((check) => (
-        <Box
-          key={keyOf(check)}
-          sx={check.isMissed ? { bgcolor: 'tertiaryContainer.main' } : undefined}
-        >
+        <Box key={keyOf(check)} sx={check.isMissed ? warningTint : undefined}>
           <ListRow
             inItem
             icon={facilityKindIcon(check.kind)}
             title={check.title}
             details={check.details}
+            lines={3}
             {...(canCheck && { onClick: () => setChosen(check) })}
             trailing={<CheckCircleOutlined color="action" />}
             testId={`ftodo-${keyOf(check)}`}
