@@ -127,6 +127,8 @@ export const calls: Call[] = [
     withinMs: 30,
   },
   { name: 'all bills, nothing due', run: refreshAllBills, withinMs: 150 },
+  { name: 'facilities and checks due', run: ({ core }) => core.facilities.list(), withinMs: 10 },
+  { name: 'facility', run: openGas, withinMs: 5 },
   { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
   { name: 'meter round', run: ({ metered }) => metered.core.meters.round(), withinMs: 50 },
   { name: 'meter value with its bill', run: readMeter, withinMs: 15 },
@@ -171,6 +173,12 @@ function payThreeBills({ core, db, roomId }: House) {
       ...{ invoiceIds, amountIdr: 2_500_000, method: 'CASH', idempotencyKey: newId() },
     })
   })
+}
+
+/** The one that is checked every day. */
+function openGas({ core, db }: House) {
+  const gas = "SELECT id FROM kos_facilities WHERE kind = 'GAS'"
+  return core.facilities.page(db.selectOne<{ id: string }>(gas)!.id)
 }
 
 /** Of somebody who has lived there since the house began. */

@@ -5,6 +5,7 @@ import type { Databases } from '../src/platform/databases'
 import type { PagePhone } from '../src/platform/phone'
 import { coreApi } from '../test/core-api'
 import { fillWithBills } from '../test/many-bills'
+import { fillWithFacilities } from '../test/many-facilities'
 import { fillWithRooms } from '../test/many-rooms'
 import { fillWithSales } from '../test/many-sales'
 import { fillWithTickets } from '../test/many-tickets'
@@ -59,6 +60,7 @@ async function buildHouses() {
     fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
     fillWithTickets(app.db, { open: 2_000, done: 2_000 * years })
     const house = { app, core, db: app.db }
+    fillWithFacilities(house, years)
     return {
       ...house,
       roomId: roomOf(house, '101'),

@@ -39,7 +39,7 @@ export function saveFacilityTask(
   }
   return db.transaction(() => {
     if (taskId) {
-      const task = requireRow(db, 'kos_facility_tasks', taskId, 'Tugas cek')
+      const task = requireRow(db, 'kos_facility_tasks', taskId, 'Fasilitas')
       changeRow(db, 'kos_facility_tasks', task, values)
       return taskId
     }

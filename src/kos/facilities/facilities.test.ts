@@ -50,6 +50,8 @@ test('a building gets each kind once, the same on every phone', () => {
   const other = addLocation(app, { name: 'Gedung Utara' })
   expect(app.core.facilities.add(['GAS'], other)).toHaveLength(1)
   expect(app.core.facilities.list().rows[0]?.details).toBe('Normal · cadangan 2 · Gedung Utara')
+  updateRow(app.db, 'locations', { archived_at: '2027-03-01' }, 'id = ?', [other])
+  expect(app.core.facilities.list().rows).toHaveLength(3)
   signInAs(app, addStaff(app, 'PETUGAS'))
   expect(() => add('POMPA')).toThrow('Anda tidak memiliki akses untuk tindakan ini')
 })

@@ -13,7 +13,7 @@ export interface KosFacility extends Row<'kos_facilities'> {
   tasks: FacilityTask[]
 }
 
-/** Of all buildings, by the building's name. */
+/** Of all buildings in use, by their names: nobody looks after one that was closed. */
 export function loadFacilities(db: LocalDb): KosFacility[] {
   const tasks = groupBy(
     db.select<FacilityTask>(
@@ -25,7 +25,7 @@ export function loadFacilities(db: LocalDb): KosFacility[] {
     .select<Omit<KosFacility, 'tasks'>>(
       `SELECT f.*, l.name AS locationName FROM kos_facilities f
        LEFT JOIN locations l ON l.id = f.location_id
-       WHERE f.deleted_at IS NULL ORDER BY l.name, f.created_at, f.id`,
+       WHERE f.deleted_at IS NULL AND l.archived_at IS NULL ORDER BY l.name, f.created_at, f.id`,
     )
     .map((facility) => ({ ...facility, tasks: tasks.get(facility.id) ?? [] }))
 }

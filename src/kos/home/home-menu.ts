@@ -82,15 +82,6 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'home',
-    key: 'home-facilities',
-    label: 'Fasilitas',
-    icon: 'facilities',
-    group: 'operational',
-    path: '/fasilitas',
-    needs: 'services.operate',
-  },
-  {
-    at: 'home',
     key: 'home-tickets',
     label: 'Gangguan',
     icon: 'repair',
@@ -98,6 +89,15 @@ const offers: readonly Offer[] = [
     path: '/gangguan',
     needs: 'services.operate',
     count: countOpenTickets,
+  },
+  {
+    at: 'home',
+    key: 'home-facilities',
+    label: 'Fasilitas',
+    icon: 'facilities',
+    group: 'operational',
+    path: '/fasilitas',
+    needs: 'services.operate',
   },
   {
     at: 'home',
@@ -190,19 +190,18 @@ const offers: readonly Offer[] = [
 
   {
     at: 'more',
-    key: 'more-facilities',
-    label: 'Fasilitas bersama',
-    icon: 'facilities',
-    path: '/fasilitas',
-    needs: 'services.operate',
-  },
-
-  {
-    at: 'more',
     key: 'more-tickets',
     label: 'Gangguan',
     icon: 'repair',
     path: '/gangguan',
+    needs: 'services.operate',
+  },
+  {
+    at: 'more',
+    key: 'more-facilities',
+    label: 'Fasilitas bersama',
+    icon: 'facilities',
+    path: '/fasilitas',
     needs: 'services.operate',
   },
   {

@@ -42,5 +42,8 @@ test.each([
       ...Array(3).fill('BULANAN'),
       ...Array(5).fill('MASUK'),
     ])
+    const { rows: facilities, checks } = app.core.facilities.list()
+    expect(facilities).toHaveLength(4)
+    expect(checks.map(({ title }) => title)).toContain('Cek gas & bersih dapur')
   },
 )

@@ -69,6 +69,11 @@ export function seedSampleKos(store: StoreService): void {
   })
   billTenants(store, leaseIds)
   seedSampleTickets(store, rooms[0]!)
+  seedSampleFacilities(store)
+}
+
+/** The kitchen waits for its check of today. */
+function seedSampleFacilities(store: StoreService) {
   const [building] = listActiveLocations(store.db)
   addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
 }
