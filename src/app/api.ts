@@ -27,6 +27,7 @@ export const topics = {
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
   leases: async () => (await import('../kos/leases/api')).leasesApi,
   contracts: async () => (await import('../kos/contracts/api')).contractsApi,
+  guests: async () => (await import('../kos/guests/api')).guestsApi,
   inspections: async () => (await import('../kos/inspections/api')).inspectionsApi,
   meters: async () => (await import('../kos/meters/api')).metersApi,
   moveOuts: async () => (await import('../kos/move-out/api')).moveOutsApi,

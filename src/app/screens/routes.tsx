@@ -5,6 +5,7 @@ import { staffRoutes } from '../../admin/staff/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
 import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
+import { guestRoutes } from '../../kos/guests/screens/routes'
 import { homeRoutes } from '../../kos/home/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
@@ -43,6 +44,7 @@ const pages: RouteObject[] = [
   ...tenantRoutes,
   ...prospectRoutes,
   ...leaseRoutes,
+  ...guestRoutes,
   ...inspectionRoutes,
   ...moveOutRoutes,
   ...ticketRoutes,

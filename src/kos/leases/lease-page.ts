@@ -5,6 +5,7 @@ import { type Day, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { leaseContract } from '../contracts/contract-agreement'
 import { listFeeCatalog } from '../fees/fee-catalog'
+import { leaseGuests } from '../guests/lease-guests'
 import { moveInCheck } from '../inspections/move-in-check'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { oldContractPhotos } from '../old-contracts/old-contract-photos'
@@ -64,6 +65,7 @@ export function leasePage(store: StoreService, leaseId: string) {
     vehicles: vehiclesOf(store, bundle),
     bills: billCardsOf(db, invoices.slice(0, MOST_BILLS)),
     payableBillId: payableBillId(store, invoices),
+    guests: leaseGuests(store, lease),
     deposit: depositOf(store, lease),
     leaving,
     contract: leaseContract(store, leaseId),

@@ -66,6 +66,7 @@ function roomOffers(store: StoreService, { unit, lease }: RoomBoardRow) {
     canLet: isInUse && !lease && canManage,
     canConvert: canManage && lease?.isBooking === true,
     canReport: store.hasPermission('services.operate'),
+    canNoteGuest: lease?.isBooking === false && store.hasPermission('services.operate'),
     isInRepair: unit.status === 'PERBAIKAN',
     canSetRepair:
       store.hasPermission('services.operate') &&

@@ -6,6 +6,7 @@ import { Page } from '../../../ui/Page'
 import { BillsSection } from '../../billing/screens/BillsSection'
 import { PayBillButton } from '../../billing/screens/PayBillButton'
 import { ContractSection } from '../../contracts/screens/ContractSection'
+import { GuestsSection } from '../../guests/screens/GuestsSection'
 import { OldContractPhotos } from '../../old-contracts/screens/OldContractPhotos'
 import type { LeasePage } from '../lease-page'
 import { BookingActions } from './lease-page/BookingActions'
@@ -40,6 +41,7 @@ function Lease({ lease }: { lease: LeasePage }) {
         bills={lease.bills}
         trailing={<PayBillButton billId={lease.payableBillId} testId="lease-pay" />}
       />
+      <GuestsSection leaseId={lease.id} guests={lease.guests} />
       <DepositSection lease={lease} />
       <LeavingSection lease={lease} />
       <ContractSection leaseId={lease.id} contract={lease.contract} />

@@ -57,6 +57,14 @@ export function RoomActions({ id, room }: { id: string; room: RoomDetail }) {
           data-testid="room-report"
         >
           Lapor gangguan
+      {room.canNoteGuest && (
+        <Button
+          component={Link}
+          to={`/kontrak/${room.lease?.id}/tamu`}
+          variant="outlined"
+          data-testid="room-guest"
+        >
+          Tamu menginap
         </Button>
       )}
       <Button

@@ -1,0 +1,48 @@
+import type { StoreService } from '../../store/store-service'
+import { rupiahText } from '../../values/money'
+import { periodRangeText } from '../billing/period-range-text'
+import type { KosLease } from '../leases/lease-records'
+import { guestStayUnpaid } from './guest-payments'
+import { type GuestStay, guestStayStatusLabel, isCalledOff } from './guest-records'
+
+export type LeaseGuests = NonNullable<ReturnType<typeof leaseGuests>>
+
+/** What the page of a lease shows; null: nobody lives there yet. */
+export function leaseGuests(store: StoreService, lease: KosLease) {
+  if (lease.status === 'DIPESAN') return null
+  const canChange = store.hasPermission('services.operate')
+  const canTakeMoney = canChange && store.hasPermission('sales.checkout')
+  const stays = store.db.select<GuestStay>(
+    `SELECT * FROM kos_guest_stays WHERE lease_id = ? AND deleted_at IS NULL
+     ORDER BY from_on DESC, id DESC`,
+    [lease.id],
+  )
+  return {
+    canAdd: canChange && (lease.status === 'AKTIF' || lease.status === 'AKAN_KELUAR'),
+    rows: stays.map((stay) => {
+      const { id, number, guest_name: name, guest_count, from_on, to_on, nights } = stay
+      const isUnpaid = guestStayUnpaid(store.db, stay) > 0
+      return {
+        id,
+        number,
+        name,
+        title: guest_count > 1 ? `${name} (${guest_count} orang)` : name,
+        details: [
+          periodRangeText(from_on, to_on),
+          `${nights} malam`,
+          ...costTexts(stay, isUnpaid),
+        ].join(' · '),
+        canPay: canTakeMoney && isUnpaid,
+        canCancel: canChange && !isCalledOff(stay.status),
+      }
+    }),
+  }
+}
+
+function costTexts({ status, pay_mode, amount_idr }: GuestStay, isUnpaid: boolean): string[] {
+  if (isCalledOff(status)) return [guestStayStatusLabel(status)]
+  const amount = rupiahText(amount_idr)
+  if (status === 'MENUNGGU') return [amount, guestStayStatusLabel(status).toLowerCase()]
+  if (pay_mode === 'LANGSUNG') return [amount, isUnpaid ? 'belum dibayar' : 'dibayar langsung']
+  return pay_mode === 'TAGIHAN' ? [amount, 'masuk tagihan berikutnya'] : [amount]
+}

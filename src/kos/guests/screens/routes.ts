@@ -1,0 +1,5 @@
+import type { RouteObject } from 'react-router'
+
+export const guestRoutes: RouteObject[] = [
+  { path: 'kontrak/:id/tamu', lazy: () => import('./GuestStayFormScreen') },
+]
