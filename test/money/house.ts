@@ -28,6 +28,7 @@ export interface House extends TestApp {
 }
 
 export const ROUNDING_UNIT = 100
+export const GUEST_NIGHT_IDR = 33_333
 
 /** A house with an owner, staff and tenants, in which nobody has paid anything yet. */
 export async function emptyHouse(seed: number): Promise<House> {
@@ -39,6 +40,7 @@ export async function emptyHouse(seed: number): Promise<House> {
   const wallet = newRow()
   insertRow(db, 'cash_accounts', { ...wallet, name: 'Dompet digital', type: 'BANK' })
   changeSetting(db, 'finance.paymentAccounts', { QRIS_STATIC: wallet.id })
+  changeSetting(db, 'kos', { rules: { overnightPriceIdr: GUEST_NIGHT_IDR } })
   db.execute('UPDATE business_profile SET rounding_unit = ?', [ROUNDING_UNIT])
   for (let index = 0; index < 12; index++) {
     insertRow(db, 'customers', { ...newRow(), name: `Penghuni ${index + 1}` })

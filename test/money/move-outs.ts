@@ -50,6 +50,17 @@ function owedBills({ db }: House, lease: Row<'kos_leases'>) {
   })
 }
 
+/** Guests for the next bill, which no longer comes. */
+const unbilledGuests = ({ db }: House, leaseId: string) =>
+  db.selectOne<{ sum: number }>(
+    `WITH RECURSIVE mine(id) AS (SELECT ? UNION
+       SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
+     SELECT coalesce(sum(amount_idr), 0) AS sum FROM kos_guest_stays g
+     WHERE lease_id IN (SELECT id FROM mine) AND pay_mode = 'TAGIHAN' AND status <> 'BATAL'
+       AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines WHERE ref_id = g.id AND deleted_at IS NULL)`,
+    [leaseId],
+  )!.sum
+
 const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0)
 
 /** One in another room than this lease and those that it renews. */
@@ -69,10 +80,11 @@ const settlement: Operation = {
     const lease = random.oneOf(leaving)
     const { id, customer_id } = lease
     const owed = owedBills(house, lease)
-    const charge = random.oneOf([0, 50_000, random.from(1, 3_000_000)])
+    const damage = random.oneOf([0, 50_000, random.from(1, 3_000_000)])
+    const charge = damage + unbilledGuests(house, id)
     const mode = random.oneOf(['NONE', 'NONE', 'ALL', 'AMOUNT'] as const)
     const choices: MoveOutChoices = {
-      manual: charge > 0 ? [{ label: 'Lemari', amount: charge, reason: 'Pecah' }] : [],
+      manual: damage > 0 ? [{ label: 'Lemari', amount: damage, reason: 'Pecah' }] : [],
       forfeit: { mode, amount: random.from(1, 800_000), reason: 'Tanpa kabar' },
     }
     const refundMethod = someMethod(house)

@@ -2,6 +2,7 @@ import { billOperations } from './bills'
 import { cashOperations } from './cash'
 import { creditOperations } from './credit'
 import { facilityOperations } from './facilities'
+import { guestOperations } from './guests'
 import { handoverOperations } from './handovers'
 import type { Operation } from './house'
 import { leaseOperations } from './leases'
@@ -23,5 +24,6 @@ export const operations: readonly Operation[] = [
   ...leaseOperations,
   ...renewalOperations,
   ...billOperations,
+  ...guestOperations,
   ...moveOutOperations,
 ]
