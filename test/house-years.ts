@@ -12,8 +12,10 @@ import {
   refreshLeaseInvoices,
   resyncLeaseInvoices,
 } from '../src/kos/billing/refresh-invoices'
+import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
 import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
 import type { KosUnit } from '../src/kos/rooms/rooms'
+import { changeSetting } from '../src/store/settings'
 import { addDays, type Day, daysBetween, monthDate } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
 import { readJsonObject } from '../src/values/json'
@@ -76,6 +78,7 @@ export class HouseYears {
       this.#freeFrom.set(id, addDays(start, this.below(60)))
       return id
     })
+    changeSetting(store.db, 'kos', { rules: { overnightPriceIdr: 30_000 } })
     const location_id = this.#location()
     const gas = { location_id, kind: 'GAS', name: 'Gas', cost_rule: 'PATUNGAN' }
     insertRow(store.db, 'kos_facilities', { ...newRow(), ...gas })
@@ -235,10 +238,13 @@ export class HouseYears {
       case 1: {
         // Some are noted only weeks later.
         const noted = addDays(this.today, -this.below(3) * 12)
-        const from_on = [noted, lease.start_on].sort()[1]!
-        const stay = { from_on, to_on: addDays(from_on, 2), nights: 2, amount_idr: 60_000 }
-        const guest = { number: this.#nextNumber('T-'), guest_name: 'Budi', unit_id: lease.unit_id }
-        insertRow(db, 'kos_guest_stays', { ...row, lease_id, ...guest, ...stay })
+        const fromOn = [noted, lease.start_on].sort()[1]!
+        recordGuestStay(this.store.app.store(), {
+          ...{ leaseId: lease_id, guestName: 'Budi', relation: 'TEMAN', note: '' },
+          ...{ guestCount: 1, guestGender: null, payMode: 'TAGIHAN' },
+          ...{ fromOn, toOn: addDays(fromOn, 2) },
+        })
+        if (this.below(3) === 0) this.#cancelGuest(lease_id)
         break
       }
       case 2:
@@ -283,6 +289,18 @@ export class HouseYears {
         this.#replaceMeter(lease.unit_id)
         break
     }
+  }
+
+  /** The last one who is on no bill that went out. */
+  #cancelGuest(leaseId: string) {
+    const guest = this.store.db.selectOne<{ id: string }>(
+      `SELECT id FROM kos_guest_stays g WHERE lease_id = ? AND status <> 'BATAL'
+         AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines b JOIN bill_invoices i ON i.id = b.invoice_id
+           WHERE b.ref_id = g.id AND b.deleted_at IS NULL AND i.issued_at IS NOT NULL)
+       ORDER BY from_on DESC, id LIMIT 1`,
+      [leaseId],
+    )
+    if (guest) cancelGuestStay(this.store.app.store(), guest.id)
   }
 
   #vehicles = (leaseId: string) =>

@@ -158,12 +158,17 @@ function checkCharges(house: HouseYears, tenancy: Tenancy) {
   const all: Billed[] = [...left, ...lines.map((line) => ({ ...line, refId: line.ref_id }))]
   const ids = JSON.stringify(leases.map(({ id }) => id))
   const charges = db.select<{ id: string }>(
-    `SELECT id FROM kos_guest_stays WHERE lease_id IN (SELECT value FROM json_each(?1))
+    `SELECT id FROM kos_guest_stays
+       WHERE lease_id IN (SELECT value FROM json_each(?1)) AND status <> 'BATAL'
      UNION ALL SELECT id FROM kos_tickets WHERE lease_id IN (SELECT value FROM json_each(?1))
      UNION ALL SELECT id FROM kos_packages WHERE unit_id = ?2
        AND substr(picked_at, 1, 10) BETWEEN ?3 AND ?4`,
     [ids, last.unit_id, leases[0]!.start_on, last.move_out_on ?? last.end_on ?? '9999'],
   )
+  const cancelled = db.select<{ id: string }>(
+    "SELECT id FROM kos_guest_stays WHERE status = 'BATAL'",
+  )
+  expect(all.filter(({ refId }) => cancelled.some(({ id }) => id === refId))).toEqual([])
   for (const { id } of charges) expect(all.filter(({ refId }) => refId === id)).toHaveLength(1)
   const gas = all.filter(({ kind }) => kind === 'GAS_SHARE').map(({ detail }) => detail?.month)
   expect(gas.sort()).toEqual(

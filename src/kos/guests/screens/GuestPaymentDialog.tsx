@@ -33,10 +33,11 @@ export function GuestPaymentDialog({ due, onClose }: { due: GuestDue; onClose: (
   const pay = async (method: string) => {
     if (await guardCashReceipt()) setReceipt((await payment.run(method))?.value)
   }
-  useBackToClose(true, onClose)
+  const close = () => !payment.busy && onClose()
+  useBackToClose(true, close)
   if (receipt) return <GuestReceipt receipt={receipt} onClose={onClose} />
   return (
-    <Dialog open fullWidth maxWidth="xs" onClose={onClose} data-testid="guest-pay-dialog">
+    <Dialog open fullWidth maxWidth="xs" onClose={close} data-testid="guest-pay-dialog">
       <DialogTitle>Bayar tamu {rupiahText(amountIdr)}</DialogTitle>
       <DialogContent>
         <DialogContentText>
@@ -57,7 +58,7 @@ export function GuestPaymentDialog({ due, onClose }: { due: GuestDue; onClose: (
         </Stack>
       </DialogContent>
       <DialogActions>
-        <Button onClick={onClose}>Batal</Button>
+        <Button onClick={close}>Batal</Button>
       </DialogActions>
     </Dialog>
   )

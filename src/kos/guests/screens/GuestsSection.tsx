@@ -2,6 +2,7 @@ import NightShelterOutlined from '@mui/icons-material/NightShelterOutlined'
 import { Button, Card, List, ListItem, ListItemIcon, ListItemText, Stack } from '@mui/material'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { ActionRow } from '../../../ui/ActionRow'
 import { askConfirmation } from '../../../ui/confirm'
 import { useAction } from '../../../ui/core'
 import { PaddedSectionTitle } from '../../../ui/rows'
@@ -18,17 +19,7 @@ interface GuestsSectionProps {
 export const GuestsSection = ({ leaseId, guests }: GuestsSectionProps) =>
   guests && (
     <section>
-      <PaddedSectionTitle
-        trailing={
-          guests.canAdd && (
-            <Button component={Link} to={`/kontrak/${leaseId}/tamu`} data-testid="lease-guest-add">
-              Catat tamu menginap
-            </Button>
-          )
-        }
-      >
-        Tamu menginap
-      </PaddedSectionTitle>
+      <PaddedSectionTitle>Tamu menginap</PaddedSectionTitle>
       <Card>
         <List disablePadding>
           {guests.rows.length === 0 && (
@@ -41,6 +32,18 @@ export const GuestsSection = ({ leaseId, guests }: GuestsSectionProps) =>
           ))}
         </List>
       </Card>
+      {guests.canAdd && (
+        <ActionRow>
+          <Button
+            component={Link}
+            to={`/kontrak/${leaseId}/tamu`}
+            variant="outlined"
+            data-testid="lease-guest-add"
+          >
+            Catat tamu menginap
+          </Button>
+        </ActionRow>
+      )}
     </section>
   )
 
