@@ -39,6 +39,11 @@ const saleVoid: Operation = {
          WHERE invoice_id = p.invoice_id AND alloc_json ->> 'voids' = p.id)`,
       [saleId],
     )
+    const isCredited = db.selectOne(
+      `SELECT 1 FROM kos_guest_stays g JOIN customer_credits c ON c.ref_id = g.id
+       WHERE ? LIKE 'Tamu menginap ' || g.number || ':%'`,
+      [sale.note],
+    )
     return {
       run: (store) =>
         voidApprovedSale(store, {
@@ -48,6 +53,7 @@ const saleVoid: Operation = {
       refused:
         (sale.status === 'VOIDED' && 'INVALID') ||
         (paysBill && 'BILL_PAID') ||
+        (isCredited && 'INVALID') ||
         (sale.refunded_total > 0 && 'INVALID') ||
         (shift?.status !== 'OPEN' && 'VOID_WINDOW_CLOSED') ||
         undefined,

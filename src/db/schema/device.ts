@@ -87,6 +87,7 @@ export const ownIndexes = [
   'CREATE INDEX own_bill_invoice_lines_ref_idx ON bill_invoice_lines (ref_id)',
   'CREATE INDEX own_kos_leases_prev_lease_idx ON kos_leases (prev_lease_id)',
   'CREATE INDEX own_kos_lease_occupants_customer_idx ON kos_lease_occupants (customer_id)',
+  'CREATE INDEX own_kos_guest_stays_to_on_idx ON kos_guest_stays (to_on)',
   'CREATE INDEX own_kos_tickets_lease_idx ON kos_tickets (lease_id)',
   'CREATE INDEX own_kos_packages_unit_idx ON kos_packages (unit_id)',
   'CREATE INDEX own_kos_tickets_status_idx ON kos_tickets (status)',

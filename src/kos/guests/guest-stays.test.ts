@@ -168,7 +168,7 @@ test('what is on the bill or free is not paid at the desk, and only with money t
   expect(refusal('LANGSUNG')).toBeUndefined()
 })
 
-test('money for a guest who does not come is the tenant’s, once', () => {
+test('money for a guest who does not come is the tenant’s, once', async () => {
   const id = record({ payMode: 'LANGSUNG' })
   const { saleId } = app.core.guests.pay(id, 'key', 'TRANSFER')
   const [line] = app.db.select<{ id: string }>('SELECT id FROM sale_items')
@@ -183,6 +183,14 @@ test('money for a guest who does not come is the tenant’s, once', () => {
   expect(credits).toEqual([{ amount: 75_000, kind: 'TOPUP', note: 'Kelebihan bayar tamu T-0001' }])
   expect(activityLog(app, { action: 'KOS_GUEST_CANCEL' })).toHaveLength(1)
   expect(() => app.core.guests.pay(id, 'again', 'CASH')).toThrow('Biaya tamu ini sudah lunas')
+
+  // Nor does the till give it back again.
+  const reason = 'Salah catat'
+  const lines = [{ saleItemId: line!.id, qtyMilli: 500, restock: false }]
+  const back = { saleId, lines, reason, method: 'CASH', idempotencyKey: newId() } as const
+  await expect(app.core.returns.refund(back)).rejects.toThrow('sudah jadi saldo penghuni')
+  await expect(app.core.voids.cancelSale({ saleId, reason })).rejects.toThrow('saldo penghuni')
+  expect(app.core.sales.detail(saleId).sale).toMatchObject({ canRefund: false, canVoid: false })
 })
 
 test('the guests of tonight are those who came and do not leave today', () => {

@@ -25,8 +25,20 @@ export function billPaidBySale(db: LocalDb, saleId: string): BillOfSale | undefi
 export const billPaidText = ({ number }: BillOfSale) =>
   `Transaksi ini membayar tagihan ${number}. Batalkan pembayarannya di tagihan itu.`
 
-/** Otherwise the money would go back while the bill still counts as paid. */
+/** Otherwise the money would go back while the bill still counts as paid, or a second time. */
 export function requireNoBillPaid(db: LocalDb, saleId: string) {
   const bill = billPaidBySale(db, saleId)
   if (bill) throw new AppError('BILL_PAID', billPaidText(bill))
+  if (isCreditedToHost(db, saleId)) throw new AppError('INVALID', creditedToHostText)
 }
+
+export const creditedToHostText = 'Tamunya dibatalkan dan uangnya sudah jadi saldo penghuni'
+
+/** Whether the sale paid for an overnight guest who was cancelled since. */
+export const isCreditedToHost = (db: LocalDb, saleId: string) =>
+  db.selectOne(
+    `SELECT 1 FROM sales s JOIN customer_credits c ON c.ref_type = 'kos_guest_stay'
+       AND s.idempotency_key LIKE 'kos-guest|' || c.ref_id || '|%'
+     WHERE s.id = ? AND s.idempotency_key LIKE 'kos-guest|%'`,
+    [saleId],
+  ) !== undefined

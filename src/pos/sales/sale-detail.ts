@@ -54,7 +54,10 @@ export function saleActions(store: StoreService, sale: Row<'sales'>) {
   const block = voidBlock(db, sale, paid)
   return {
     canRefund:
-      block !== 'VOIDED' && !paid && unreturnedLines(db, sale.id, { restock: false }).length > 0,
+      block !== 'VOIDED' &&
+      block !== 'CREDITED' &&
+      !paid &&
+      unreturnedLines(db, sale.id, { restock: false }).length > 0,
     canVoid: block === undefined,
     note:
       block && block !== 'VOIDED' && block !== 'BILL'

@@ -2,10 +2,16 @@ import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { AppError } from '../../values/app-error'
 import { receivableOf } from '../returns/refund-plan'
-import { type BillOfSale, billPaidBySale, billPaidText } from '../sales/bill-of-sale'
+import {
+  type BillOfSale,
+  billPaidBySale,
+  billPaidText,
+  creditedToHostText,
+  isCreditedToHost,
+} from '../sales/bill-of-sale'
 
 /** Why a sale can't be cancelled as a whole. */
-type VoidBlock = 'VOIDED' | 'BILL' | 'RETURNED' | 'SHIFT' | 'DEBT'
+type VoidBlock = 'VOIDED' | 'BILL' | 'CREDITED' | 'RETURNED' | 'SHIFT' | 'DEBT'
 
 export function voidBlock(
   db: LocalDb,
@@ -14,6 +20,7 @@ export function voidBlock(
 ): VoidBlock | undefined {
   if (sale.status !== 'COMPLETED') return 'VOIDED'
   if (bill) return 'BILL'
+  if (isCreditedToHost(db, sale.id)) return 'CREDITED'
   if (sale.refunded_total > 0) return 'RETURNED'
   if (!isShiftOpen(db, sale)) return 'SHIFT'
   if ((receivableOf(db, sale.id)?.paid_amount ?? 0) > 0) return 'DEBT'
@@ -26,6 +33,7 @@ const isShiftOpen = (db: LocalDb, { shift_id }: Row<'sales'>) =>
 /** For the page of a sale, which offers what can be done instead. */
 export const voidBlockTexts: Record<Exclude<VoidBlock, 'BILL'>, string> = {
   VOIDED: 'Transaksi sudah dibatalkan',
+  CREDITED: creditedToHostText,
   RETURNED: 'Sudah ada retur — gunakan retur untuk sisa barang',
   SHIFT: 'Shift transaksi sudah ditutup — gunakan retur',
   DEBT: 'Piutang transaksi ini sudah ada pembayaran',
@@ -33,6 +41,7 @@ export const voidBlockTexts: Record<Exclude<VoidBlock, 'BILL'>, string> = {
 
 const refusals: Record<Exclude<VoidBlock, 'BILL'>, [code: string, message: string]> = {
   VOIDED: ['INVALID', 'Transaksi sudah di-void'],
+  CREDITED: ['INVALID', creditedToHostText],
   RETURNED: [
     'INVALID',
     'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',
