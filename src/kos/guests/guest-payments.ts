@@ -161,6 +161,7 @@ export function guestReceipt(
   payment: GuestPayment,
 ): TenantMessage {
   const { db } = store
+  store.requirePermission('services.operate')
   const host = findRow(db, 'customers', loadGuestStay(db, stayId).host_customer_id)
   return {
     phone: store.hasPermission('customers.contact') ? (host?.phone ?? null) : null,

@@ -71,13 +71,13 @@ export function seedSampleKos(store: StoreService): void {
   billTenants(store, leaseIds)
   seedSampleTickets(store, rooms[0]!)
   seedSampleFacilities(store)
+  seedSampleGuests(store, [leaseIds[2]!, leaseIds[7]!])
 }
 
 /** The kitchen waits for its check of today. */
 function seedSampleFacilities(store: StoreService) {
   const [building] = listActiveLocations(store.db)
   addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
-  seedSampleGuests(store, [leaseIds[2]!, leaseIds[7]!])
 }
 
 type Person = (typeof people)[number]

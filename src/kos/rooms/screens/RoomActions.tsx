@@ -57,6 +57,8 @@ export function RoomActions({ id, room }: { id: string; room: RoomDetail }) {
           data-testid="room-report"
         >
           Lapor gangguan
+        </Button>
+      )}
       {room.canNoteGuest && (
         <Button
           component={Link}
