@@ -8,6 +8,7 @@ export const topics = {
   kosHome: async () => (await import('../kos/home/api')).kosHomeApi,
   kosSetup: async () => (await import('../kos/setup/api')).kosSetupApi,
   staff: async () => (await import('../admin/staff/api')).staffApi,
+  staffJobs: async () => (await import('../kos/staff-jobs/api')).staffJobsApi,
   locations: async () => (await import('../admin/locations/api')).locationsApi,
   business: async () => (await import('../admin/business/api')).businessApi,
   printer: async () => (await import('../pos/printer/api')).printerApi,

@@ -16,6 +16,7 @@ import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { settingsRoutes } from '../../kos/settings/screens/routes'
 import { setupRoutes } from '../../kos/setup/screens/routes'
+import { staffJobRoutes } from '../../kos/staff-jobs/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { ticketRoutes } from '../../kos/tickets/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
@@ -53,6 +54,7 @@ const pages: RouteObject[] = [
   ...billRoutes,
   ...meterRoutes,
   ...settingsRoutes,
+  ...staffJobRoutes,
 ]
 
 /** Opens without a store, too. */

@@ -206,6 +206,14 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'more',
+    key: 'more-staff-jobs',
+    label: 'Jabatan petugas',
+    icon: 'staff',
+    path: '/jabatan-petugas',
+    needs: 'settings.manage',
+  },
+  {
+    at: 'more',
     key: 'more-emergency-info',
     label: 'Info darurat',
     icon: 'emergency',

@@ -61,3 +61,22 @@ test('a right that is switched leaves the others alone, and an owner has no job'
     [app.ownerId]: { job: 'TEKNISI', gate: false },
   })
 })
+
+test('the page shows everybody who works here, with the defaults of their job', async () => {
+  const app = await testStore()
+  const guard = addStaff(app, 'PETUGAS', { name: 'Budi' })
+  addStaff(app, 'PETUGAS', { name: 'Mantan', active: 0 })
+  app.core.staffJobs.setRights(guard, { job: 'TEKNISI' })
+  expect(app.core.staffJobs.page()).toEqual([
+    {
+      ...{ id: guard, name: 'Budi', job: 'TEKNISI', details: 'Gangguan yang ditugaskan' },
+      ...{ packages: true, gate: false },
+    },
+    {
+      ...{ id: app.ownerId, name: 'Sari Dewi', job: undefined, details: 'Pemilik' },
+      ...{ packages: true, gate: true },
+    },
+  ])
+  signInAs(app, guard)
+  expect(() => app.core.staffJobs.page()).toThrow('tidak memiliki akses')
+})

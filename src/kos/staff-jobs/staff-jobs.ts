@@ -44,8 +44,16 @@ export const isTechnicianJob = (store: StoreService) => staffJob(store) === 'TEK
 /** May take parcels from couriers and hand them out. */
 export function mayReceivePackages(store: StoreService) {
   if (!store.hasPermission('services.operate') || isTechnicianJob(store)) return false
-  return entryOf(staffJobMap(store.db), store.session.userId).packages !== false
+  return mayTakeParcels(staffJobMap(store.db), store.session.userId)
 }
+
+/** As it was switched, whatever the job. */
+export const mayTakeParcels = (staff: JsonObject, userId: string) =>
+  entryOf(staff, userId).packages !== false
+
+/** "Teknisi" */
+export const staffJobLabel = (job: StaffJob) =>
+  staffJobList.find(({ code }) => code === job)?.label ?? 'Petugas'
 
 /** May work at the guard post. */
 export function staffHasGateRight(db: LocalDb, member: StaffMember, staff = staffJobMap(db)) {

@@ -1,0 +1,5 @@
+import type { RouteObject } from 'react-router'
+
+export const staffJobRoutes: RouteObject[] = [
+  { path: 'jabatan-petugas', lazy: () => import('./StaffJobsScreen') },
+]
