@@ -1,13 +1,14 @@
 import { signedIn } from '../../store/calls'
 import type { StoreService } from '../../store/store-service'
 import { runningItems } from './hidden-features'
+import { kosHomeFrame, ownHomeOf } from './home-frame'
 import { kosMenu, settingsMenu } from './home-menu'
-import { kosHomeFrame, kosHomeView } from './home-view'
+import { kosHomeView } from './home-view'
 
 export const kosHomeApi = signedIn({
   view: kosHomeView,
   frame: kosHomeFrame,
-  moreMenu: (store: StoreService) => kosMenu(store, 'more'),
+  moreMenu: (store: StoreService) => kosMenu(store, ownHomeOf(store) ?? 'more'),
   settingsMenu,
   runningItems,
 })

@@ -4,9 +4,13 @@ import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 import { countOpenTickets } from '../tickets/open-tickets'
+import type { OwnHome } from './home-frame'
 
-/** The grid on the home, the list behind "Lainnya", and the page "Pengaturan". */
-export type MenuPlace = 'home' | 'more' | 'settings'
+/**
+ * The grid on the home, the list behind "Lainnya", that of staff with a home of their own, and the
+ * page "Pengaturan".
+ */
+export type MenuPlace = 'home' | 'more' | OwnHome | 'settings'
 
 export type MenuIcon =
   | 'rooms'
@@ -35,6 +39,8 @@ export type MenuIcon =
   | 'sales'
   | 'repair'
   | 'facilities'
+  | 'handyman'
+  | 'timer'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -210,6 +216,22 @@ const offers: readonly Offer[] = [
     label: 'Jabatan petugas',
     icon: 'staff',
     path: '/jabatan-petugas',
+    needs: 'settings.manage',
+  },
+  {
+    at: 'more',
+    key: 'more-vendors',
+    label: 'Teknisi tanpa aplikasi',
+    icon: 'handyman',
+    path: '/teknisi',
+    needs: 'services.operate',
+  },
+  {
+    at: 'more',
+    key: 'more-ticket-settings',
+    label: 'Pengaturan gangguan',
+    icon: 'timer',
+    path: '/pengaturan/gangguan',
     needs: 'settings.manage',
   },
   {

@@ -2,17 +2,23 @@ import { afterEach, expect, test } from 'vitest'
 import { pay, setMoment, tenantWithBills } from '../../../test/bills'
 import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
-import { addLocation, addStaff, signInAs, testStore } from '../../../test/store'
+import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { insertRow, updateRow } from '../../db/rows'
+import type { NewRow } from '../../db/schema/tables'
 import { setKosMode } from '../settings/kos-settings'
 
 afterEach(() => setAppClock(() => new Date()))
 
+function home({ core }: TestApp) {
+  const { house, ...frame } = core.kosHome.view()
+  return { ...frame, ...house! }
+}
+
 test('a house without rooms is led to its set-up, and each person to what they may do', async () => {
   const store = await testStore()
-  expect(store.core.kosHome.view()).toMatchObject({
+  expect(home(store)).toMatchObject({
     greeting: 'Halo, Sari Dewi · Pemilik',
     setUpText: expect.stringMatching(/^Kos lengkap\. /),
     rooms: undefined,
@@ -20,14 +26,14 @@ test('a house without rooms is led to its set-up, and each person to what they m
     canAddTenant: false,
   })
   addRoom(store)
-  expect(store.core.kosHome.view()).toMatchObject({
+  expect(home(store)).toMatchObject({
     setUpText: undefined,
     rooms: { TOTAL: 1, KOSONG: 1 },
     money: { unpaid: { count: 0 }, canReceive: true },
     canAddTenant: true,
   })
   signInAs(store, addStaff(store, 'PETUGAS', { name: 'Budi' }))
-  const { money, menu, canAddTenant } = store.core.kosHome.view()
+  const { money, menu, canAddTenant } = home(store)
   expect(money).toMatchObject({ canReceive: false, canKeepTwice: false, canCancelPayments: false })
   expect(canAddTenant).toBe(false)
   const offered = menu.map(({ key }) => key)
@@ -43,7 +49,7 @@ test('a house without rooms is led to its set-up, and each person to what they m
 
 test('late rooms, owed money, lapsed bookings and ending leases are counted to the day', async () => {
   const store = await tenantWithBills()
-  const { core, db } = store
+  const { db } = store
   setMoment('2026-03-10T03:00:00Z')
   const lease = (code: string, row: object) => {
     const { leaseId } = addBilledLease(store, addRoom(store, { code }), { start_on: '2026-01-01' })
@@ -57,7 +63,7 @@ test('late rooms, owed money, lapsed bookings and ending leases are counted to t
   lease('B2', { status: 'DIPESAN', booked_until: '2026-03-10' })
   lease('E1', { end_on: '2026-04-09' })
   lease('E2', { end_on: '2026-04-10' })
-  const { rooms, money, overdueBookings, endingLeases } = core.kosHome.view()
+  const { rooms, money, overdueBookings, endingLeases } = home(store)
   expect(rooms).toMatchObject({ TOTAL: 5, TELAT: 1 })
   expect(money?.unpaid).toMatchObject({ count: 3, title: 'Belum bayar Rp3.000.000' })
   expect(overdueBookings).toMatchObject([
@@ -73,7 +79,7 @@ test('two equal payments are asked about for 30 days, until somebody decides', a
   const store = await tenantWithBills()
   const { core, bills } = store
   const [invoiceId] = bills as [string]
-  const twicePaid = () => core.kosHome.view().money!.twicePaid
+  const twicePaid = () => home(store).money!.twicePaid
   pay(store, { invoiceIds: [invoiceId], amountIdr: 500_000 })
   expect(twicePaid()).toEqual([])
   pay(store, { invoiceIds: [invoiceId], amountIdr: 500_000 })
@@ -93,13 +99,13 @@ test('two equal payments are asked about for 30 days, until somebody decides', a
 test('money paid too much is shown, and a deposit is not', async () => {
   const store = await tenantWithBills()
   pay(store, { invoiceIds: store.bills, amountIdr: 3_250_000 })
-  const { overpaid } = store.core.kosHome.view().money!
+  const { overpaid } = home(store).money!
   expect(overpaid).toMatchObject([{ details: expect.stringContaining('Saldo Rp250.000 dipakai') }])
   // Merged records share one balance, which is shown once.
   const merged = { ...newRow(), name: 'Rina Wati' }
   insertRow(store.db, 'customers', merged)
   updateRow(store.db, 'customers', { merged_into: merged.id }, 'id = ?', [overpaid[0]!.customerId])
-  expect(store.core.kosHome.view().money!.overpaid).toMatchObject([
+  expect(home(store).money!.overpaid).toMatchObject([
     { title: 'Kelebihan bayar, periksa: Rina Wati', details: overpaid[0]!.details },
   ])
 })
@@ -110,17 +116,56 @@ test('what the simple mode hides can still be finished', async () => {
   const location_id = addLocation(store, { name: 'Kos Mawar' })
   addBilledLease(store, addRoom(store, { code: 'M1', location_id }), { start_on: '2026-01-01' })
   insertRow(db, 'kos_prospects', { ...newRow(), name: 'Rina', status: 'SURVEI' })
-  expect(core.kosHome.view()).toMatchObject({
+  expect(home(store)).toMatchObject({
     running: undefined,
     houseName: expect.stringMatching(/^Kos Melati · ./),
   })
   setKosMode(app.store(), 'SEDERHANA')
-  expect(core.kosHome.view().running).toEqual({
+  expect(home(store).running).toEqual({
     title: 'Masih berjalan (2)',
     details: 'Kontrak kamar M1 (Kos Mawar)',
   })
   expect(core.kosHome.runningItems()).toMatchObject([
     { kind: 'lease', status: 'gedung lain, masih berjalan' },
     { kind: 'prospects', status: '1 masih berjalan', path: '/calon' },
+  ])
+})
+
+test('a technician finds own tickets at the home, the rest of the house does not', async () => {
+  setMoment('2026-03-10T03:00:00Z')
+  const store = await testStore()
+  const { core, db, ownerId } = store
+  const budi = addStaff(store, 'PETUGAS', { name: 'Budi' })
+  core.staffJobs.setRights(budi, { job: 'TEKNISI' })
+  const add = (ticket: Partial<NewRow<'kos_tickets'>>) =>
+    insertRow(db, 'kos_tickets', {
+      ...{ ...newRow(), number: 'G-0001', category: 'AC', assignee_user_id: budi, ...ticket },
+    })
+  add({ number: 'G-0002', urgency: 'DARURAT', created_at: '2026-03-10T01:00:00Z' })
+  add({ number: 'G-0003', status: 'DIKERJAKAN', created_at: '2026-03-01T01:00:00Z' })
+  add({ status: 'BERES' })
+  add({ assignee_user_id: ownerId })
+
+  addRoom(store)
+  expect(core.kosHome.view()).toMatchObject({
+    technician: undefined,
+    house: {
+      comfort: [
+        { kind: 'TICKETS', text: '3 gangguan terbuka, tertua 9 hari', path: '/gangguan' },
+        { kind: 'LATE', urgent: true, path: '/gangguan?pilih=LATE' },
+      ],
+    },
+  })
+  signInAs(store, budi)
+  expect(core.kosHome.view()).toMatchObject({
+    greeting: 'Halo, Budi · Teknisi',
+    house: undefined,
+    technician: [
+      { title: 'G-0002 · AC & kipas', details: 'Lainnya · Diterima · Darurat', isLate: true },
+      { title: 'G-0003 · AC & kipas', details: 'Lainnya · Dikerjakan', isLate: false },
+    ],
+  })
+  expect(core.kosHome.moreMenu().map(({ label }) => label)).toEqual([
+    ...['Semua gangguan', 'Pengaturan'],
   ])
 })

@@ -1,4 +1,3 @@
-import { kosRoleLabel } from '../../admin/staff/role-names'
 import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import { undepositedStaffCash } from '../../pos/handover/cash-reminders'
 import { businessToday } from '../../store/business-zone'
@@ -12,52 +11,46 @@ import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { metersOfRooms, type UnitMeterSummary } from '../meters/meter-round'
 import { listRoomBoard } from '../rooms/room-listing'
-import { kosDisplayName } from '../settings/kos-display-name'
 import { kosMode } from '../settings/kos-settings'
+import { technicianTickets } from '../tickets/technician-tickets'
 import {
   customersWithKosOverpayment,
   kosInvoiceCounters,
   listTwicePaidKosInvoices,
 } from './bill-counters'
 import { hiddenFeatureLeftovers } from './hidden-features'
+import { kosHomeAlerts } from './home-alerts'
+import { kosHomeFrame } from './home-frame'
 import { kosMenu } from './home-menu'
 import { listOverdueBookings, unitStatusCounts } from './room-counters'
 
-/** What stands round every part of the home. */
-export interface KosHomeFrame {
-  /** "Kos Melati", or with several buildings "Kos Melati · Cimahi". */
-  houseName: string
-  greeting: string
-  /** Somebody can move in, and this person may record it. */
-  canAddTenant: boolean
+/** All that today asks for, in one answer: of the whole house, or what one person has to do. */
+export function kosHomeView(store: StoreService) {
+  const frame = kosHomeFrame(store)
+  const { ownHome } = frame
+  return {
+    ...frame,
+    house: ownHome ? undefined : houseToday(store),
+    technician: ownHome === 'TEKNISI' ? technicianTickets(store) : undefined,
+  }
 }
 
-export const kosHomeFrame = (store: StoreService): KosHomeFrame => ({
-  houseName: kosDisplayName(store.db),
-  greeting: `Halo, ${store.session.name} · ${kosRoleLabel(store.session.systemRole, store.session.roleName)}`,
-  canAddTenant: store.hasPermission('services.manage') && hasRooms(store),
-})
+export type HouseToday = ReturnType<typeof houseToday>
 
-const hasRooms = ({ db }: StoreService) =>
-  db.selectOne('SELECT 1 FROM kos_units WHERE deleted_at IS NULL LIMIT 1') !== undefined
-
-export type KosHomeView = ReturnType<typeof kosHomeView>
-
-/** All that today asks for, in one answer. */
-export function kosHomeView(store: StoreService) {
+function houseToday(store: StoreService) {
   const { db, session } = store
   const rooms = listRoomBoard(store)
   const isManager = store.hasPermission('settings.manage')
   const isOperator = store.hasPermission('services.operate')
   const meters = isOperator ? metersOfRooms(store, rooms) : []
   return {
-    ...kosHomeFrame(store),
     userName: session.name,
     failedPayments: isOperator ? failedPayments(store) : [],
     running: isManager ? runningTile(store) : undefined,
     cashInHand: myCashInHand(store),
     cashReminders: undepositedStaffCash(store),
     oldOverpayments: oldOverpaymentSummary(store),
+    comfort: isOperator && rooms.length > 0 ? kosHomeAlerts(store) : undefined,
     setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
     rooms: rooms.length > 0 ? unitStatusCounts(rooms) : undefined,
     money: isOperator && rooms.length > 0 ? moneyBlock(store, meters) : undefined,

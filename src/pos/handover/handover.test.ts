@@ -18,8 +18,8 @@ beforeEach(async () => {
 })
 
 const at = (time: string) => setAppClock(() => new Date(time))
-const held = () => store.core.kosHome.view().cashInHand
-const reminders = () => store.core.kosHome.view().cashReminders
+const held = () => store.core.kosHome.view().house!.cashInHand
+const reminders = () => store.core.kosHome.view().house!.cashReminders
 const booked = () =>
   store.db
     .select<Row<'account_transactions'>>(

@@ -17,8 +17,14 @@ const tabs = [
   { label: 'Lainnya', path: homeTabs.more, icon: MoreHoriz, testId: 'nav-more' },
 ]
 
+interface HomeNavigationProps {
+  path: string
+  /** undefined: not known yet. */
+  shown: readonly string[] | undefined
+}
+
 /** A tap takes the place of the part before: the way back leaves the app from any of them. */
-export function HomeNavigation({ path }: { path: string }) {
+export function HomeNavigation({ path, shown }: HomeNavigationProps) {
   const bar = useRef<HTMLDivElement>(null)
   useBottomEdge(bar)
   return (
@@ -38,18 +44,20 @@ export function HomeNavigation({ path }: { path: string }) {
       }}
     >
       <BottomNavigation showLabels value={path} sx={{ height: NAVIGATION_HEIGHT }}>
-        {tabs.map(({ label, path, icon: Icon, testId }) => (
-          <BottomNavigationAction
-            key={path}
-            component={Link}
-            to={path}
-            replace
-            value={path}
-            label={label}
-            icon={<Icon />}
-            data-testid={testId}
-          />
-        ))}
+        {tabs
+          .filter(({ path }) => shown?.includes(path))
+          .map(({ label, path, icon: Icon, testId }) => (
+            <BottomNavigationAction
+              key={path}
+              component={Link}
+              to={path}
+              replace
+              value={path}
+              label={label}
+              icon={<Icon />}
+              data-testid={testId}
+            />
+          ))}
       </BottomNavigation>
     </Paper>
   )

@@ -1,16 +1,16 @@
 import { AppBar, Box, GlobalStyles, Toolbar, Typography } from '@mui/material'
 import { useEffect, useState } from 'react'
-import { Outlet, useLocation } from 'react-router'
+import { Navigate, Outlet, useLocation } from 'react-router'
 import { AddButton } from '../../../ui/AddButton'
 import { useCore } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { MaxWidthBox } from '../../../ui/layout'
 import { appIdentity } from '../../../values/identity'
-import type { KosHomeFrame } from '../home-view'
+import type { KosHomeFrame } from '../home-frame'
 import { HomeMenuButton } from './HomeMenuButton'
 import { HomeNavigation, NAVIGATION_HEIGHT } from './HomeNavigation'
-import { homeTabs } from './home-tabs'
+import { homeTabs, tabsOf } from './home-tabs'
 
 /** What stands round the parts of the home. */
 export function Component() {
@@ -21,6 +21,9 @@ export function Component() {
   useEffect(() => {
     document.title = name
   }, [name])
+  const tabs = frame && tabsOf(frame)
+  // The job of this person changed while another part was open.
+  if (tabs && !tabs.includes(pathname)) return <Navigate to={homeTabs.today} replace />
   return (
     <Box
       sx={{
@@ -65,7 +68,7 @@ export function Component() {
           <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
         </Box>
       )}
-      <HomeNavigation path={pathname} />
+      <HomeNavigation path={pathname} shown={tabs} />
     </Box>
   )
 }

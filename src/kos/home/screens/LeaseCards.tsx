@@ -2,9 +2,9 @@ import BookmarkRemoveOutlined from '@mui/icons-material/BookmarkRemoveOutlined'
 import EventBusyOutlined from '@mui/icons-material/EventBusyOutlined'
 import { Box, Card, List, Typography } from '@mui/material'
 import { ListRow } from '../../../ui/ListRow'
-import type { KosHomeView } from '../home-view'
+import type { HouseToday } from '../home-view'
 
-export const OverdueBookings = ({ bookings }: { bookings: KosHomeView['overdueBookings'] }) =>
+export const OverdueBookings = ({ bookings }: { bookings: HouseToday['overdueBookings'] }) =>
   bookings.map(({ leaseId, roomCode, tenantName, details }) => (
     <Card key={leaseId}>
       <ListRow
@@ -18,7 +18,7 @@ export const OverdueBookings = ({ bookings }: { bookings: KosHomeView['overdueBo
     </Card>
   ))
 
-export function EndingLeases({ leases }: { leases: KosHomeView['endingLeases'] }) {
+export function EndingLeases({ leases }: { leases: HouseToday['endingLeases'] }) {
   if (leases.count === 0) return null
   return (
     <Card data-testid="home-ending">

@@ -9,11 +9,11 @@ import { Button, Card, ListItemIcon } from '@mui/material'
 import { Link, useNavigate } from 'react-router'
 import { HomeStatTile } from '../../../ui/home-tiles'
 import { ListRow } from '../../../ui/ListRow'
-import type { KosHomeView } from '../home-view'
+import type { HouseToday } from '../home-view'
 import { StatTiles } from './RoomCounts'
 import { TwicePaidCards } from './TwicePaidCards'
 
-export type HomeMoney = NonNullable<KosHomeView['money']>
+export type HomeMoney = NonNullable<HouseToday['money']>
 
 export function MoneyBlock({ money }: { money: HomeMoney }) {
   const { unpaid, meters, ready, canReceive, reminders, toCheckText, overpaid } = money

@@ -10,20 +10,31 @@ import { Loaded } from '../../../ui/Loaded'
 import { FailedPayments } from '../../billing/screens/FailedPayments'
 import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
 import type { MenuEntry } from '../home-menu'
-import type { KosHomeView } from '../home-view'
+import type { HouseToday } from '../home-view'
+import { ComfortCard } from './ComfortCard'
 import { EndingLeases, OverdueBookings } from './LeaseCards'
 import { MoneyBlock } from './MoneyBlock'
 import { menuIcons } from './menu-icons'
 import { RoomCounts } from './RoomCounts'
 import { SetUpCard } from './SetUpCard'
+import { TechnicianHome } from './TechnicianHome'
 
 export function Component() {
   const home = useCore((core) => core.kosHome.view)
-  return <Loaded from={home}>{(view) => <Today view={view} />}</Loaded>
+  return (
+    <Loaded from={home}>
+      {({ house, technician }) => (
+        <>
+          {house && <Today view={house} />}
+          {technician && <TechnicianHome tickets={technician} />}
+        </>
+      )}
+    </Loaded>
+  )
 }
 
-function Today({ view }: { view: KosHomeView }) {
-  const { running, cashInHand, oldOverpayments, setUpText, rooms, money } = view
+function Today({ view }: { view: HouseToday }) {
+  const { running, cashInHand, oldOverpayments, comfort, setUpText, rooms, money } = view
   return (
     <>
       <FailedPayments failed={view.failedPayments} />
@@ -44,6 +55,7 @@ function Today({ view }: { view: KosHomeView }) {
       )}
       {oldOverpayments && <OldOverpaymentCard summary={oldOverpayments} />}
       <Stack spacing={1.5}>
+        {comfort && <ComfortCard alerts={comfort} />}
         {setUpText && <SetUpCard text={setUpText} />}
         {rooms && <RoomCounts counts={rooms} />}
         {money && <MoneyBlock money={money} />}

@@ -1,3 +1,5 @@
+import type { KosHomeFrame } from '../home-frame'
+
 /** Each part of the home has an address, so that who comes back from a page finds the same part. */
 export const homeTabs = {
   today: '/',
@@ -5,3 +7,7 @@ export const homeTabs = {
   bills: '/beranda/tagihan',
   more: '/beranda/lainnya',
 }
+
+/** Who has a home of their own finds the rest of the house behind "Lainnya". */
+export const tabsOf = ({ ownHome }: KosHomeFrame): string[] =>
+  ownHome ? [homeTabs.today, homeTabs.more] : Object.values(homeTabs)

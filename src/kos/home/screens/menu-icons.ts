@@ -9,6 +9,7 @@ import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
 import GavelOutlined from '@mui/icons-material/GavelOutlined'
 import GroupOutlined from '@mui/icons-material/GroupOutlined'
+import HandymanOutlined from '@mui/icons-material/HandymanOutlined'
 import HealthAndSafetyOutlined from '@mui/icons-material/HealthAndSafetyOutlined'
 import HistoryOutlined from '@mui/icons-material/HistoryOutlined'
 import KitchenOutlined from '@mui/icons-material/KitchenOutlined'
@@ -23,6 +24,7 @@ import QrCode2 from '@mui/icons-material/QrCode2'
 import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
 import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
+import TimerOutlined from '@mui/icons-material/TimerOutlined'
 import ViewTimelineOutlined from '@mui/icons-material/ViewTimelineOutlined'
 import type { SvgIcon } from '@mui/material'
 import type { MenuIcon } from '../home-menu'
@@ -54,4 +56,6 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   sales: HistoryOutlined,
   repair: BuildOutlined,
   facilities: KitchenOutlined,
+  handyman: HandymanOutlined,
+  timer: TimerOutlined,
 }

@@ -3,7 +3,12 @@ import { ListRow } from '../../../ui/ListRow'
 import type { TicketRow } from '../ticket-list'
 import { CategoryIcon } from './CategoryIcon'
 
-export const TicketCard = ({ ticket }: { ticket: TicketRow }) => (
+interface TicketCardProps {
+  ticket: TicketRow
+  testId?: string
+}
+
+export const TicketCard = ({ ticket, testId = `ticket-${ticket.id}` }: TicketCardProps) => (
   <Card sx={ticket.isLate ? late : undefined}>
     <ListRow
       inItem
@@ -11,7 +16,7 @@ export const TicketCard = ({ ticket }: { ticket: TicketRow }) => (
       title={ticket.title}
       details={ticket.details}
       to={`/gangguan/${ticket.id}`}
-      testId={`ticket-${ticket.id}`}
+      testId={testId}
     />
   </Card>
 )

@@ -1,0 +1,32 @@
+import type { StoreService } from '../../store/store-service'
+import { ticketAlerts } from '../tickets/open-tickets'
+
+/** Something small that makes people move out when nobody looks after it. */
+export interface HomeAlert {
+  kind: string
+  text: string
+  urgent: boolean
+}
+
+/** What each topic has to say, in the order in which it stands on the home. */
+const sources: readonly ((store: StoreService) => HomeAlert[])[] = [ticketAlerts]
+
+/** Where the work waits; every other kind is about open tickets. */
+const pages: Record<string, string> = {
+  LATE: '/gangguan?pilih=LATE',
+  UNOPENED: '/pengumuman',
+  PACKAGES_OLD: '/paket?pilih=OLD',
+  PACKAGES_UNKNOWN: '/paket?pilih=UNKNOWN',
+  PACKAGE_CLAIMS: '/paket?pilih=CLAIMS',
+  FOOD_LATE: '/paket?pilih=WAITING',
+  PACKAGE_LOCKED: '/paket?pilih=WAITING',
+  FACILITY: '/fasilitas',
+  FACILITY_MISSED: '/fasilitas',
+  SATISFACTION: '/laporan',
+  RISK: '/laporan',
+}
+
+export const kosHomeAlerts = (store: StoreService) =>
+  sources
+    .flatMap((alertsOf) => alertsOf(store))
+    .map((alert) => ({ ...alert, path: pages[alert.kind] ?? '/gangguan' }))
