@@ -32,6 +32,7 @@ export const topics = {
   inspections: async () => (await import('../kos/inspections/api')).inspectionsApi,
   meters: async () => (await import('../kos/meters/api')).metersApi,
   moveOuts: async () => (await import('../kos/move-out/api')).moveOutsApi,
+  vendors: async () => (await import('../kos/vendors/api')).vendorsApi,
   tickets: async () => (await import('../kos/tickets/api')).ticketsApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,

@@ -1,4 +1,4 @@
-import { Box, Button, CircularProgress, Typography } from '@mui/material'
+import { Box, Button, CircularProgress, type SvgIcon, Typography } from '@mui/material'
 import type { UseQueryResult } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useState } from 'react'
 import { errorText } from '../values/app-error'
@@ -45,8 +45,15 @@ export const ErrorMessage = ({ error, onRetry }: { error: unknown; onRetry?: () 
   </Box>
 )
 
-export const EmptyMessage = ({ children }: { children: ReactNode }) => (
+export const EmptyMessage = ({
+  icon: Icon,
+  children,
+}: {
+  icon?: typeof SvgIcon
+  children: ReactNode
+}) => (
   <Typography color="textSecondary" sx={{ m: 3, textAlign: 'center' }}>
+    {Icon && <Icon sx={{ display: 'block', fontSize: 48, mx: 'auto', mb: 1.5 }} />}
     {children}
   </Typography>
 )

@@ -19,6 +19,7 @@ import { setupRoutes } from '../../kos/setup/screens/routes'
 import { staffJobRoutes } from '../../kos/staff-jobs/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { ticketRoutes } from '../../kos/tickets/screens/routes'
+import { vendorRoutes } from '../../kos/vendors/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
 import { saleRoutes } from '../../pos/sales/screens/routes'
@@ -50,6 +51,7 @@ const pages: RouteObject[] = [
   ...moveOutRoutes,
   ...ticketRoutes,
   ...facilityRoutes,
+  ...vendorRoutes,
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,

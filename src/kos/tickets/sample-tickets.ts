@@ -1,6 +1,8 @@
 import { appClock, isoUtc } from '../../db/clock'
 import { updateRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
+import { saveVendor } from '../vendors/vendors'
+import { assignTicket } from './assign-ticket'
 import { writeTicketStatus } from './change-status'
 import { writeTicketReport } from './report-ticket'
 
@@ -13,6 +15,9 @@ export function seedSampleTickets(store: StoreService, unitId: string) {
     urgency: 'BIASA',
     note: 'Keran kamar mandi menetes terus',
   })
+  // Nobody has this number.
+  const vendorId = saveVendor(store, { name: 'Pak Darto', phone: '081200000099' })
+  assignTicket(store, tap, { vendorId })
   writeTicketStatus(store, tap, 'DIKERJAKAN', { tenantNote: 'Tukang datang sore ini' })
   const bin = writeTicketReport(store, {
     unitId: null,

@@ -2,7 +2,9 @@ import { asOptions, moduleCatalog } from '../../catalog/module-catalog'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { dateTimeShortText } from '../../values/days'
+import { assigneeText } from './assign-ticket'
 import { responseTargets, type TicketSla, ticketSla } from './response-target'
+import { ticketCosts } from './ticket-costs'
 import { type TicketLogRow, ticketLogRows } from './ticket-logs'
 import { ticketMoves } from './ticket-moves'
 import { afterPhotoIds, reportPhotoIds, ticketAfterPhotos } from './ticket-photos'
@@ -31,7 +33,7 @@ export function ticketPage(store: StoreService, ticketId: string) {
     afterPhotos: ticketAfterPhotos(db, ticketId),
     canChange,
     moves: canChange ? ticketMoves(ticket.status) : [],
-    actions: canChange ? actionsOf(ticket) : null,
+    actions: canChange ? actionsOf(store, ticket) : null,
     history: ticketLogRows(db, ticketId).map(historyEntry),
   }
 }
@@ -64,8 +66,11 @@ function photosOf(ticket: TicketView) {
 }
 
 /** What the tiles under the ticket say. */
-const actionsOf = ({ urgency }: TicketView) => ({
-  urgency: urgencyLabel(urgency),
+const actionsOf = (store: StoreService, ticket: TicketView) => ({
+  assignee: assigneeText(ticket),
+  vendor: ticket.vendor_name === null ? undefined : { phone: ticket.vendor_phone },
+  costs: ticketCosts(store, ticket),
+  urgency: urgencyLabel(ticket.urgency),
   urgencies: asOptions(moduleCatalog.kos.ticketUrgencies),
 })
 

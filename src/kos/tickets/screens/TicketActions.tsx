@@ -1,9 +1,16 @@
+import EngineeringOutlined from '@mui/icons-material/EngineeringOutlined'
 import NoteAddOutlined from '@mui/icons-material/NoteAddOutlined'
+import PaymentsOutlined from '@mui/icons-material/PaymentsOutlined'
 import PriorityHigh from '@mui/icons-material/PriorityHigh'
+import SendOutlined from '@mui/icons-material/SendOutlined'
 import { Card, List } from '@mui/material'
 import { useState } from 'react'
+import { useAction } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
+import { openWhatsAppChat } from '../../../ui/whatsapp-chat'
 import type { TicketPage } from '../ticket-page'
+import { AssignSheet } from './AssignSheet'
+import { TicketCostDialog } from './TicketCostDialog'
 import { TicketNoteDialog } from './TicketNoteDialog'
 import { UrgencySheet } from './UrgencySheet'
 
@@ -14,7 +21,7 @@ interface TicketActionsProps {
 
 /** What can be done with a ticket while its status stays. */
 export function TicketActions({ id, actions }: TicketActionsProps) {
-  const [asked, setAsked] = useState<'note' | 'urgency'>()
+  const [asked, setAsked] = useState<'note' | 'assign' | 'urgency' | 'cost'>()
   const close = () => setAsked(undefined)
   return (
     <Card>
@@ -26,11 +33,26 @@ export function TicketActions({ id, actions }: TicketActionsProps) {
           testId="ticket-note-add"
         />
         <ListRow
+          icon={EngineeringOutlined}
+          title="Tugaskan"
+          details={actions.assignee}
+          onClick={() => setAsked('assign')}
+          testId="ticket-assign"
+        />
+        {actions.vendor && <SendTaskRow id={id} phone={actions.vendor.phone} />}
+        <ListRow
           icon={PriorityHigh}
           title="Ubah tingkat"
           details={actions.urgency}
           onClick={() => setAsked('urgency')}
           testId="ticket-urgency"
+        />
+        <ListRow
+          icon={PaymentsOutlined}
+          title="Biaya perbaikan"
+          details={actions.costs.text}
+          onClick={() => setAsked('cost')}
+          testId="ticket-cost"
         />
       </List>
       {asked === 'note' && (
@@ -41,9 +63,28 @@ export function TicketActions({ id, actions }: TicketActionsProps) {
           onClose={close}
         />
       )}
+      {asked === 'assign' && <AssignSheet id={id} onClose={close} />}
+      {asked === 'cost' && <TicketCostDialog id={id} costs={actions.costs} onClose={close} />}
       {asked === 'urgency' && (
         <UrgencySheet id={id} urgencies={actions.urgencies} onClose={close} />
       )}
     </Card>
+  )
+}
+
+/** For a technician who has no app. */
+function SendTaskRow({ id, phone }: { id: string; phone: string | null }) {
+  const send = useAction(
+    (core) => async () => openWhatsAppChat(phone, await core.tickets.taskText(id)),
+  )
+  return (
+    <ListRow
+      icon={SendOutlined}
+      title="Kirim tugas lewat WA"
+      details="Kamar & masalah, tanpa nomor HP penghuni"
+      onClick={() => send.run()}
+      disabled={send.busy}
+      testId="ticket-vendor-wa"
+    />
   )
 }

@@ -1,0 +1,66 @@
+import EngineeringOutlined from '@mui/icons-material/EngineeringOutlined'
+import PersonAddAlt from '@mui/icons-material/PersonAddAlt'
+import PersonOffOutlined from '@mui/icons-material/PersonOffOutlined'
+import PersonOutlined from '@mui/icons-material/PersonOutlined'
+import { Drawer, List } from '@mui/material'
+import { useBackToClose } from '../../../ui/back-to-close'
+import { useAction, useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
+import { Loaded } from '../../../ui/Loaded'
+import { ListSectionHeading } from '../../../ui/rows'
+import type { Assignee } from '../assign-ticket'
+
+export function AssignSheet({ id, onClose }: { id: string; onClose: () => void }) {
+  const people = useCore((core) => core.tickets.assignees)
+  const assign = useAction((core) => core.tickets.assign)
+  useBackToClose(true, onClose)
+  const choose = (assignee: Assignee) => async () => {
+    if (await assign.run(id, assignee)) onClose()
+  }
+  const row = { disabled: assign.busy, trailing: null }
+  return (
+    <Drawer anchor="bottom" open onClose={onClose}>
+      <ListSectionHeading>Tugaskan ke</ListSectionHeading>
+      <Loaded from={people}>
+        {({ users, vendors }) => (
+          <List sx={{ pb: 2 }}>
+            {users.map(({ id, name }) => (
+              <ListRow
+                key={id}
+                icon={PersonOutlined}
+                title={name}
+                onClick={choose({ userId: id })}
+                testId={`assign-user-${id}`}
+                {...row}
+              />
+            ))}
+            {vendors.map(({ id, name }) => (
+              <ListRow
+                key={id}
+                icon={EngineeringOutlined}
+                title={name}
+                details="Teknisi tanpa aplikasi"
+                onClick={choose({ vendorId: id })}
+                testId={`assign-vendor-${id}`}
+                {...row}
+              />
+            ))}
+            <ListRow
+              icon={PersonOffOutlined}
+              title="Tidak ditugaskan"
+              onClick={choose({})}
+              testId="assign-nobody"
+              {...row}
+            />
+            <ListRow
+              icon={PersonAddAlt}
+              title="Tambah teknisi tanpa aplikasi"
+              to="/teknisi"
+              testId="assign-vendors"
+            />
+          </List>
+        )}
+      </Loaded>
+    </Drawer>
+  )
+}
