@@ -51,6 +51,7 @@ export function TicketActions({ id, actions }: TicketActionsProps) {
           icon={PaymentsOutlined}
           title="Biaya perbaikan"
           details={actions.costs.text}
+          lines={4}
           onClick={() => setAsked('cost')}
           testId="ticket-cost"
         />
