@@ -5,7 +5,6 @@ import { nowIso, setAppClock } from '../src/db/clock'
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
-import { sharedIds } from '../src/db/shared-ids'
 import { type ChargeToSettle, chargesToSettle } from '../src/kos/billing/charges-to-settle'
 import {
   refreshAllKosInvoices,
@@ -15,6 +14,8 @@ import {
 import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
 import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
 import type { KosUnit } from '../src/kos/rooms/rooms'
+import { writeTicketReport } from '../src/kos/tickets/report-ticket'
+import { addTicketCost, billOfTicket } from '../src/kos/tickets/ticket-costs'
 import { changeSetting } from '../src/store/settings'
 import { addDays, type Day, daysBetween, monthDate } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
@@ -255,13 +256,9 @@ export class HouseYears {
         break
       }
       case 4:
-      case 5: {
-        const cost = { number: this.#nextNumber('G-'), cost_idr: 80_000, charge_to_tenant: 1 }
-        insertRow(db, 'kos_tickets', { ...row, lease_id, unit_id: lease.unit_id, ...cost })
-        const log = { ...row, id: sharedIds.ticketCharge(row.id), ticket_id: row.id, at: nowIso() }
-        insertRow(db, 'kos_ticket_logs', log)
+      case 5:
+        this.#chargeRepair(lease, event === 5)
         break
-      }
       case 6:
       case 7:
       case 8: {
@@ -301,6 +298,19 @@ export class HouseYears {
       [leaseId],
     )
     if (guest) cancelGuestStay(this.store.app.store(), guest.id)
+  /** Again, where the last one cost something else after all. */
+  #chargeRepair({ id, unit_id }: Lease, isCorrection: boolean) {
+    const { db, app } = this.store
+    const [last] = db.select<{ id: string }>(
+      'SELECT id FROM kos_tickets WHERE lease_id = ? ORDER BY created_at DESC, number DESC',
+      [id],
+    )
+    const store = app.store()
+    const tap = { unitId: unit_id, area: 'KAMAR', category: 'AIR', urgency: 'BIASA', note: '' }
+    const isOpen = isCorrection && last && !billOfTicket(db, last.id)
+    const ticketId = isOpen ? last.id : writeTicketReport(store, tap)
+    const amountIdr = isOpen ? 60_000 : 80_000
+    addTicketCost(store, ticketId, { amountIdr, mode: 'PENGHUNI', reason: 'Keran patah' })
   }
 
   #vehicles = (leaseId: string) =>

@@ -67,6 +67,23 @@ const cashMovement: Operation = {
   },
 }
 
+/** What comes of an expense of this person: it is paid from their drawer, if that holds enough. */
+export function paidExpense(house: House, amount: number): Pick<Plan, 'moves' | 'refused'> {
+  const { app, accounts } = house
+  const shiftId = openShiftIdOf(house, personOf(house))
+  const isInDrawer = shiftId !== undefined && heldIn(house, `drawer ${shiftId}`) >= amount
+  const paid = { [`account ${accounts.CASH}`]: -amount }
+  return {
+    moves: isInDrawer ? { drawer: -amount, ...paid } : paid,
+    refused:
+      isInDrawer || app.store().hasPermission('finance.manage')
+        ? undefined
+        : shiftId
+          ? 'INVALID'
+          : 'NO_OPEN_SHIFT',
+  }
+}
+
 const expense: Operation = {
   name: 'expense',
   weight: 25,
@@ -77,6 +94,9 @@ const expense: Operation = {
     return {
       run: (store) => recordExpense(store, { amount, category: 'Perbaikan' }),
       ...spent(house, amount, held),
+    return {
+      run: (store) => recordExpense(store, { amount, category: 'Perbaikan' }),
+      ...paidExpense(house, amount),
     }
   },
 }

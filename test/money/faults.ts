@@ -81,6 +81,9 @@ const contradictions: Record<string, string> = {
     FROM customer_credits c JOIN kos_leases l ON l.id = c.ref_id
     WHERE c.ref_type = 'kos_deposit' AND l.id IN (SELECT prev_lease_id FROM kos_leases)
     GROUP BY l.id HAVING held <> 0`,
+  'a repair cost the house what was paid for it': `SELECT number, cost_idr FROM kos_tickets t
+    WHERE charge_to_tenant = 0 AND coalesce(cost_idr, 0) <> (SELECT coalesce(sum(e.amount), 0)
+      FROM kos_cost_links c JOIN expenses e ON e.id = c.expense_id WHERE c.ticket_id = t.id)`,
   'a bill is worth its lines': `SELECT * FROM bill_invoices i WHERE subtotal_idr <>
     (SELECT sum(amount_idr) FROM bill_invoice_lines WHERE invoice_id = i.id AND deleted_at IS NULL)`,
   'what was paid for a bill paid it or became credit': `SELECT * FROM bill_invoices i

@@ -8,6 +8,7 @@ import type { Operation } from './house'
 import { leaseOperations } from './leases'
 import { moveOutOperations } from './move-outs'
 import { renewalOperations } from './renewals'
+import { repairOperations } from './repairs'
 import { returnOperations } from './returns'
 import { saleOperations } from './sales'
 import { voidOperations } from './voids'
@@ -19,6 +20,7 @@ export const operations: readonly Operation[] = [
   ...voidOperations,
   ...cashOperations,
   ...facilityOperations,
+  ...repairOperations,
   ...handoverOperations,
   ...creditOperations,
   ...leaseOperations,

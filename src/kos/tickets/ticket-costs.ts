@@ -127,7 +127,7 @@ function writeChargeLog(store: StoreService, { id, status }: TicketView, tenantN
 }
 
 /** The bill that a tenant has already got with this repair on it. */
-const billOfTicket = (db: LocalDb, ticketId: string) =>
+export const billOfTicket = (db: LocalDb, ticketId: string) =>
   db.selectOne<{ id: string; number: string }>(
     `SELECT i.id, i.number FROM ${billedLines} WHERE b.ref_id = ? AND ${isBilledIn('FIXED')}`,
     [ticketId],
