@@ -203,7 +203,8 @@ test('the list shows the most urgent first, and what is done apart', async () =>
     { kind: 'TICKETS', text: '4 gangguan terbuka, tertua 3 hari', urgent: false },
     { kind: 'LATE', text: '3 gangguan lewat target respons', urgent: true },
   ])
-  const badge = () => app.core.kosHome.view().menu.find(({ key }) => key === 'home-tickets')?.badge
+  const badge = () =>
+    app.core.kosHome.view().house!.menu.find(({ key }) => key === 'home-tickets')?.badge
   expect(badge()).toBe('4')
 
   const technician = addStaff(app, 'PETUGAS')

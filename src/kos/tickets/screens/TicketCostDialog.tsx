@@ -49,15 +49,16 @@ export function TicketCostDialog({ id, costs, onClose }: TicketCostDialogProps) 
         testId="cost-mode"
       />
       {isBilled && (
-        <Alert
-          severity="info"
-          action={
-            <Button component={Link} to={`/tagihan/${bill.id}`} data-testid="cost-bill">
-              Buka
-            </Button>
-          }
-        >
+        <Alert severity="info" icon={false}>
           Biaya untuk penghuni sudah ada di tagihan {bill.number}. Ubah di sana.
+          <Button
+            component={Link}
+            to={`/tagihan/${bill.id}`}
+            sx={{ display: 'flex', ml: -1 }}
+            data-testid="cost-bill"
+          >
+            Buka tagihan
+          </Button>
         </Alert>
       )}
       {isCharge && !isBilled && (
