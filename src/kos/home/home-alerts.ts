@@ -14,16 +14,13 @@ const sources: readonly ((store: StoreService) => HomeAlert[])[] = [ticketAlerts
 /** Where the work waits; every other kind is about open tickets. */
 const pages: Record<string, string> = {
   LATE: '/gangguan?pilih=LATE',
-  UNOPENED: '/pengumuman',
-  PACKAGES_OLD: '/paket?pilih=OLD',
-  PACKAGES_UNKNOWN: '/paket?pilih=UNKNOWN',
-  PACKAGE_CLAIMS: '/paket?pilih=CLAIMS',
-  FOOD_LATE: '/paket?pilih=WAITING',
-  PACKAGE_LOCKED: '/paket?pilih=WAITING',
+  PACKAGES_OLD: '/paket?filter=OLD',
+  PACKAGES_UNKNOWN: '/paket?filter=UNKNOWN',
+  PACKAGE_CLAIMS: '/paket?filter=CLAIMS',
+  FOOD_LATE: '/paket?filter=WAITING',
+  PACKAGE_LOCKED: '/paket?filter=WAITING',
   FACILITY: '/fasilitas',
   FACILITY_MISSED: '/fasilitas',
-  SATISFACTION: '/laporan',
-  RISK: '/laporan',
 }
 
 export const kosHomeAlerts = (store: StoreService) =>
