@@ -67,20 +67,36 @@ const cashMovement: Operation = {
   },
 }
 
-/** What comes of an expense of this person: it is paid from their drawer, if that holds enough. */
-export function paidExpense(house: House, amount: number): Pick<Plan, 'moves' | 'refused'> {
-  const { app, accounts } = house
-  const shiftId = openShiftIdOf(house, personOf(house))
-  const isInDrawer = shiftId !== undefined && heldIn(house, `drawer ${shiftId}`) >= amount
+const expense: Operation = {
+  name: 'expense',
+  weight: 25,
+  plan(house) {
+    const amount = someAmount(house)
+    const shiftId = openShiftIdOf(house, personOf(house))
+    const held = shiftId === undefined ? undefined : heldIn(house, `drawer ${shiftId}`)
+    return {
+      run: (store) => recordExpense(store, { amount, category: 'Perbaikan' }),
+      ...spent(house, amount, held),
+    }
+  },
+}
+
+/** What comes of paying from a drawer that holds so much; undefined: there is none. */
+export function spent(
+  { app, accounts }: House,
+  amount: number,
+  held: number | undefined,
+): Pick<Plan, 'moves' | 'refused'> {
+  const isInDrawer = held !== undefined && held >= amount
   const paid = { [`account ${accounts.CASH}`]: -amount }
   return {
     moves: isInDrawer ? { drawer: -amount, ...paid } : paid,
     refused:
       isInDrawer || app.store().hasPermission('finance.manage')
         ? undefined
-        : shiftId
-          ? 'INVALID'
-          : 'NO_OPEN_SHIFT',
+        : held === undefined
+          ? 'NO_OPEN_SHIFT'
+          : 'INVALID',
   }
 }
 

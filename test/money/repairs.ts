@@ -1,7 +1,7 @@
 import { writeTicketReport } from '../../src/kos/tickets/report-ticket'
 import { addTicketCost } from '../../src/kos/tickets/ticket-costs'
-import { paidExpense, someAmount } from './cash'
-import { anyRow, type Operation } from './house'
+import { someAmount, spent } from './cash'
+import { anyRow, heldIn, type Operation, openShiftIdOf, personOf } from './house'
 
 const tap = { unitId: null, area: 'DAPUR', category: 'AIR', urgency: 'BIASA', note: 'Keran bocor' }
 
@@ -13,12 +13,14 @@ const repair: Operation = {
       ? anyRow<{ id: string }>(house, 'kos_tickets')
       : undefined
     const cost = { amountIdr: someAmount(house), mode: 'GEDUNG', reason: '' }
+    const shiftId = openShiftIdOf(house, personOf(house))
+    const held = shiftId === undefined ? undefined : heldIn(house, `drawer ${shiftId}`)
     return {
       run: (store) =>
         store.db.transaction(() =>
           addTicketCost(store, reported?.id ?? writeTicketReport(store, tap), cost),
         ),
-      ...paidExpense(house, cost.amountIdr),
+      ...spent(house, cost.amountIdr, held),
     }
   },
 }
