@@ -298,6 +298,8 @@ export class HouseYears {
       [leaseId],
     )
     if (guest) cancelGuestStay(this.store.app.store(), guest.id)
+  }
+
   /** Again, where the last one cost something else after all. */
   #chargeRepair({ id, unit_id }: Lease, isCorrection: boolean) {
     const { db, app } = this.store

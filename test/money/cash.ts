@@ -2,8 +2,10 @@ import { recordExpense } from '../../src/backoffice/accounts/expenses'
 import { newRow } from '../../src/db/ids'
 import { insertRow } from '../../src/db/rows'
 import { changeCashMode } from '../../src/pos/cash/cash-mode'
-import { autoCashOn } from '../../src/pos/cash/kos-cash'
+import { autoCashOn, isAutomaticShift } from '../../src/pos/cash/kos-cash'
+import type { Shift } from '../../src/pos/cash/open-shifts'
 import { closeShift, openShift, recordShiftCash } from '../../src/pos/cash/shifts'
+import { businessToday, businessZone, localDateInZone } from '../../src/store/business-zone'
 import { loadSession } from '../../src/store/session'
 import { StoreService } from '../../src/store/store-service'
 import { type House, heldIn, type Operation, openShiftIdOf, type Plan, personOf } from './house'
@@ -100,40 +102,23 @@ export function spent(
   }
 }
 
-const expense: Operation = {
-  name: 'expense',
-  weight: 25,
-  plan(house) {
-    const amount = someAmount(house)
-    const shiftId = openShiftIdOf(house, personOf(house))
-    const held = shiftId === undefined ? undefined : heldIn(house, `drawer ${shiftId}`)
-    return {
-      run: (store) => recordExpense(store, { amount, category: 'Perbaikan' }),
-      ...spent(house, amount, held),
-    return {
-      run: (store) => recordExpense(store, { amount, category: 'Perbaikan' }),
-      ...paidExpense(house, amount),
-    }
-  },
-}
-
-/** What comes of paying from a drawer that holds so much; undefined: there is none. */
-export function spent(
-  { app, accounts }: House,
-  amount: number,
-  held: number | undefined,
-): Pick<Plan, 'moves' | 'refused'> {
-  const isInDrawer = held !== undefined && held >= amount
-  const paid = { [`account ${accounts.CASH}`]: -amount }
-  return {
-    moves: isInDrawer ? { drawer: -amount, ...paid } : paid,
-    refused:
-      isInDrawer || app.store().hasPermission('finance.manage')
-        ? undefined
-        : held === undefined
-          ? 'NO_OPEN_SHIFT'
-          : 'INVALID',
-  }
+/** With automatic cash there always is a shift, and the owner's is a new one each day. */
+export function heldForCosts(house: House) {
+  const { db, app } = house
+  const isAutomatic = autoCashOn(db)
+  const isOver = (shift: Shift) =>
+    isAutomatic &&
+    app.store().session.systemRole === 'OWNER' &&
+    isAutomaticShift(shift) &&
+    localDateInZone(new Date(shift.opened_at), businessZone(db)) < businessToday(db)
+  const shift = db
+    .select<Shift>(
+      `SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN'
+         AND coalesce(note, '') NOT LIKE 'Laci harian otomatis%' ORDER BY opened_at, id`,
+      [personOf(house)],
+    )
+    .find((open) => !isOver(open))
+  return shift ? heldIn(house, `drawer ${shift.id}`) : isAutomatic ? 0 : undefined
 }
 
 const cashMode: Operation = {

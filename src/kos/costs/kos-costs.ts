@@ -2,6 +2,7 @@ import { type NewExpense, recordExpense } from '../../backoffice/accounts/expens
 import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
+import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 
@@ -13,6 +14,7 @@ type CostCause = Pick<
 /** An expense of the house with what caused it; belongs in the transaction of the cause. */
 export function recordKosCost(store: StoreService, expense: NewExpense, cause: CostCause) {
   return store.db.transaction(() => {
+    kosEnsureCashShift(store)
     const recorded = recordExpense(store, expense)
     const row = newRow()
     insertRow(store.db, 'kos_cost_links', {

@@ -1,7 +1,6 @@
 import { newRow } from '../../db/ids'
 import { changeRow, insertRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
-import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
@@ -97,7 +96,6 @@ function payPurchase(
 ) {
   if (!(priceIdr >= 0)) throw new AppError('INVALID', 'Isi harga').at('priceIdr')
   if (priceIdr === 0) return undefined
-  kosEnsureCashShift(store)
   const expense = {
     amount: priceIdr,
     category: kind === 'GAS' ? 'Gas' : 'Fasilitas',

@@ -1,4 +1,5 @@
 import type { StoreService } from '../../store/store-service'
+import { facilityAlerts } from '../facilities/facility-alerts'
 import { ticketAlerts } from '../tickets/open-tickets'
 
 /** Something small that makes people move out when nobody looks after it. */
@@ -9,7 +10,7 @@ export interface HomeAlert {
 }
 
 /** What each topic has to say, in the order in which it stands on the home. */
-const sources: readonly ((store: StoreService) => HomeAlert[])[] = [ticketAlerts]
+const sources: readonly ((store: StoreService) => HomeAlert[])[] = [ticketAlerts, facilityAlerts]
 
 /** Where the work waits; every other kind is about open tickets. */
 const pages: Record<string, string> = {

@@ -317,6 +317,21 @@ const offers: readonly Offer[] = [
   { at: 'more', key: 'more-settings', label: 'Pengaturan', icon: 'settings', path: '/pengaturan' },
 
   {
+    at: 'TEKNISI',
+    key: 'more-tickets',
+    label: 'Semua gangguan',
+    icon: 'repair',
+    path: '/gangguan',
+  },
+  {
+    at: 'TEKNISI',
+    key: 'more-settings',
+    label: 'Pengaturan',
+    icon: 'settings',
+    path: '/pengaturan',
+  },
+
+  {
     at: 'settings',
     section: 'Kamar & aturan',
     key: 'settings-types',

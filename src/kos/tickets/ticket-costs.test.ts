@@ -128,7 +128,8 @@ test('staff pay from their own drawer, and charge nobody', async () => {
   const app = await repair()
   const { core, db, ticketId } = app
   signInAs(app, addStaff(app, 'CASHIER'))
-  expect(() => core.tickets.addCost(ticketId, house(50_000))).toThrow('Buka shift terlebih dahulu')
+  // With automatic cash there is a drawer, though an empty one.
+  expect(() => core.tickets.addCost(ticketId, house(50_000))).toThrow('melebihi uang tunai')
   expect(db.select('SELECT id FROM kos_cost_links')).toEqual([])
   openShift(app.app.store(), 60_000)
   core.tickets.addCost(ticketId, house(50_000))
