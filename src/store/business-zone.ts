@@ -33,5 +33,11 @@ export function dateTimeInZone(moment: Date, zone: string) {
 export const clockTextInZone = (moment: Date, zone: string) =>
   clockInZone(moment, zone).toISOString().slice(11, 16).replace(':', '.')
 
+/** Minutes since midnight there. */
+export const minutesInZone = (moment: Date, zone: string) => {
+  const clock = clockInZone(moment, zone)
+  return clock.getUTCHours() * 60 + clock.getUTCMinutes()
+}
+
 /** Today where the business is, whatever zone the phone is set to. */
 export const businessToday = (db: LocalDb): Day => localDateInZone(appClock(), businessZone(db))

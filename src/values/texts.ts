@@ -5,3 +5,12 @@ export const cleanText = (typed: string | null | undefined, max: number): string
 /** The same for texts that web pages show, too: without angle brackets. */
 export const cleanPublicText = (typed: string | null | undefined, max: number) =>
   cleanText(typed?.replace(/[<>]/g, ''), max)
+
+/** "Kamar {kamar}" with the room in its place; a place without a value stays as written. */
+export const fillPlaceholders = (
+  template: string,
+  values: Readonly<Record<string, string | number | null | undefined>>,
+) =>
+  template.replace(/\{(\w+)\}/g, (place, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name] ?? place) : place,
+  )

@@ -7,6 +7,7 @@ import { plainPhone } from '../../values/account-rules'
 import { AppError, notFound } from '../../values/app-error'
 import { clockText } from '../../values/days'
 import { isObject, isText, type JsonObject } from '../../values/json'
+import { fillPlaceholders } from '../../values/texts'
 import { insertKosPhoto, kosPhotoPath, saveKosPhoto } from '../photos/kos-photos'
 import { kosComfortSettings, storedComfortSetting, updateComfortSettings } from './comfort-settings'
 
@@ -125,7 +126,7 @@ export function fillEmergencyTemplate(db: LocalDb, code: string) {
   const template = announcementTemplates.find((entry) => entry.code === code)
   if (!template) throw notFound('Templat')
   const { title, level, body } = template
-  const places: Record<string, string> = {
+  const places = {
     tempat: 'gedung',
     titik_kumpul: textOr(loadEmergencyInfo(db).assembly).trim() || 'titik kumpul',
     jam: clockText(appClock(), '.'),
@@ -134,6 +135,6 @@ export function fillEmergencyTemplate(db: LocalDb, code: string) {
   return {
     title,
     level,
-    body: body.replace(/\{(\w+)\}/g, (place, name: string) => places[name] ?? place),
+    body: fillPlaceholders(body, places),
   }
 }

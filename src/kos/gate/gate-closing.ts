@@ -1,0 +1,34 @@
+import type { LocalDb } from '../../db/local-db'
+import { businessZone, minutesInZone } from '../../store/business-zone'
+import { effectiveHouseRules } from '../settings/house-rules'
+import { gateConfig } from './gate-config'
+import type { Direction } from './gate-events'
+
+/** "22:00" → 1320 */
+export function clockTextMinutes(clock: string) {
+  const [hours, minutes] = clock.split(':')
+  return Number(hours) * 60 + Number(minutes)
+}
+
+const opensAt = clockTextMinutes(gateConfig.limits.gateOpensAt)
+
+/** Whether the night that begins at that time has begun; it ends at four in the morning. */
+export function isAfterGateTime(moment: Date, closingTime: string | null, zone: string) {
+  if (!closingTime) return false
+  const minutes = minutesInZone(moment, zone)
+  const closing = clockTextMinutes(closingTime)
+  if (closing < opensAt) return closing <= minutes && minutes < opensAt
+  return minutes >= closing || minutes < opensAt
+}
+
+/** When a building closes its gate; null: never. */
+export const gateClosingTime = (db: LocalDb, locationId: string | null) =>
+  effectiveHouseRules(db, { location_id: locationId }).gate
+
+/** Whether a movement is a return after the gate had closed. */
+export const isAfterGate = (
+  db: LocalDb,
+  { locationId, direction, at }: { locationId: string; direction: Direction; at: string },
+) =>
+  direction === 'MASUK' &&
+  isAfterGateTime(new Date(at), gateClosingTime(db, locationId), businessZone(db))

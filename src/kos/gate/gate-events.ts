@@ -1,0 +1,52 @@
+import { nowIso } from '../../db/clock'
+import { newId } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
+import { findRow, insertRow } from '../../db/rows'
+import type { NewRow, Row } from '../../db/schema/tables'
+import type { StoreService } from '../../store/store-service'
+import { syncDeviceCode } from '../../store/sync-settings'
+import { notFound } from '../../values/app-error'
+
+/**
+ * A movement at the gate, or with `fix_of` the correction of one. Rows are never changed: what holds
+ * follows from all of them, on every phone alike.
+ */
+export type GateEvent = Row<'kos_gate_events'>
+
+export type Direction = 'KELUAR' | 'MASUK'
+
+export const isDirection = (value: unknown): value is Direction =>
+  value === 'KELUAR' || value === 'MASUK'
+
+export const oppositeOf = (direction: string): Direction =>
+  direction === 'KELUAR' ? 'MASUK' : 'KELUAR'
+
+type GivenColumns = Omit<
+  NewRow<'kos_gate_events'>,
+  'id' | 'user_id' | 'device_code' | 'at' | 'created_at' | 'updated_at' | 'deleted_at' | 'version'
+>
+
+/** The one way into the gate book. The caller has asked `requireGateWork` and runs a transaction. */
+export function insertGateEvent(
+  { db, session }: StoreService,
+  columns: GivenColumns & { subject: 'PENGHUNI' | 'KENDARAAN' | 'TAMU'; direction: Direction },
+): string {
+  const id = newId()
+  const at = nowIso()
+  insertRow(db, 'kos_gate_events', {
+    ...columns,
+    id,
+    user_id: session.userId,
+    device_code: syncDeviceCode(db),
+    at,
+    created_at: at,
+    updated_at: at,
+  })
+  return id
+}
+
+export function loadGateEvent(db: LocalDb, id: string): GateEvent {
+  const event = findRow(db, 'kos_gate_events', id)
+  if (!event || event.deleted_at) throw notFound('Catatan')
+  return event
+}

@@ -1,0 +1,82 @@
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { groupBy } from '../../values/group-by'
+import { compareFloorThenCode } from '../rooms/rooms'
+import { gatePostLocationId } from './gate-config'
+
+/** Somebody who lives in the building now. */
+export interface GateTenant {
+  occupantId: string
+  customerId: string
+  leaseId: string
+  unitId: string
+  unitCode: string
+  floor: number
+  /** As the house calls them. */
+  displayName: string
+  /** A vehicle belongs to the lease: who shares a room may take it. */
+  vehicles: TenantVehicle[]
+}
+
+export interface TenantVehicle {
+  vehicleId: string
+  kind: string
+  plate: string
+  leaseId: string
+}
+
+/** The nickname, or the first word of the name. */
+export const gateDisplayName = (name: string, nickname: string | null) =>
+  nickname?.trim() ? nickname : (name.trim().split(' ')[0] ?? '')
+
+type TenantRow = Omit<GateTenant, 'displayName' | 'vehicles' | 'unitCode' | 'floor'> & {
+  code: string
+  floor: number | null
+  name: string
+  nickname: string | null
+}
+
+const livesHere = "l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')"
+
+/** By floor, room and name. */
+export function listGateTenants(
+  { db }: Pick<StoreService, 'db'>,
+  locationId = gatePostLocationId(db),
+): GateTenant[] {
+  const today = businessToday(db)
+  const vehicles = groupBy(currentVehicles(db, locationId, today), ({ leaseId }) => leaseId)
+  return db
+    .select<TenantRow>(
+      `SELECT o.id AS occupantId, o.customer_id AS customerId, l.id AS leaseId, u.id AS unitId,
+         u.code, u.floor, coalesce(c.name, 'Penghuni') AS name, p.nickname
+       FROM kos_units u
+       JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
+       JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
+         AND (o.to_on IS NULL OR o.to_on >= ?)
+       LEFT JOIN customers c ON c.id = o.customer_id
+       LEFT JOIN kos_tenant_profiles p ON p.customer_id = o.customer_id AND p.deleted_at IS NULL
+       WHERE u.location_id = ? ORDER BY c.name, o.id`,
+      [today, locationId],
+    )
+    .sort(compareFloorThenCode)
+    .map(({ code, floor, name, nickname, ...tenant }) => ({
+      ...tenant,
+      unitCode: code,
+      floor: floor ?? 1,
+      displayName: gateDisplayName(name, nickname),
+      vehicles: vehicles.get(tenant.leaseId) ?? [],
+    }))
+}
+
+/** The oldest of a lease first. On its last day of parking a vehicle still belongs here. */
+const currentVehicles = (db: LocalDb, locationId: string, today: string) =>
+  db.select<TenantVehicle>(
+    `SELECT v.id AS vehicleId, v.kind, v.plate, l.id AS leaseId
+     FROM kos_units u
+     JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
+     JOIN kos_lease_vehicles v ON v.lease_id = l.id AND v.deleted_at IS NULL
+       AND v.plate IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?)
+     WHERE u.location_id = ? ORDER BY v.created_at, v.id`,
+    [today, locationId],
+  )
