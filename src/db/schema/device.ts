@@ -95,4 +95,6 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_tickets_number_idx ON kos_tickets (number)',
   'CREATE INDEX own_kos_packages_number_idx ON kos_packages (number)',
   'CREATE INDEX own_kos_facility_checks_at_idx ON kos_facility_checks (facility_id, at)',
+  // Answers by itself which visitors have not left, however long ago they came.
+  "CREATE INDEX own_kos_gate_events_guests_idx ON kos_gate_events (guest_of_event_id, location_id, fix_of, id) WHERE subject = 'TAMU' AND deleted_at IS NULL",
 ]

@@ -50,3 +50,11 @@ export function loadGateEvent(db: LocalDb, id: string): GateEvent {
   if (!event || event.deleted_at) throw notFound('Catatan')
   return event
 }
+
+/** Whenever they were made. */
+export const correctionsOf = (db: LocalDb, ids: readonly string[]) =>
+  db.select<GateEvent>(
+    `SELECT * FROM kos_gate_events
+     WHERE fix_of IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
+    [JSON.stringify(ids)],
+  )

@@ -1,0 +1,180 @@
+import { isoUtc, nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import { businessZone, localDateInZone, startOfDayInZone } from '../../store/business-zone'
+import { HOUR } from '../../store/periodic-work'
+import { addDays, type Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import type { Direction } from './gate-events'
+import { applyGateFixes, type GateMove, latestTimeAt, reduceGateChain } from './gate-fixes'
+import { listGateTenants } from './gate-tenants'
+
+/** Where somebody is, since when, and by which event. Who was never recorded has none. */
+export interface PersonPresence {
+  status: 'DI_DALAM' | 'DI_LUAR' | 'PULANG_KAMPUNG'
+  since: string
+  eventId: string
+  /** Only while away home. */
+  awayUntil: Day | null
+  /** The one that went along. */
+  vehicleId: string | null
+}
+
+export interface VehiclePresence {
+  status: 'DI_DALAM' | 'DI_LUAR'
+  since: string
+  eventId: string
+  /** Who drove, where it is known. */
+  occupantId: string | null
+}
+
+export interface GatePresence {
+  /** By occupant id. */
+  people: Map<string, PersonPresence>
+  /** By vehicle id. */
+  vehicles: Map<string, VehiclePresence>
+  /** How often tenants went out and came in. */
+  today: { keluar: number; masuk: number }
+}
+
+type Subject = 'occupant_id' | 'vehicle_id'
+
+/**
+ * Where the people and vehicles of a building are. Reads the movements of today, and for who has none
+ * the last one that stands, however long ago.
+ */
+export function gatePresenceAt(
+  db: LocalDb,
+  locationId: string,
+  { at = nowIso(), tenants = listGateTenants({ db }, locationId) } = {},
+): GatePresence {
+  const day = businessDay(db, at)
+  const recent = applyGateFixes(movesSince(db, locationId, day.before), at)
+  const chains = (subject: Subject, ids: readonly string[]) => {
+    const ofSubjects = groupBy(recent, (move) => move[subject] ?? '')
+    ofSubjects.delete('')
+    const resting = ids.filter(
+      (id) => !((ofSubjects.get(id)?.at(-1)?.happened_at ?? '') >= day.start),
+    )
+    for (const [id, moves] of lastMoves(db, { locationId, subject, ids: resting, at })) {
+      ofSubjects.set(id, moves)
+    }
+    return [...ofSubjects].map(([id, moves]) => ({ id, moves, ...reduceGateChain(moves) }))
+  }
+
+  const people = chains(
+    'occupant_id',
+    tenants.map(({ occupantId }) => occupantId),
+  )
+  const vehicleIds = tenants.flatMap(({ vehicles }) => vehicles.map(({ vehicleId }) => vehicleId))
+  const vehicles = chains('vehicle_id', [...new Set(vehicleIds)])
+  return {
+    people: new Map(
+      people.map(({ id, last }) => [id, personPresence(last as GateMove, day.today)]),
+    ),
+    vehicles: new Map(vehicles.map(({ id, last }) => [id, vehiclePresence(last as GateMove)])),
+    today: countToday(people, day),
+  }
+}
+
+/** Of one tenant alone, much quicker. */
+export function tenantPresence(
+  db: LocalDb,
+  locationId: string,
+  occupantId: string,
+  at = nowIso(),
+): PersonPresence | undefined {
+  const scope = { locationId, subject: 'occupant_id', ids: [occupantId], at } as const
+  const { last } = reduceGateChain(lastMoves(db, scope).get(occupantId) ?? [])
+  return last && personPresence(last, businessDay(db, at).today)
+}
+
+/** The same of one vehicle. */
+export function vehiclePresenceAt(db: LocalDb, locationId: string, vehicleId: string) {
+  const scope = { locationId, subject: 'vehicle_id', ids: [vehicleId], at: nowIso() } as const
+  const { last } = reduceGateChain(lastMoves(db, scope).get(vehicleId) ?? [])
+  return last && vehiclePresence(last)
+}
+
+/** With the hour before it, in which two phones may have begun to record the same movement. */
+function businessDay(db: LocalDb, at: string) {
+  const zone = businessZone(db)
+  const today = localDateInZone(new Date(at), zone)
+  const start = startOfDayInZone(today, zone)
+  return {
+    today,
+    before: isoUtc(new Date(start.getTime() - HOUR)),
+    start: isoUtc(start),
+    end: isoUtc(startOfDayInZone(addDays(today, 1), zone)),
+  }
+}
+
+type BusinessDay = ReturnType<typeof businessDay>
+
+const columns = `e.id, e.direction, e.occupant_id, e.vehicle_id, e.happened_at,
+  nullif(e.at, e.happened_at) AS at, e.device_code, e.fix_of, e.fix_kind, e.away_until`
+
+const movesSince = (db: LocalDb, locationId: string, since: string) =>
+  db.select<GateMove>(
+    `SELECT ${columns} FROM kos_gate_events e
+     WHERE e.location_id = ? AND e.happened_at >= ? AND e.deleted_at IS NULL AND e.subject <> 'TAMU'`,
+    [locationId, since],
+  )
+
+/**
+ * The end of each one's way: from shortly before the last movement that stands, so that the record
+ * of a second phone is known as such. "+" keeps SQLite from reading the whole building instead.
+ */
+function lastMoves(
+  db: LocalDb,
+  scope: { locationId: string; subject: Subject; ids: readonly string[]; at: string },
+) {
+  const { locationId, subject, ids, at } = scope
+  const moves = db.select<GateMove>(
+    `WITH ends AS MATERIALIZED (
+       SELECT value AS id, (
+         SELECT m.happened_at FROM kos_gate_events m
+         WHERE m.${subject} = value AND m.happened_at <= ? AND +m.location_id = ?
+           AND m.fix_of IS NULL AND m.deleted_at IS NULL AND NOT EXISTS (
+             SELECT 1 FROM kos_gate_events f
+             WHERE f.fix_of = m.id AND f.fix_kind = 'BATAL' AND f.deleted_at IS NULL)
+         ORDER BY m.happened_at DESC LIMIT 1) AS time
+       FROM json_each(?))
+     SELECT ${columns} FROM ends JOIN kos_gate_events e ON e.${subject} = ends.id
+       AND e.happened_at >= strftime('%Y-%m-%dT%H:%M:%fZ', ends.time, '-1 hour')
+     WHERE +e.location_id = ? AND e.deleted_at IS NULL`,
+    [latestTimeAt(at), locationId, JSON.stringify(ids), locationId],
+  )
+  return groupBy(applyGateFixes(moves, at), (move) => move[subject] as string)
+}
+
+function personPresence(last: GateMove, today: Day): PersonPresence {
+  const { away_until } = last
+  const isOut = last.direction === 'KELUAR'
+  const isAway = isOut && away_until !== null && away_until >= today
+  return {
+    status: isAway ? 'PULANG_KAMPUNG' : isOut ? 'DI_LUAR' : 'DI_DALAM',
+    since: last.happened_at,
+    eventId: last.id,
+    awayUntil: isAway ? away_until : null,
+    vehicleId: last.vehicle_id,
+  }
+}
+
+const vehiclePresence = (last: GateMove): VehiclePresence => ({
+  status: last.direction === 'KELUAR' ? 'DI_LUAR' : 'DI_DALAM',
+  since: last.happened_at,
+  eventId: last.id,
+  occupantId: last.occupant_id,
+})
+
+function countToday(people: { moves: GateMove[]; dupes: string[] }[], { start, end }: BusinessDay) {
+  const counts: Record<Direction, number> = { KELUAR: 0, MASUK: 0 }
+  for (const { moves, dupes } of people) {
+    for (const { id, direction, happened_at } of moves) {
+      if (happened_at >= start && happened_at < end && !dupes.includes(id)) {
+        counts[direction as Direction] += 1
+      }
+    }
+  }
+  return { keluar: counts.KELUAR, masuk: counts.MASUK }
+}
