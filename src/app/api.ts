@@ -34,6 +34,7 @@ export const topics = {
   moveOuts: async () => (await import('../kos/move-out/api')).moveOutsApi,
   vendors: async () => (await import('../kos/vendors/api')).vendorsApi,
   tickets: async () => (await import('../kos/tickets/api')).ticketsApi,
+  gate: async () => (await import('../kos/gate/api')).gateApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,

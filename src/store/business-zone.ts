@@ -1,6 +1,6 @@
 import { appClock } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
-import { type Day, parseYmd, ymdText } from '../values/days'
+import { type Day, dayBefore, dayMonthShortText, parseYmd, ymdText } from '../values/days'
 import { isText } from '../values/json'
 import { readSettingObject } from './settings'
 
@@ -32,6 +32,14 @@ export function dateTimeInZone(moment: Date, zone: string) {
 /** "06.30" */
 export const clockTextInZone = (moment: Date, zone: string) =>
   clockInZone(moment, zone).toISOString().slice(11, 16).replace(':', '.')
+
+/** "06.30" for today, or else "kemarin 06.30" or "3 Mei 06.30". */
+export function recentTimeInZone(moment: Date, zone: string, now = appClock()) {
+  const [day, today] = [localDateInZone(moment, zone), localDateInZone(now, zone)]
+  const clock = clockTextInZone(moment, zone)
+  if (day === today) return clock
+  return `${day === dayBefore(today) ? 'kemarin' : dayMonthShortText(day)} ${clock}`
+}
 
 /** Minutes since midnight there. */
 export const minutesInZone = (moment: Date, zone: string) => {

@@ -73,6 +73,10 @@ export function shortDateText(day: Day | null | undefined) {
   return name ? `${Number(date)} ${name} ${Number(year)}` : '-'
 }
 
+/** "5 Mar" */
+export const dayMonthShortText = (day: Day) =>
+  `${Number(day.slice(8, 10))} ${monthNames[Number(day.slice(5, 7)) - 1]}`
+
 const fullMonthNames = [
   'Januari',
   'Februari',

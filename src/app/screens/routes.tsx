@@ -5,6 +5,7 @@ import { staffRoutes } from '../../admin/staff/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
 import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
+import { gateRoutes } from '../../kos/gate/screens/routes'
 import { guestRoutes } from '../../kos/guests/screens/routes'
 import { homeRoutes } from '../../kos/home/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
@@ -57,6 +58,7 @@ const pages: RouteObject[] = [
   ...meterRoutes,
   ...settingsRoutes,
   ...staffJobRoutes,
+  ...gateRoutes,
 ]
 
 /** Opens without a store, too. */

@@ -51,6 +51,15 @@ export const isRetentionChoice = (days: unknown): days is number =>
 export const isGateEnabled = (db: LocalDb, locationId?: string | null) =>
   effectiveGateSettings(db, locationId).enabled
 
+export const isGateOnAnywhere = (db: LocalDb) =>
+  isGateEnabled(db) || listActiveLocations(db).some(({ id }) => isGateEnabled(db, id))
+
+/** What tenants are told of the book; undefined where there is none. */
+export function gateRuleSentence(db: LocalDb, locationId?: string | null) {
+  const { enabled, retentionDays } = effectiveGateSettings(db, locationId)
+  return enabled ? fillPlaceholders(gateConfig.ruleSentence, { hari: retentionDays }) : undefined
+}
+
 export const isGateGuestsEnabled = (db: LocalDb, locationId: string) =>
   effectiveGateSettings(db, locationId).guests
 

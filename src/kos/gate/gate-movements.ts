@@ -1,15 +1,20 @@
-import { isoUtc, nowIso } from '../../db/clock'
-import { businessZone, localDateInZone, startOfDayInZone } from '../../store/business-zone'
-import { HOUR, MINUTE } from '../../store/periodic-work'
+import { labelOf } from '../../catalog/module-catalog'
+import { nowIso } from '../../db/clock'
+import { businessZone, clockTextInZone } from '../../store/business-zone'
+import { HOUR } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
-import { addDays } from '../../values/days'
-import { clockTextMinutes, isAfterGate } from './gate-closing'
-import { effectiveGateSettings, gateConfig, gatePostLocationId } from './gate-config'
+import { isAfterGate } from './gate-closing'
+import {
+  effectiveGateSettings,
+  gateConfig,
+  gatePostLocationId,
+  kosGateTextFilled,
+} from './gate-config'
 import { type Direction, insertGateEvent, isDirection } from './gate-events'
 import { type PersonPresence, tenantPresence } from './gate-presence'
 import { requireGateWork } from './gate-rights'
-import { type GateTenant, listGateTenants } from './gate-tenants'
+import { type GateTenant, listGateTenants, type TenantVehicle } from './gate-tenants'
 
 /** What a tap records next, and which vehicle probably goes along. */
 export function suggestTenantMovement(
@@ -38,8 +43,10 @@ export interface RecordedMovement {
   direction: Direction
   time: string
   tenant: GateTenant
+  /** "Sari keluar 21.05" */
+  message: string
   /** To be offered; none is recorded yet. */
-  suggestedVehicleId: string | undefined
+  suggestedVehicle: TenantVehicle | undefined
 }
 
 export function recordTenantMovement(
@@ -83,31 +90,22 @@ export function recordTenantMovement(
     direction: chosen,
     time: happened_at,
     tenant,
-    suggestedVehicleId: offersVehicle ? next.vehicleId : undefined,
+    message: kosGateTextFilled('recorded', {
+      nama: tenant.displayName,
+      arah: labelOf(gateConfig.directions, chosen).toLowerCase(),
+      jam: clockTextInZone(new Date(happened_at), businessZone(db)),
+    }),
+    suggestedVehicle: offersVehicle
+      ? tenant.vehicles.find(({ vehicleId }) => vehicleId === next.vehicleId)
+      : undefined,
   }
 }
 
-const { lateMaxHours, lateReasons } = { ...gateConfig.limits, ...gateConfig }
+const { lateMaxHours } = gateConfig.limits
 
 /** Why a movement can't be entered for that time; undefined when it can. */
 export function lateEntryProblem(time: string, now: string): string | undefined {
   const ago = Date.parse(now) - Date.parse(time)
   if (Number.isNaN(ago) || ago < 0) return 'Jam itu belum terjadi'
   return ago > lateMaxHours * HOUR ? `Paling lama ${lateMaxHours} jam ke belakang` : undefined
-}
-
-export function recordLateEntry(store: StoreService, entry: Required<TenantMovement>) {
-  if (!lateReasons.some(({ code }) => code === entry.reason)) {
-    throw new AppError('INVALID', 'Pilih alasan')
-  }
-  return recordTenantMovement(store, entry)
-}
-
-/** When the clocks of the business last showed "23:45". */
-export function previousClockTime({ db }: Pick<StoreService, 'db'>, clock: string, now = nowIso()) {
-  const zone = businessZone(db)
-  const today = localDateInZone(new Date(now), zone)
-  const timeOn = (day: string) =>
-    isoUtc(new Date(startOfDayInZone(day, zone).getTime() + clockTextMinutes(clock) * MINUTE))
-  return timeOn(today) <= now ? timeOn(today) : timeOn(addDays(today, -1))
 }

@@ -18,9 +18,10 @@ import {
 } from './gate-corrections'
 import type { GateEvent } from './gate-events'
 import { applyGateFixes, reduceGateChain } from './gate-fixes'
-import { recordLateEntry, recordTenantMovement } from './gate-movements'
+import { recordTenantMovement } from './gate-movements'
 import { gatePresenceAt, tenantPresence } from './gate-presence'
 import { gateGuestsInside, recordGuestArrival, recordGuestExit } from './gate-visitors'
+import { recordLateEntry } from './late-entries'
 
 const MINUTE = 60_000
 let now = 0
@@ -133,7 +134,7 @@ const acts: Act[] = [
   ({ app }, _tenant, random) => {
     const [group] = gateGuestsInside(app.store())
     if (!group) return
-    const exitId = recordGuestExit(app.store(), group.eventId)
+    const { eventId: exitId } = recordGuestExit(app.store(), group.eventId)
     if (random.percent(40)) random.oneOf([cancelGateEvent, flipGateEvent])(app.store(), exitId)
   },
 ]

@@ -5,13 +5,19 @@ import {
   clockTextInZone,
   localDateInZone,
   minutesInZone,
+  recentTimeInZone,
 } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { cleanText } from '../../values/texts'
 import { isAfterGateTime } from './gate-closing'
-import { gateConfig, gatePostLocationId, isGateGuestsEnabled } from './gate-config'
+import {
+  gateConfig,
+  gatePostLocationId,
+  isGateGuestsEnabled,
+  kosGateTextFilled,
+} from './gate-config'
 import { correctionsOf, type GateEvent, insertGateEvent, loadGateEvent } from './gate-events'
 import { applyGateFixes } from './gate-fixes'
 import { requireGateWork } from './gate-rights'
@@ -22,8 +28,8 @@ export interface GuestsInside {
   eventId: string
   unitCode: string
   since: string
-  /** "21.05" */
-  sinceClock: string
+  /** "21.05", or with the day when it was not today. */
+  sinceText: string
   guestName: string | null
   leaseId: string | null
   guestCount: number
@@ -42,7 +48,7 @@ export function gateGuestsInside(
     eventId: entry.id,
     unitCode: unitCodeOf(db, entry.unit_id),
     since: entry.happened_at,
-    sinceClock: clockTextInZone(new Date(entry.happened_at), zone),
+    sinceText: recentTimeInZone(new Date(entry.happened_at), zone),
     guestName: entry.guest_name,
     leaseId: entry.lease_id,
     guestCount: entry.guest_count ?? 1,
@@ -127,6 +133,7 @@ export interface GuestArrival {
   name: string
 }
 
+/** Gives the new record, with the text that says so. */
 export function recordGuestArrival(
   store: StoreService,
   { unitId, guestCount, name }: GuestArrival,
@@ -142,7 +149,8 @@ export function recordGuestArrival(
   }
   const room = listGateRooms(store, locationId).find((listed) => listed.unitId === unitId)
   if (!room) throw notFound('Kamar')
-  return db.transaction(() =>
+  const happened_at = nowIso()
+  const eventId = db.transaction(() =>
     insertGateEvent(store, {
       location_id: locationId,
       direction: 'MASUK',
@@ -152,9 +160,10 @@ export function recordGuestArrival(
       guest_count: guestCount,
       guest_name: cleanText(name, LONGEST_NAME),
       via: 'KAMAR',
-      happened_at: nowIso(),
+      happened_at,
     }),
   )
+  return { eventId, message: passageText(db, 'guestRecorded', room.unitCode, happened_at) }
 }
 
 export function recordGuestExit(store: StoreService, entryEventId: string) {
@@ -167,7 +176,8 @@ export function recordGuestExit(store: StoreService, entryEventId: string) {
   if (!groupsInside(store.db, location_id ?? '').some(({ id }) => id === entry.id)) {
     throw new AppError('INVALID', 'Tamu ini sudah pulang')
   }
-  return store.db.transaction(() =>
+  const happened_at = nowIso()
+  const eventId = store.db.transaction(() =>
     insertGateEvent(store, {
       location_id,
       direction: 'KELUAR',
@@ -178,7 +188,17 @@ export function recordGuestExit(store: StoreService, entryEventId: string) {
       guest_name: entry.guest_name,
       guest_of_event_id: entry.id,
       via: 'KAMAR',
-      happened_at: nowIso(),
+      happened_at,
     }),
   )
+  const unitCode = unitCodeOf(store.db, entry.unit_id)
+  return { eventId, message: passageText(store.db, 'guestLeft', unitCode, happened_at) }
 }
+
+const passageText = (
+  db: LocalDb,
+  text: 'guestRecorded' | 'guestLeft',
+  kamar: string,
+  happenedAt: string,
+) =>
+  kosGateTextFilled(text, { kamar, jam: clockTextInZone(new Date(happenedAt), businessZone(db)) })

@@ -2,6 +2,7 @@ import type { PermissionKey } from '../../catalog/access-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
+import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 import { countOpenTickets } from '../tickets/open-tickets'
 import type { OwnHome } from './home-frame'
@@ -41,6 +42,7 @@ export type MenuIcon =
   | 'facilities'
   | 'handyman'
   | 'timer'
+  | 'shield'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -63,6 +65,9 @@ interface Offer extends Omit<MenuEntry, 'badge'> {
   at: MenuPlace
   /** Of what waits there. */
   count?: (db: LocalDb) => number
+interface Offer extends Omit<MenuEntry, 'details'> {
+  at: MenuPlace
+  details?: string | ((db: LocalDb) => string)
   needs?: PermissionKey
   feature?: KosFeature
 }
@@ -359,6 +364,15 @@ const offers: readonly Offer[] = [
   {
     at: 'settings',
     section: 'Kamar & aturan',
+    key: 'settings-gate',
+    label: kosGateText('settingTitle'),
+    details: (db) => (isGateOnAnywhere(db) ? 'Nyala' : 'Mati'),
+    icon: 'shield',
+    path: '/pengaturan/buku-keluar-masuk',
+  },
+  {
+    at: 'settings',
+    section: 'Kamar & aturan',
     key: 'settings-rent',
     label: 'Aturan sewa, listrik & air',
     details: 'Jatuh tempo, deposit, tanda jadi',
@@ -469,6 +483,12 @@ export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
       const waiting = count?.(store.db) ?? 0
       return waiting > 0 ? { ...entry, badge: String(waiting) } : entry
     })
+    .map(({ at, needs, feature, details, ...entry }) => ({
+      ...entry,
+      ...(details !== undefined && {
+        details: typeof details === 'function' ? details(store.db) : details,
+      }),
+    }))
 
 /** The settings under their headings. */
 export const settingsMenu = (store: StoreService) =>

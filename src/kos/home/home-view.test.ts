@@ -43,7 +43,14 @@ test('a house without rooms is led to its set-up, and each person to what they m
   }
   const settings = store.core.kosHome.settingsMenu().flatMap(({ entries }) => entries)
   expect(settings.map(({ key }) => key)).toEqual([
-    ...['settings-types', 'settings-rules', 'settings-rent', 'settings-wa', 'settings-printer'],
+    ...[
+      'settings-types',
+      'settings-rules',
+      'settings-gate',
+      'settings-rent',
+      'settings-wa',
+      'settings-printer',
+    ],
   ])
 })
 

@@ -6,7 +6,8 @@ import { isText } from '../../values/json'
 import { saveBuildingSettings } from './building-settings'
 import { effectiveKosSettings } from './effective-settings'
 import { houseRuleLabels } from './house-rule-labels'
-import { type HouseRules, houseRuleSentences, mergeHouseRules } from './house-rules'
+import { type HouseRules, houseRuleSentences, mergeHouseRules, withGateRule } from './house-rules'
+import { refreshLinkRules } from './link-rules'
 
 const times = ['guestFrom', 'guestTo', 'gate'] as const
 const nights = { overnightMaxRow: 3, overnightMaxMonth: 7 }
@@ -41,9 +42,10 @@ export function houseRulesForm(store: StoreService) {
 const building = ({ db }: StoreService) => resolveCurrentLocationId(db)
 
 /** What tenants will read. A time that is still being typed counts as none. */
-export function houseRulesPreview(_: StoreService, typed: HouseRulesForm) {
+export function houseRulesPreview(store: StoreService, typed: HouseRulesForm) {
   const rules = collectHouseRules(typed)
-  return { labels: houseRuleLabels(rules), sentences: houseRuleSentences(rules) }
+  const sentences = withGateRule(store.db, houseRuleSentences(rules), building(store))
+  return { labels: houseRuleLabels(rules), sentences }
 }
 
 export function saveHouseRules(store: StoreService, typed: HouseRulesForm) {
@@ -59,6 +61,7 @@ export function saveHouseRules(store: StoreService, typed: HouseRulesForm) {
       rules: { ...rules, ...collectHouseRules(typed) },
       guest: { ...guest, needsApproval: typed.needsApproval },
     })
+    refreshLinkRules(store)
   })
 }
 

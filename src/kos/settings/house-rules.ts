@@ -3,6 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { isText, type JsonObject, readJsonObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
+import { gateRuleSentence } from '../gate/gate-config'
 import { effectiveKosSettings } from './effective-settings'
 
 /** Times are "21:00". What is null has no rule. */
@@ -81,7 +82,13 @@ export function effectiveHouseRules(db: LocalDb, room: RuledRoom = {}): HouseRul
 
 /** All that tenants of a room, or of a building, are told to keep to. */
 export const houseRuleLines = (db: LocalDb, room: RuledRoom = {}): string[] =>
-  houseRuleSentences(effectiveHouseRules(db, room))
+  withGateRule(db, houseRuleSentences(effectiveHouseRules(db, room)), room.location_id)
+
+/** Where a gate book is kept, tenants are told so. */
+export const withGateRule = (db: LocalDb, sentences: string[], locationId?: string | null) => [
+  ...sentences,
+  ...[gateRuleSentence(db, locationId)].filter(isText),
+]
 
 /** As tenants read them. */
 export function houseRuleSentences(rules: HouseRules): string[] {

@@ -23,6 +23,7 @@ import PrintOutlined from '@mui/icons-material/PrintOutlined'
 import QrCode2 from '@mui/icons-material/QrCode2'
 import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
 import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
+import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
 import TimerOutlined from '@mui/icons-material/TimerOutlined'
 import ViewTimelineOutlined from '@mui/icons-material/ViewTimelineOutlined'
@@ -58,4 +59,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   facilities: KitchenOutlined,
   handyman: HandymanOutlined,
   timer: TimerOutlined,
+  shield: ShieldOutlined,
 }

@@ -1,0 +1,43 @@
+import Logout from '@mui/icons-material/Logout'
+import { Button, Card, Typography } from '@mui/material'
+import { useAction } from '../../../ui/core'
+import type { GuestsInside } from '../gate-visitors'
+
+/** Visitors of a room, with the button for their leaving. */
+export function GuestGroupTile({ group }: { group: GuestsInside }) {
+  const exit = useAction(
+    (core) => core.gate.recordGuestExit,
+    ({ message }) => message,
+  )
+  const { eventId, unitCode, guestCount, sinceText, guestName, needsStay } = group
+  return (
+    <Card
+      data-testid={`guest-${eventId}`}
+      sx={{ p: 2, ...(needsStay && { borderColor: 'warning.main', borderWidth: 2 }) }}
+    >
+      <Typography sx={{ fontWeight: 700 }}>
+        Kamar {unitCode} · {guestCount} orang
+      </Typography>
+      <Typography color="textSecondary">
+        masuk {sinceText}
+        {guestName && ` · ${guestName}`}
+      </Typography>
+      {needsStay && (
+        <Typography sx={{ pt: 0.5, fontWeight: 600 }} data-testid={`guest-late-${eventId}`}>
+          Tamu kamar {unitCode} belum pulang.
+        </Typography>
+      )}
+      <Button
+        variant="outlined"
+        fullWidth
+        startIcon={<Logout />}
+        disabled={exit.busy}
+        onClick={() => exit.run(eventId)}
+        data-testid={`guest-out-${eventId}`}
+        sx={{ mt: 1.5, minHeight: 48 }}
+      >
+        Tamu pulang
+      </Button>
+    </Card>
+  )
+}
