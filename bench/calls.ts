@@ -1,6 +1,9 @@
 import { newId } from '../src/db/ids'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
+import { gatePresenceAt } from '../src/kos/gate/gate-presence'
+import { listGateTenants } from '../src/kos/gate/gate-tenants'
+import { gateGuestsInside } from '../src/kos/gate/gate-visitors'
 import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
 import { ticketAlerts } from '../src/kos/tickets/open-tickets'
 import { salesBetween } from '../src/pos/sales/sales-history'
@@ -20,6 +23,8 @@ export interface House extends TestApp {
     roomId: string /** Has lived there since the first month. */
     tenantId: string
   }
+  /** Another one with 200 tenants, whose movements are recorded. */
+  gate: TestApp & { locationId: string; occupantId: string }
 }
 
 let lastValue = 900_000_000
@@ -35,6 +40,18 @@ export interface Call {
   run: (house: House) => unknown
   /** What it is meant to take at most, where that was promised. */
   withinMs?: number
+}
+
+/** Who is where, as the guard post shows it. */
+function lookAtGate({ gate: { app, db, locationId } }: House) {
+  const tenants = listGateTenants(app.store(), locationId)
+  return [gatePresenceAt(db, locationId, { tenants }), gateGuestsInside(app.store(), locationId)]
+}
+
+function passGate(house: House) {
+  const { core, occupantId } = house.gate
+  core.gate.recordMovement({ occupantId })
+  return lookAtGate(house)
 }
 
 /** The room is empty again afterwards. */
@@ -147,6 +164,8 @@ export const calls: Call[] = [
     },
     withinMs: 20,
   },
+  { name: 'guard post', run: lookAtGate, withinMs: 5 },
+  { name: 'tenant through the gate, and the guard post', run: passGate, withinMs: 50 },
 ]
 
 function refreshAllBills({ metered: { app } }: House) {

@@ -1,11 +1,14 @@
 import { expose } from 'comlink'
 import { startApp } from '../src/app/core'
+import { gatePostLocationId } from '../src/kos/gate/gate-config'
+import { type GateTenant, listGateTenants } from '../src/kos/gate/gate-tenants'
 import { browserCorePhone } from '../src/platform/core-phone'
 import type { Databases } from '../src/platform/databases'
 import type { PagePhone } from '../src/platform/phone'
 import { coreApi } from '../test/core-api'
 import { fillWithBills } from '../test/many-bills'
 import { fillWithFacilities } from '../test/many-facilities'
+import { fillWithGateEvents } from '../test/many-gate-events'
 import { fillWithRooms } from '../test/many-rooms'
 import { fillWithSales } from '../test/many-sales'
 import { fillWithTickets } from '../test/many-tickets'
@@ -42,6 +45,16 @@ function buildMetered(house: TestApp, years: number): House['metered'] {
   return { ...house, roomId, tenantId }
 }
 
+/** The longest that movements are kept is half a year. */
+function buildGate(house: TestApp, years: number): House['gate'] {
+  fillWithRooms(house.db, { rooms: 200, leases: 200, months: 1 })
+  fillWithGateEvents(house.db, 60 * years)
+  const locationId = gatePostLocationId(house.db)
+  house.core.gate.saveSettings({ enabled: true }, locationId)
+  const [{ occupantId }] = listGateTenants(house) as [GateTenant]
+  return { ...house, locationId, occupantId }
+}
+
 let houses: [oneYear: House, threeYears: House]
 
 async function buildHouses() {
@@ -66,6 +79,7 @@ async function buildHouses() {
       roomId: roomOf(house, '101'),
       emptyRoomId: roomOf(house, '1050'),
       metered: buildMetered(await open(`/${years}-years-metered`), years),
+      gate: buildGate(await open(`/${years}-years-gate`), years),
     }
   }
   houses = [await build(1), await build(3)]

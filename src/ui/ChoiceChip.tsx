@@ -22,6 +22,7 @@ export const ChoiceChip = ({ label, icon: Icon, chosen, onClick, testId }: Choic
     sx={{
       height: 'auto',
       minHeight: 48,
+      minWidth: 48,
       flexShrink: 0,
       borderRadius: 3,
       border: 1,

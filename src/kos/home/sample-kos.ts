@@ -6,6 +6,7 @@ import { addDays, type Day, monthDate } from '../../values/days'
 import { kosInvoiceById } from '../billing/kos-invoices'
 import { payKosBills } from '../billing/payments/pay-kos-bills'
 import { addFacilitiesFromTemplates } from '../facilities/add-facilities'
+import { seedSampleGate } from '../gate/sample-gate'
 import { seedSampleGuests } from '../guests/sample-guests'
 import { createLease } from '../leases/create-lease'
 import { listLeaseInvoices } from '../leases/lease-bills'
@@ -78,6 +79,7 @@ export function seedSampleKos(store: StoreService): void {
 function seedSampleFacilities(store: StoreService) {
   const [building] = listActiveLocations(store.db)
   addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
+  seedSampleGate(store)
 }
 
 type Person = (typeof people)[number]

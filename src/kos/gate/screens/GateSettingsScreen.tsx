@@ -54,7 +54,9 @@ function BuildingSettings({ locationId, settings, canManage, ...view }: View) {
       />
       {settings.enabled && (
         <>
-          <PaddedSectionTitle>Catatan disimpan</PaddedSectionTitle>
+          <Box sx={{ pt: 2 }}>
+            <PaddedSectionTitle>Catatan disimpan</PaddedSectionTitle>
+          </Box>
           {canManage ? (
             <OptionChips
               options={view.retentionChoices.map((days) => ({
@@ -95,7 +97,7 @@ function BuildingSettings({ locationId, settings, canManage, ...view }: View) {
 function ThisPhone({ locationId, device, postNames, canSetPost }: View) {
   const setPost = useAction((core) => core.gate.setPost)
   return (
-    <Stack>
+    <Stack sx={{ pt: 2 }}>
       <PaddedSectionTitle>HP ini</PaddedSectionTitle>
       <SwitchRow
         label="HP ini HP pos jaga"

@@ -1,3 +1,4 @@
+import { Box } from '@mui/material'
 import { useState } from 'react'
 import { FilterBar } from '../../../ui/FilterBar'
 
@@ -22,13 +23,15 @@ interface FloorBarProps {
 /** Not needed on a single floor. */
 export const FloorBar = ({ floors, chosen, onChange, all, testId }: FloorBarProps) =>
   floors.length > 1 && (
-    <FilterBar
-      options={[
-        { value: 'all', label: all },
-        ...floors.map((floor) => ({ value: String(floor), label: `Lantai ${floor}` })),
-      ]}
-      value={chosen}
-      onChange={onChange}
-      testId={testId}
-    />
+    <Box sx={{ pb: 1, mb: 1.5, borderBottom: 1, borderColor: 'divider' }}>
+      <FilterBar
+        options={[
+          { value: 'all', label: all },
+          ...floors.map((floor) => ({ value: String(floor), label: `Lantai ${floor}` })),
+        ]}
+        value={chosen}
+        onChange={onChange}
+        testId={testId}
+      />
+    </Box>
   )

@@ -1,0 +1,21 @@
+import { currentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { saveGateSettings } from './gate-settings'
+import { listGateTenants } from './gate-tenants'
+import { recordGuestArrival } from './gate-visitors'
+import { saveLateEntry } from './late-entries'
+
+/** Somebody is out, somebody came home, and there is a visitor. */
+export function seedSampleGate(store: StoreService) {
+  saveGateSettings(store, { enabled: true }, currentLocationId(store.db) as string)
+  const tenants = listGateTenants(store)
+  const pass = (index: number, direction: string, minutesAgo: number) => {
+    const { occupantId } = tenants[index]!
+    saveLateEntry(store, { occupantId, direction, when: { minutesAgo }, reason: 'RAMAI' })
+  }
+  pass(0, 'KELUAR', 200)
+  pass(0, 'MASUK', 25)
+  pass(2, 'KELUAR', 170)
+  pass(5, 'KELUAR', 45)
+  recordGuestArrival(store, { unitId: tenants[0]!.unitId, guestCount: 2, name: 'Dewi' })
+}
