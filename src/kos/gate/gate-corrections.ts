@@ -103,7 +103,9 @@ export function setGateEventVehicle(
   const standing = standingGateEvent(db, id)
   if (!standing) throw wasCancelled()
   const tenant = listGateTenants(store, event.location_id ?? undefined).find(
-    ({ occupantId }) => occupantId === event.occupant_id,
+    // Their lease may have been renewed since.
+    ({ occupantId, customerId }) =>
+      occupantId === event.occupant_id || customerId === event.customer_id,
   )
   if (!tenant) throw notFound('Penghuni')
   const vehicle = tenant.vehicles.find((one) => one.vehicleId === vehicleId)

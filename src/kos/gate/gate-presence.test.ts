@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { addGateTenant } from '../../../test/gate'
+import { newLease } from '../../../test/leases'
+import { addRoom } from '../../../test/rooms'
 import { testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { updateSyncSettings } from '../../store/sync-settings'
+import { gatePostLocationId } from './gate-config'
 import {
   cancelGateEvent,
   flipGateEvent,
@@ -11,6 +14,7 @@ import {
 } from './gate-corrections'
 import { recordTenantMovement } from './gate-movements'
 import { gatePresenceAt, vehiclePresenceAt } from './gate-presence'
+import { listGateTenants } from './gate-tenants'
 
 let now = 0
 const setClock = (time: string) => {
@@ -109,4 +113,34 @@ test('a vehicle is where its last driver took it', async () => {
     ...{ status: 'DI_LUAR', eventId: replaced, occupantId },
   })
   expect([...gatePresenceAt(app.db, locationId).vehicles.keys()]).toEqual([vehicleIds[1]])
+})
+
+test('with a renewed lease people live here once, and stay where they are', async () => {
+  const app = await testStore()
+  const { core, db } = app
+  const vehicles = [{ feeCode: null, plate: 'D 1', kind: 'MOTOR', note: null }]
+  const input = newLease(addRoom(app), { startOn: '2027-03-01', periodMonths: 1, vehicles })
+  const { leaseId } = core.leases.create(input)
+  const locationId = gatePostLocationId(db)
+  core.gate.saveSettings({ enabled: true }, locationId)
+  const only = () => {
+    const tenants = listGateTenants(app.app.store())
+    expect(tenants).toHaveLength(1)
+    return tenants[0]!
+  }
+  const { occupantId, vehicles: parked } = only()
+  const { eventId } = core.gate.recordMovement({ occupantId })
+  const outId = core.gate.setVehicle(eventId, parked[0]!.vehicleId)
+  core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  expect(only().occupantId).toBe(occupantId)
+
+  setClock('2027-04-02T10:00:00Z')
+  const renewed = only()
+  expect(renewed.occupantId).not.toBe(occupantId)
+  const presence = gatePresenceAt(db, locationId)
+  const out = { status: 'DI_LUAR', eventId: outId }
+  expect(presence.people.get(renewed.occupantId)).toMatchObject(out)
+  expect(presence.vehicles.get(renewed.vehicles[0]!.vehicleId)).toMatchObject(out)
+  const { direction } = core.gate.recordMovement({ occupantId: renewed.occupantId })
+  expect(direction).toBe('MASUK')
 })

@@ -120,15 +120,45 @@ const movesSince = (db: LocalDb, locationId: string, since: string) =>
     [locationId, since],
   )
 
+/** By what a renewed lease knows the same people and vehicles again. */
+const renewed: Record<Subject, { table: string; sameness: string }> = {
+  occupant_id: { table: 'kos_lease_occupants', sameness: 'customer_id' },
+  vehicle_id: { table: 'kos_lease_vehicles', sameness: 'plate' },
+}
+
+interface Scope {
+  locationId: string
+  subject: Subject
+  ids: readonly string[]
+  at: string
+}
+
+/** Who has not passed the gate since their lease was renewed is where they were before. */
+function lastMoves(db: LocalDb, scope: Scope) {
+  const moves = movesToTheEnd(db, scope)
+  const unseen = scope.ids.filter((id) => !moves.has(id))
+  if (unseen.length === 0) return moves
+  const { table, sameness } = renewed[scope.subject]
+  const earlier = db.select<{ id: string; earlierId: string }>(
+    `SELECT now.id, before.id AS earlierId FROM json_each(?) unseen
+     JOIN ${table} now ON now.id = unseen.value JOIN kos_leases l ON l.id = now.lease_id
+     JOIN ${table} before ON before.lease_id = l.prev_lease_id AND before.${sameness} = now.${sameness}`,
+    [JSON.stringify(unseen)],
+  )
+  if (earlier.length === 0) return moves
+  const before = movesToTheEnd(db, { ...scope, ids: earlier.map(({ earlierId }) => earlierId) })
+  for (const { id, earlierId } of earlier) {
+    const known = before.get(earlierId)
+    if (known) moves.set(id, known)
+  }
+  return moves
+}
+
 /**
  * The end of each one's way: from shortly before the last movement that stands, so that the record
  * of a second phone is known as such. "+" keeps SQLite from reading the whole building instead.
  */
-function lastMoves(
-  db: LocalDb,
-  scope: { locationId: string; subject: Subject; ids: readonly string[]; at: string },
-) {
-  const { locationId, subject, ids, at } = scope
+function movesToTheEnd(db: LocalDb, { locationId, subject, ids, at }: Scope) {
   const moves = db.select<GateMove>(
     `WITH ends AS MATERIALIZED (
        SELECT value AS id, (

@@ -37,9 +37,11 @@ type TenantRow = Omit<GateTenant, 'displayName' | 'vehicles' | 'unitCode' | 'flo
   nickname: string | null
 }
 
-const livesHere = "l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')"
+/** A renewal runs beside the lease that it renews until its first day; nobody lives here twice. */
+const livesHere = `l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+  AND (l.prev_lease_id IS NULL OR l.start_on <= ?1)`
 
-/** By floor, room and name. */
+/** By floor, room and name. SQL brings them nearly in that order, which saves most comparisons. */
 export function listGateTenants(
   { db }: Pick<StoreService, 'db'>,
   locationId = gatePostLocationId(db),
@@ -53,10 +55,10 @@ export function listGateTenants(
        FROM kos_units u
        JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
        JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
-         AND (o.to_on IS NULL OR o.to_on >= ?)
+         AND (o.to_on IS NULL OR o.to_on >= ?1)
        LEFT JOIN customers c ON c.id = o.customer_id
        LEFT JOIN kos_tenant_profiles p ON p.customer_id = o.customer_id AND p.deleted_at IS NULL
-       WHERE u.location_id = ? ORDER BY c.name, o.id`,
+       WHERE u.location_id = ?2 ORDER BY u.floor, length(u.code), u.code, c.name, o.id`,
       [today, locationId],
     )
     .sort(compareFloorThenCode)
@@ -76,7 +78,7 @@ const currentVehicles = (db: LocalDb, locationId: string, today: string) =>
      FROM kos_units u
      JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
      JOIN kos_lease_vehicles v ON v.lease_id = l.id AND v.deleted_at IS NULL
-       AND v.plate IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?)
-     WHERE u.location_id = ? ORDER BY v.created_at, v.id`,
+       AND v.plate IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?1)
+     WHERE u.location_id = ?2 ORDER BY v.created_at, v.id`,
     [today, locationId],
   )
