@@ -1,14 +1,26 @@
+import { businessToday } from '../../store/business-zone'
 import { currentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
+import { addVehicle } from '../leases/lease-vehicles'
 import { saveGateSettings } from './gate-settings'
 import { listGateTenants } from './gate-tenants'
 import { recordGuestArrival } from './gate-visitors'
 import { saveLateEntry } from './late-entries'
 
+const vehicles = [
+  [0, 'MOTOR', 'D 4821 KQ'],
+  [2, 'MOTOR', 'B 3157 TZE'],
+  [5, 'MOBIL', 'D 1290 AFB'],
+] as const
+
 /** Somebody is out, somebody came home, and there is a visitor. */
 export function seedSampleGate(store: StoreService) {
   saveGateSettings(store, { enabled: true }, currentLocationId(store.db) as string)
   const tenants = listGateTenants(store)
+  for (const [index, kind, plate] of vehicles) {
+    const vehicle = { feeCode: null, kind, plate, note: null }
+    addVehicle(store, tenants[index]!.leaseId, vehicle, businessToday(store.db))
+  }
   const pass = (index: number, direction: string, minutesAgo: number) => {
     const { occupantId } = tenants[index]!
     saveLateEntry(store, { occupantId, direction, when: { minutesAgo }, reason: 'RAMAI' })
