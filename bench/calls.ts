@@ -165,7 +165,7 @@ export const calls: Call[] = [
     withinMs: 20,
   },
   { name: 'guard post', run: lookAtGate, withinMs: 5 },
-  { name: 'tenant through the gate, and the guard post', run: passGate, withinMs: 50 },
+  { name: 'tap at the guard post', run: passGate, withinMs: 50 },
 ]
 
 function refreshAllBills({ metered: { app } }: House) {

@@ -52,9 +52,7 @@ export function gatePresenceAt(
   const chains = (subject: Subject, ids: readonly string[]) => {
     const ofSubjects = groupBy(recent, (move) => move[subject] ?? '')
     ofSubjects.delete('')
-    const resting = ids.filter(
-      (id) => !((ofSubjects.get(id)?.at(-1)?.happened_at ?? '') >= day.start),
-    )
+    const resting = ids.filter((id) => (ofSubjects.get(id)?.at(-1)?.happened_at ?? '') < day.start)
     for (const [id, moves] of lastMoves(db, { locationId, subject, ids: resting, at })) {
       ofSubjects.set(id, moves)
     }

@@ -2,6 +2,7 @@ import Add from '@mui/icons-material/Add'
 import Login from '@mui/icons-material/Login'
 import Remove from '@mui/icons-material/Remove'
 import { Box, Button, Stack, TextField } from '@mui/material'
+import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -34,6 +35,7 @@ const nobody: GuestArrival = { unitId: '', guestCount: 1, name: '' }
 function EntryForm({ rooms }: { rooms: GateRoom[] }) {
   const goBack = useGoBack()
   const form = useForm(nobody, {
+    draft: 'gate-guests',
     save: (core, typed) => core.gate.recordGuestArrival(typed),
     doneText: ({ message }) => message,
     onSaved: goBack,
@@ -50,12 +52,17 @@ function EntryForm({ rooms }: { rooms: GateRoom[] }) {
     >
       <PaddedSectionTitle>Kamar tujuan</PaddedSectionTitle>
       <FloorBar {...bar} all="Semua" testId="guest-floor" />
-      <OptionChips
-        options={shown.map(({ unitId, unitCode }) => ({ value: unitId, label: unitCode }))}
-        value={values.unitId}
-        onChange={(unitId) => set({ unitId })}
-        testId="guest-room"
-      />
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
+        {shown.map(({ unitId, unitCode }) => (
+          <ChoiceChip
+            key={unitId}
+            label={unitCode}
+            chosen={unitId === values.unitId}
+            onClick={() => set({ unitId })}
+            testId={`guest-room-${unitCode}`}
+          />
+        ))}
+      </Box>
       <PaddedSectionTitle>Jumlah orang</PaddedSectionTitle>
       <GuestCount count={values.guestCount} onChange={(guestCount) => set({ guestCount })} />
       <Box sx={{ pt: 3 }}>
