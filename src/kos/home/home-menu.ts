@@ -61,12 +61,10 @@ export interface MenuEntry {
   section?: string
 }
 
-interface Offer extends Omit<MenuEntry, 'badge'> {
+interface Offer extends Omit<MenuEntry, 'badge' | 'details'> {
   at: MenuPlace
   /** Of what waits there. */
   count?: (db: LocalDb) => number
-interface Offer extends Omit<MenuEntry, 'details'> {
-  at: MenuPlace
   details?: string | ((db: LocalDb) => string)
   needs?: PermissionKey
   feature?: KosFeature
@@ -479,16 +477,15 @@ export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
     .filter(({ at }) => at === place)
     .filter(({ needs }) => !needs || store.hasPermission(needs))
     .filter(({ feature }) => !feature || kosFeatureOn(store.db, feature))
-    .map(({ at, needs, feature, count, ...entry }) => {
+    .map(({ at, needs, feature, count, details, ...entry }) => {
       const waiting = count?.(store.db) ?? 0
-      return waiting > 0 ? { ...entry, badge: String(waiting) } : entry
+      const shownDetails = typeof details === 'function' ? details(store.db) : details
+      return {
+        ...entry,
+        ...(shownDetails !== undefined && { details: shownDetails }),
+        ...(waiting > 0 && { badge: String(waiting) }),
+      }
     })
-    .map(({ at, needs, feature, details, ...entry }) => ({
-      ...entry,
-      ...(details !== undefined && {
-        details: typeof details === 'function' ? details(store.db) : details,
-      }),
-    }))
 
 /** The settings under their headings. */
 export const settingsMenu = (store: StoreService) =>

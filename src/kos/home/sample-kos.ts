@@ -72,6 +72,7 @@ export function seedSampleKos(store: StoreService): void {
   billTenants(store, leaseIds)
   seedSampleTickets(store, rooms[0]!)
   seedSampleFacilities(store)
+  seedSampleGate(store)
   seedSampleGuests(store, [leaseIds[2]!, leaseIds[7]!])
 }
 
@@ -79,7 +80,6 @@ export function seedSampleKos(store: StoreService): void {
 function seedSampleFacilities(store: StoreService) {
   const [building] = listActiveLocations(store.db)
   addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
-  seedSampleGate(store)
 }
 
 type Person = (typeof people)[number]
