@@ -37,6 +37,7 @@ export const topics = {
   gate: async () => (await import('../kos/gate/api')).gateApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,
+  parcels: async () => (await import('../kos/parcels/api')).parcelsApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
 } satisfies Record<string, () => Promise<CallList>>
 

@@ -97,4 +97,8 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_facility_checks_at_idx ON kos_facility_checks (facility_id, at)',
   // Answers by itself which visitors have not left, however long ago they came.
   "CREATE INDEX own_kos_gate_events_guests_idx ON kos_gate_events (guest_of_event_id, location_id, fix_of, id) WHERE subject = 'TAMU' AND deleted_at IS NULL",
+  'CREATE INDEX own_kos_packages_created_idx ON kos_packages (created_at, id)',
+  // Few of all parcels still wait, and few were ever missed.
+  "CREATE INDEX own_kos_packages_waiting_idx ON kos_packages (created_at, id) WHERE deleted_at IS NULL AND status IN ('MENUNGGU', 'TERKUNCI')",
+  "CREATE INDEX own_kos_package_logs_claims_idx ON kos_package_logs (package_id) WHERE event IN ('KLAIM', 'KLAIM_SELESAI')",
 ]
