@@ -43,6 +43,8 @@ async function removeOldProofs(app: AppContext) {
 }
 
 async function removeOldPhotos(app: AppContext) {
+  const { refreshPackagePhotoRetention } = await import('../kos/parcels/photo-retention')
+  refreshPackagePhotoRetention(app.db)
   const { purgeExpiredKosPhotos } = await import('../kos/photos/purge-photos')
   await purgeExpiredKosPhotos(app)
 }

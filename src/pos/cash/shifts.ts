@@ -48,22 +48,28 @@ export function recordShiftCash(
     if (type === 'OUT' && shiftSummary(db, shift).expectedCash < amount) {
       throw new AppError('INVALID', 'Nominal kas keluar melebihi saldo kas di laci')
     }
-    const at = nowIso()
-    const id = addCashMovement(store, { shiftId: shift.id, type, amount, at, reason })
-    insertAccountTransaction(db, {
-      accountId: paymentAccountIdForMethod(db, 'CASH'),
-      amount,
-      at,
-      direction: type,
-      category: `CASH_${type}`,
-      note: reason,
-      refType: 'cash_movement',
-      refId: id,
-      userId: store.session.userId,
-    })
+    const id = moveShiftCash(store, { shiftId: shift.id, type, amount, at: nowIso(), reason })
     writeAudit(store, `CASH_${type}`, 'cash_movements', id, { type, amount, reason })
     return id
   })
+}
+
+/** The movement in the drawer and in its account; in the transaction of what it is for. */
+export function moveShiftCash(store: StoreService, movement: CashMovement) {
+  const { type, amount, at, reason } = movement
+  const id = addCashMovement(store, movement)
+  insertAccountTransaction(store.db, {
+    accountId: paymentAccountIdForMethod(store.db, 'CASH'),
+    amount,
+    at,
+    direction: type,
+    category: `CASH_${type}`,
+    note: reason,
+    refType: 'cash_movement',
+    refId: id,
+    userId: store.session.userId,
+  })
+  return id
 }
 
 export interface CountedShift {
