@@ -12,6 +12,7 @@ import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
 import { meterRoutes } from '../../kos/meters/screens/routes'
 import { moveOutRoutes } from '../../kos/move-out/screens/routes'
+import { parcelRoutes } from '../../kos/parcels/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
@@ -53,6 +54,7 @@ const pages: RouteObject[] = [
   ...ticketRoutes,
   ...facilityRoutes,
   ...vendorRoutes,
+  ...parcelRoutes,
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,

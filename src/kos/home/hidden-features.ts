@@ -1,21 +1,38 @@
 import type { LocalDb } from '../../db/local-db'
+import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
+import { IS_WAITING } from '../parcels/parcel-records'
 import { kosFeatureOn, listActiveLocations } from '../settings/kos-settings'
 
 /** Work that is still open in a feature which the mode of the house hides. */
 export interface RunningItem {
   /** "" where one entry stands for all. */
   id: string
-  kind: 'lease' | 'prospects'
+  kind: 'package' | 'lease' | 'prospects'
   title: string
   status: string
   path: string
 }
 
 export const hiddenFeatureLeftovers = (db: LocalDb): RunningItem[] => [
+  ...(kosFeatureOn(db, 'packages') ? [] : waitingPackages(db)),
   ...(kosFeatureOn(db, 'multiBuilding') ? [] : leasesElsewhere(db)),
   ...(kosFeatureOn(db, 'prospects') ? [] : openProspects(db)),
 ]
+
+const waitingPackages = (db: LocalDb): RunningItem[] =>
+  db
+    .select<Pick<Row<'kos_packages'>, 'id' | 'number' | 'recipient_name' | 'status'>>(
+      `SELECT p.id, p.number, p.recipient_name, p.status FROM kos_packages p
+       WHERE ${IS_WAITING} ORDER BY p.created_at, p.id`,
+    )
+    .map(({ id, number, recipient_name, status }) => ({
+      id,
+      kind: 'package',
+      title: `Paket ${number}${recipient_name ? ` untuk ${recipient_name}` : ''}`,
+      status: status === 'TERKUNCI' ? 'terkunci, belum diambil' : 'belum diambil',
+      path: `/paket/${id}`,
+    }))
 
 /** Without several buildings only the main one is shown. */
 function leasesElsewhere(db: LocalDb): RunningItem[] {

@@ -3,6 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
+import { countWaitingPackages } from '../parcels/parcel-alerts'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 import { countOpenTickets } from '../tickets/open-tickets'
 import type { OwnHome } from './home-frame'
@@ -43,6 +44,8 @@ export type MenuIcon =
   | 'handyman'
   | 'timer'
   | 'shield'
+  | 'parcels'
+  | 'sliders'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -56,18 +59,22 @@ export interface MenuEntry {
   /** Only in the grid. */
   group?: MenuGroup
   /** How many wait there, if any. */
+  /** How many things wait there, when any do. */
   badge?: string
   /** Only in the settings: the heading under which it stands. */
   section?: string
 }
 
 interface Offer extends Omit<MenuEntry, 'badge' | 'details'> {
+interface Offer extends Omit<MenuEntry, 'badge'> {
   at: MenuPlace
   /** Of what waits there. */
   count?: (db: LocalDb) => number
   details?: string | ((db: LocalDb) => string)
   needs?: PermissionKey
   feature?: KosFeature
+  /** What waits there. */
+  count?: (store: StoreService) => number
 }
 
 /** All that the house offers, by place and in the order in which it stands there. */
@@ -98,6 +105,17 @@ const offers: readonly Offer[] = [
     path: '/gangguan',
     needs: 'services.operate',
     count: countOpenTickets,
+  },
+  {
+    at: 'home',
+    key: 'home-packages',
+    label: 'Paket',
+    icon: 'parcels',
+    group: 'operational',
+    path: '/paket',
+    needs: 'services.operate',
+    feature: 'packages',
+    count: ({ db }) => countWaitingPackages(db).total,
   },
   {
     at: 'home',
@@ -207,11 +225,28 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'more',
+    key: 'more-packages',
+    label: 'Paket',
+    icon: 'parcels',
+    path: '/paket',
+    needs: 'services.operate',
+    feature: 'packages',
+  },
+  {
+    at: 'more',
     key: 'more-facilities',
     label: 'Fasilitas bersama',
     icon: 'facilities',
     path: '/fasilitas',
     needs: 'services.operate',
+  },
+  {
+    at: 'more',
+    key: 'more-comfort-settings',
+    label: 'Pengaturan paket & survei',
+    icon: 'sliders',
+    path: '/pengaturan/paket',
+    needs: 'settings.manage',
   },
   {
     at: 'more',
@@ -485,6 +520,9 @@ export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
         ...(shownDetails !== undefined && { details: shownDetails }),
         ...(waiting > 0 && { badge: String(waiting) }),
       }
+    .map(({ at, needs, feature, count, ...entry }) => {
+      const waiting = count?.(store)
+      return waiting ? { ...entry, badge: String(waiting) } : entry
     })
 
 /** The settings under their headings. */

@@ -12,6 +12,7 @@ import { createLease } from '../leases/create-lease'
 import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
 import { writeMeterReading } from '../meters/save-meter-reading'
+import { seedSampleParcels } from '../parcels/sample-parcels'
 import { saveUnitType } from '../room-types/room-type-form'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
 import { listActiveLocations, saveKosSettings, setKosMode } from '../settings/kos-settings'
@@ -80,6 +81,7 @@ export function seedSampleKos(store: StoreService): void {
 function seedSampleFacilities(store: StoreService) {
   const [building] = listActiveLocations(store.db)
   addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
+  seedSampleParcels(store, rooms, (room) => people.find((person) => person.room === room)!.name)
 }
 
 type Person = (typeof people)[number]

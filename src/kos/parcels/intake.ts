@@ -108,8 +108,8 @@ function requireReceiver(store: StoreService) {
   }
 }
 
-/** Whether this person keeps cash from which a courier can be paid. */
-const keepsCash = (store: StoreService) =>
+/** Whether this person keeps the cash that couriers get and tenants pay back. */
+export const keepsCash = (store: StoreService) =>
   store.hasPermission('sales.checkout') && !isGuardJob(store)
 
 /** What somebody may do about a parcel that has to be paid for. */

@@ -86,6 +86,15 @@ const isCalled = ({ name, nickname }: Occupant, written: string) => {
   return written !== '' && [full, firstWord(full), nameKey(nickname)].includes(written)
 }
 
+const beginsLike = ({ name, nickname, unitCode }: Occupant, typed: string) =>
+  [name, nickname, unitCode].some((text) => ` ${nameKey(text)}`.includes(` ${typed}`))
+
+/** "wu" or "101" found the tenant and stands on no parcel; "Wulan" may. */
+export function isOnlySearch(occupant: Occupant, text: string) {
+  const typed = nameKey(text)
+  return beginsLike(occupant, typed) && !isCalled(occupant, typed)
+}
+
 export interface RecipientSuggestion {
   customerId: string
   label: string
@@ -105,9 +114,7 @@ export function suggestPackageRecipients(
   if (key.length < 2) return []
   const seesNames = seesTenantNames(store)
   return currentOccupants(store.db)
-    .filter(({ name, nickname, unitCode }) =>
-      [name, nickname, unitCode].some((text) => ` ${nameKey(text)}`.includes(` ${key}`)),
-    )
+    .filter((occupant) => beginsLike(occupant, key))
     .map(({ customerId, unitId, unitCode, name, nickname }) => {
       const short = nickname || firstWord(name)
       const label = seesNames && name && name !== short ? `${name} (${short})` : short

@@ -12,6 +12,7 @@ import GroupOutlined from '@mui/icons-material/GroupOutlined'
 import HandymanOutlined from '@mui/icons-material/HandymanOutlined'
 import HealthAndSafetyOutlined from '@mui/icons-material/HealthAndSafetyOutlined'
 import HistoryOutlined from '@mui/icons-material/HistoryOutlined'
+import Inventory2Outlined from '@mui/icons-material/Inventory2Outlined'
 import KitchenOutlined from '@mui/icons-material/KitchenOutlined'
 import LocalParkingOutlined from '@mui/icons-material/LocalParkingOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
@@ -26,6 +27,7 @@ import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
 import TimerOutlined from '@mui/icons-material/TimerOutlined'
+import TuneOutlined from '@mui/icons-material/TuneOutlined'
 import ViewTimelineOutlined from '@mui/icons-material/ViewTimelineOutlined'
 import type { SvgIcon } from '@mui/material'
 import type { MenuIcon } from '../home-menu'
@@ -60,4 +62,6 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   handyman: HandymanOutlined,
   timer: TimerOutlined,
   shield: ShieldOutlined,
+  parcels: Inventory2Outlined,
+  sliders: TuneOutlined,
 }

@@ -23,10 +23,17 @@ interface CameraPhotoButtonProps extends ButtonProps {
   camera: ReturnType<typeof useCameraPhoto>
   /** While there is no photo. */
   label: string
+  doneLabel?: string
   testId: string
 }
 
-export const CameraPhotoButton = ({ camera, label, testId, ...button }: CameraPhotoButtonProps) => (
+export const CameraPhotoButton = ({
+  camera,
+  label,
+  doneLabel = 'Foto tersimpan',
+  testId,
+  ...button
+}: CameraPhotoButtonProps) => (
   <Button
     startIcon={camera.photo ? <Check /> : <CameraAltOutlined />}
     onClick={camera.take}
@@ -34,6 +41,6 @@ export const CameraPhotoButton = ({ camera, label, testId, ...button }: CameraPh
     data-testid={testId}
     {...button}
   >
-    {camera.photo ? 'Foto tersimpan' : label}
+    {camera.photo ? doneLabel : label}
   </Button>
 )
