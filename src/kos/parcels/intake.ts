@@ -37,8 +37,6 @@ export interface PackageIntake {
 
 const invalid = (text: string, field: string) => new AppError('INVALID', text).at(field)
 
-export const PHOTO_TEXT = 'Foto paket & label wajib untuk barang dan dokumen'
-
 /** Takes a parcel from the courier, with its picture, and gives its id. */
 export function receivePackage(
   store: StoreService,
@@ -46,7 +44,9 @@ export function receivePackage(
   photo?: Uint8Array | null,
 ): Promise<string> {
   requireReceiver(store)
-  if (!isFood(intake.kind) && !photo?.length) throw invalid(PHOTO_TEXT, 'photo')
+  if (!isFood(intake.kind) && !photo?.length) {
+    throw invalid('Foto paket & label wajib untuk barang dan dokumen', 'photo')
+  }
   return saveKosPhoto(store.phone.files, photo?.length ? [photo] : [], ([file]) =>
     recordPackage(store, intake, file),
   )

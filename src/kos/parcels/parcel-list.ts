@@ -94,15 +94,14 @@ function packageRow(parcel: PackageView): PackageRow {
     id,
     kind,
     title: packageTitleText(parcel),
-    details: [
-      packageWhoText(parcel),
+    details: `${packageWhoText(parcel)}\n${[
       packageStatusLabel(parcel),
       shortDateTimeText(created_at),
       shelf && `Rak ${shelf}`,
       cod && `COD ${rupiahText(cod)}`,
     ]
       .filter(Boolean)
-      .join(' · '),
+      .join(' · ')}`,
     isLocked,
     needsCare: isLocked || packageOwnerUnknown(parcel),
   }

@@ -78,7 +78,10 @@ function Intake({ start }: { start: IntakeForm }) {
   })
   const { values, set } = form
   const needsPhoto = values.kind !== 'MAKANAN' && values.kind !== 'MINUMAN'
-  const photo = form.checked('photo', needsPhoto && !camera.photo && 'Foto paket & label wajib')
+  const photo = form.checked(
+    'photo',
+    needsPhoto && !camera.photo && 'Foto paket & label wajib untuk barang dan dokumen',
+  )
   return (
     <PageForm
       form={form}
@@ -106,9 +109,15 @@ function Intake({ start }: { start: IntakeForm }) {
         label="Nama seperti tertulis di paket"
         autoComplete="off"
         {...form.text('recipientName', {
-          help: values.picked ? 'Penghuni dipilih' : 'Ketik 2 huruf untuk saran penghuni',
+          help: values.picked
+            ? `Penghuni dipilih: ${values.picked.label}`
+            : 'Ketik 2 huruf untuk saran penghuni',
         })}
-        onChange={({ target }) => set({ recipientName: target.value, picked: null })}
+        onChange={({ target }) => {
+          set({ recipientName: target.value, picked: null })
+          // Who is found stands below, where the phone's keyboard leaves little room.
+          target.scrollIntoView({ block: 'start' })
+        }}
         slotProps={{
           input: {
             endAdornment: values.picked && (
@@ -121,12 +130,14 @@ function Intake({ start }: { start: IntakeForm }) {
               </IconButton>
             ),
           },
-          htmlInput: { 'data-testid': 'package-name', maxLength: 80 },
+          htmlInput: {
+            'data-testid': 'package-name',
+            maxLength: 80,
+            style: { scrollMarginTop: 16 },
+          },
         }}
       />
-      {values.picked ? (
-        <Suggestions found={[values.picked]} />
-      ) : (
+      {!values.picked && (
         <FoundRecipients
           typed={values.recipientName}
           onPick={(picked) => set({ picked, unitId: picked.unitId })}
@@ -174,34 +185,25 @@ interface FoundRecipientsProps {
 
 function FoundRecipients({ typed, onPick }: FoundRecipientsProps) {
   const { data: found = [] } = useSearch((core) => core.parcels.suggestRecipients, typed)
-  return typed.trim().length < 2 || found.length === 0 ? null : (
-    <Suggestions found={found} onPick={onPick} />
+  if (typed.trim().length < 2 || found.length === 0) return null
+  return (
+    <Card sx={{ mt: 1 }}>
+      <List disablePadding>
+        {found.map((recipient) => (
+          <ListRow
+            key={recipient.customerId + recipient.unitId}
+            icon={PersonOutlined}
+            title={recipient.label}
+            details={`Kamar ${recipient.unitCode}`}
+            onClick={() => onPick(recipient)}
+            trailing={null}
+            testId={`package-hint-${recipient.customerId}`}
+          />
+        ))}
+      </List>
+    </Card>
   )
 }
-
-const Suggestions = ({
-  found,
-  onPick,
-}: {
-  found: readonly RecipientSuggestion[]
-  onPick?: FoundRecipientsProps['onPick']
-}) => (
-  <Card sx={{ mt: 1 }}>
-    <List disablePadding>
-      {found.map((recipient) => (
-        <ListRow
-          key={recipient.customerId + recipient.unitId}
-          icon={PersonOutlined}
-          title={recipient.label}
-          details={`Kamar ${recipient.unitCode}`}
-          {...(onPick && { onClick: () => onPick(recipient) })}
-          trailing={null}
-          testId={`package-hint-${recipient.customerId}`}
-        />
-      ))}
-    </List>
-  </Card>
-)
 
 type IntakeValues = ReturnType<typeof useForm<typeof nothingYet, unknown>>
 

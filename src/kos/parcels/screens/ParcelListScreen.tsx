@@ -94,7 +94,7 @@ function ParcelRow({
         }
         title={title}
         details={details}
-        lines={3}
+        lines={4}
         to={`/paket/${id}`}
         testId={`package-${id}`}
       />
