@@ -41,6 +41,7 @@ export async function emptyHouse(seed: number): Promise<House> {
   insertRow(db, 'cash_accounts', { ...wallet, name: 'Dompet digital', type: 'BANK' })
   changeSetting(db, 'finance.paymentAccounts', { QRIS_STATIC: wallet.id })
   changeSetting(db, 'kos', { rules: { overnightPriceIdr: GUEST_NIGHT_IDR } })
+  changeSetting(db, 'kos_comfort', { codAdvance: true })
   db.execute('UPDATE business_profile SET rounding_unit = ?', [ROUNDING_UNIT])
   for (let index = 0; index < 12; index++) {
     insertRow(db, 'customers', { ...newRow(), name: `Penghuni ${index + 1}` })

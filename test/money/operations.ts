@@ -7,6 +7,7 @@ import { handoverOperations } from './handovers'
 import type { Operation } from './house'
 import { leaseOperations } from './leases'
 import { moveOutOperations } from './move-outs'
+import { parcelOperations } from './parcels'
 import { renewalOperations } from './renewals'
 import { repairOperations } from './repairs'
 import { returnOperations } from './returns'
@@ -28,4 +29,5 @@ export const operations: readonly Operation[] = [
   ...billOperations,
   ...guestOperations,
   ...moveOutOperations,
+  ...parcelOperations,
 ]
