@@ -149,6 +149,13 @@ export const calls: Call[] = [
   { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
   { name: 'meter round', run: ({ metered }) => metered.core.meters.round(), withinMs: 50 },
   { name: 'meter value with its bill', run: readMeter, withinMs: 15 },
+  { name: 'parcels that wait', run: ({ core }) => core.parcels.list(), withinMs: 20 },
+  { name: 'parcels fetched', run: ({ core }) => core.parcels.list('DONE'), withinMs: 20 },
+  {
+    name: 'tenants for two letters on a parcel',
+    run: ({ core }) => core.parcels.suggestRecipients('sa'),
+    withinMs: 10,
+  },
   {
     name: 'list of 2,000 open tickets',
     run: ({ core }) => core.tickets.list('OPEN'),

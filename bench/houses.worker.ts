@@ -9,6 +9,7 @@ import { coreApi } from '../test/core-api'
 import { fillWithBills } from '../test/many-bills'
 import { fillWithFacilities } from '../test/many-facilities'
 import { fillWithGateEvents } from '../test/many-gate-events'
+import { fillWithParcels } from '../test/many-parcels'
 import { fillWithRooms } from '../test/many-rooms'
 import { fillWithSales } from '../test/many-sales'
 import { fillWithTickets } from '../test/many-tickets'
@@ -19,6 +20,7 @@ const SAMPLE_MS = 5
 const SAMPLES = 15
 const MOST_SAMPLES = 100
 const SALES_IN_THREE_YEARS = 20_000
+const PARCELS_IN_THREE_YEARS = 20_000
 
 const ownFolder = (databases: Databases, folder: string): Databases => ({
   open: (path) => databases.open(folder + path),
@@ -72,6 +74,7 @@ async function buildHouses() {
     fillWithRooms(app.db, { rooms: 500, leases: 450, months: 12 * years })
     fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
     fillWithTickets(app.db, { open: 2_000, done: 2_000 * years })
+    fillWithParcels(app.db, Math.round((PARCELS_IN_THREE_YEARS * years) / 3))
     const house = { app, core, db: app.db }
     fillWithFacilities(house, years)
     return {
