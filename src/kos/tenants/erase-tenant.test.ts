@@ -95,7 +95,10 @@ test('nothing tells any more who somebody was, and what they paid is still there
   add('outgoing_messages', { channel: 'WHATSAPP_CLOUD', to: '6285500000000', body: 'Halo Budi' })
   const lines = { sentence: 'Kembalikan Rp100.000 ke Sari Wijaya.', hash: 'h', later: 1 }
   add('kos_moveouts', { ...lease, lines_json: JSON.stringify(lines) })
-  add('kos_packages', { customer_id: customerId, number: 'P1', recipient_name: 'Sari Wijaya' })
+  const parcel = { number: 'P1', recipient_name: 'Sari Wijaya', claim_note: 'Paket Ayi' }
+  const package_id = add('kos_packages', { customer_id: customerId, ...parcel })
+  const detail_json = JSON.stringify({ kind: 'BARANG', recipientName: 'Sari Wijaya' })
+  add('kos_package_logs', { package_id, event: 'MASUK', at: LATER, detail_json })
   const agreement = { subject: 'KONTRAK', channel: 'LINK', signer_name: 'Sari Wijaya' }
   add('kos_lease_agreements', { ...lease, ...moment, ...agreement, ip_hash: 'x' })
 
@@ -117,6 +120,7 @@ test('nothing tells any more who somebody was, and what they paid is still there
     { name: 'Wali dihapus', status: 'DITOLAK', revoked_by: null, requests_on: 0 },
   ])
   expect(rows('kos_guardian_requests').map(({ note }) => note)).toEqual([null, 'request-1'])
+  expect(rows('kos_package_logs')).toMatchObject([{ detail_json: '{"kind":"BARANG"}' }])
   expect(rows('kos_gate_cards')).toMatchObject([{ revoke_reason: 'KELUAR_KOS' }])
   expect(activityLog(app, { action: 'ERASE' })).toMatchObject([
     { entity: 'customers', entity_id: customerId, note: 'Diminta', before: null, after: null },

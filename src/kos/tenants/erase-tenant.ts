@@ -190,6 +190,23 @@ function erasePhotos(db: LocalDb, { people, heldLeases, leases }: TenantRecords,
     picked_by_name: picked_by_name && 'Tamu',
     photo_id: null,
     picked_proof_photo_id: null,
+    claim_note: null,
   }))
+  const parcels = db.select<{ id: string }>(
+    'SELECT id FROM kos_packages WHERE customer_id IN (SELECT value FROM json_each(?))',
+    [person!],
+  )
+  eraseIn(
+    db,
+    'kos_package_logs',
+    'package_id',
+    parcels.map(({ id }) => id),
+    ({ detail_json }) => {
+      if (!detail_json) return {}
+      const details = readJsonObject(detail_json, 'kos_package_logs.detail_json')
+      const { recipientName, name, note, ...others } = details
+      return { detail_json: JSON.stringify(others) }
+    },
+  )
   return ids.map(kosPhotoPath)
 }
