@@ -16,7 +16,7 @@ import {
 export type PackageFilter = 'WAITING' | 'UNKNOWN' | 'OLD' | 'CLAIMS' | 'DONE'
 
 /** Finished parcels are many: the newest are shown first, and as many again when asked for. */
-export const DONE_AT_ONCE = 100
+const DONE_AT_ONCE = 100
 
 /** Oldest first; of the finished ones only so many, newest first. */
 export function listPackages(

@@ -11,13 +11,11 @@ import { VirtualList } from '../../../ui/VirtualList'
 import type { PackageFilter, PackageList, PackageRow } from '../parcel-list'
 import { parcelIcon } from './kind-icons'
 
-const DONE_AT_ONCE = 100
-
 export function Component() {
   // In the address, so that who comes back from a parcel finds the same list.
   const [params, setParams] = useSearchParams()
   const filter = (params.get('filter') ?? 'WAITING') as PackageFilter
-  const doneCount = Number(params.get('jumlah')) || DONE_AT_ONCE
+  const doneCount = Number(params.get('jumlah')) || undefined
   const parcels = useSearch((core) => core.parcels.list, filter, doneCount)
   const show = (next: Record<string, string>) =>
     setParams(next, { replace: true, preventScrollReset: true })
@@ -43,7 +41,7 @@ export function Component() {
             <Parcels
               {...list}
               isWaiting={filter === 'WAITING'}
-              onMore={() => show({ filter, jumlah: String(doneCount + DONE_AT_ONCE) })}
+              onMore={() => show({ filter, jumlah: String(2 * list.rows.length) })}
             />
           </>
         )}
