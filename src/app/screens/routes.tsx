@@ -58,6 +58,7 @@ const pages: RouteObject[] = [
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,
+  ...parcelRoutes,
   ...settingsRoutes,
   ...staffJobRoutes,
   ...gateRoutes,

@@ -1,0 +1,55 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
+import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
+import { saleFromLines } from '../../pos/checkout/sale-from-lines'
+import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import type { PackageView } from './parcel-records'
+
+const { saleLines, packageCodLine } = moduleCatalog.kos
+
+/** Other devices know the first key; a parcel that came back is paid for once more. */
+const codSaleKey = (packageId: string, earlierHandOuts: number) =>
+  earlierHandOuts === 0 ? `kos-cod|${packageId}` : `kos-cod|${packageId}|${earlierHandOuts + 1}`
+
+/** In the transaction of the hand-out, before it is logged: cash for what the courier got. */
+export function sellCod(store: StoreService, { row, unitCode }: PackageView, amount: number) {
+  kosEnsureCashShift(store)
+  const note = packageCodLine.replaceAll('{nomor}', row.number)
+  const variantId = ensureServiceVariantBySku(store, 'BILL-KOS-COD', saleLines.COD)
+  const { replayed } = saleFromLines(store, {
+    customerId: row.customer_id,
+    idempotencyKey: codSaleKey(row.id, countHandOuts(store.db, row.id)),
+    lines: [{ key: 'cod', variantId, qtyMilli: 1000, unitPriceOverride: amount, note }],
+    note: unitCode ? `${note} · kamar ${unitCode}` : note,
+    payments: [{ method: 'CASH', amount }],
+  })
+  // The sale came from another phone, and what became of the parcel there is still on its way.
+  if (replayed) throw new AppError('INVALID', 'COD paket ini sudah dibayar lewat HP lain')
+}
+
+const countHandOuts = (db: LocalDb, packageId: string) =>
+  db.selectOne<{ count: number }>(
+    `SELECT count(*) AS count FROM kos_package_logs
+     WHERE package_id = ? AND event = 'DIAMBIL' AND deleted_at IS NULL`,
+    [packageId],
+  )!.count
+
+export interface WrongCodSale {
+  id: string
+  number: string
+  amountIdr: number
+}
+
+/** What people paid for a parcel that then went to somebody else, as far as they don't have it back. */
+export const wrongCodSales = (db: LocalDb, packageId: string) =>
+  db.select<WrongCodSale>(
+    `SELECT id, number, grand_total - refunded_total AS amountIdr FROM sales
+     WHERE idempotency_key >= ?1 AND idempotency_key < ?1 || '}'
+       AND status <> 'VOIDED' AND grand_total > refunded_total
+       AND at <= (SELECT max(at) FROM kos_package_logs
+         WHERE package_id = ?2 AND event = 'UBAH_PENERIMA' AND deleted_at IS NULL)
+     ORDER BY at, id`,
+    [codSaleKey(packageId, 0), packageId],
+  )

@@ -1,0 +1,138 @@
+import { asOptions, labelOf, moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
+import { businessZone } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
+import { shortDateTimeText } from '../../values/days'
+import { rupiahText } from '../../values/money'
+import { readKosPhoto } from '../photos/kos-photos'
+import { wrongCodSales } from './cod-sales'
+import { codToCollect, NO_CASH_TEXT } from './hand-out'
+import { keepsCash } from './intake'
+import { packageClaimIsOpen } from './open-claims'
+import { isFood, isWaiting, packageAgeState, packageSettings } from './parcel-age'
+import { loadPackage, type PackageView } from './parcel-records'
+import {
+  packageKindLabel,
+  packageOwnerUnknown,
+  packageStatusLabel,
+  packageWhoText,
+} from './parcel-texts'
+import { packageTenants } from './tenant-notice'
+
+const { packageClaimResults, packageCodModes, packageCodeTries, packageEvents } = moduleCatalog.kos
+
+export type ParcelPage = ReturnType<typeof parcelPage>
+
+/** All that the page of a parcel shows, and what this person may do there. */
+export function parcelPage(store: StoreService, packageId: string) {
+  const { db } = store
+  const parcel = loadPackage(store, packageId)
+  const { row } = parcel
+  const settings = packageSettings(db)
+  const { remind, canDiscard } = packageAgeState(row, settings, businessZone(db))
+  const isMissed = packageClaimIsOpen(db, packageId)
+  const canOperate = store.hasPermission('services.operate')
+  const canManage = store.hasPermission('services.manage')
+  const isLocked = row.status === 'TERKUNCI'
+  const isHere = isWaiting(row.status)
+  const isSynced = loadSyncSettings(db).enabled
+  return {
+    id: packageId,
+    number: row.number,
+    kind: row.kind,
+    title: `${packageKindLabel(parcel)} · ${packageWhoText(parcel)}`,
+    details: [
+      ...detailsOf(parcel),
+      remind && `Sudah lebih dari ${settings.foodWaitHours} jam di pos`,
+    ].filter(Boolean) as string[],
+    /** Of the parcel and its label, and of what was kept when it went. */
+    photoIds: [row.photo_id, row.picked_proof_photo_id].filter((id) => id !== null),
+    hasCode: Boolean(row.pickup_code),
+    isSynced,
+    canManage,
+    lockedText: isLocked
+      ? `Kode salah ${packageCodeTries} kali. Paket dikunci${isSynced ? ' dan pemilik sudah diberi tahu' : ''}.`
+      : null,
+    claim: isMissed ? { note: row.claim_note } : null,
+    /** People who paid for it and did not get it. */
+    wrongSales: wrongCodSales(db, packageId).map(({ id, number, amountIdr }) => ({
+      id,
+      text: `${number} · ${rupiahText(amountIdr)}`,
+    })),
+    handOut: row.status === 'MENUNGGU' && canOperate ? handOutOf(store, parcel) : null,
+    recipientLabel:
+      isHere && canOperate
+        ? packageOwnerUnknown(parcel)
+          ? 'Cocokkan pemiliknya'
+          : 'Ubah penerima'
+        : null,
+    tenants: isHere ? packageTenants(store, parcel).map(({ id, name }) => ({ id, name })) : [],
+    discardText:
+      canDiscard && canOperate ? `Lewat batas simpan ${settings.foodKeepHours} jam` : null,
+    canUnlock: isLocked && canManage,
+    canClaim: !isMissed && canOperate,
+    /** How a manager can settle the open claim. */
+    claimResults: isMissed && canManage ? asOptions(packageClaimResults) : [],
+    trail: trailOf(db, packageId),
+  }
+}
+
+function handOutOf(store: StoreService, { row }: PackageView) {
+  const codIdr = codToCollect(row)
+  return {
+    codIdr,
+    /** Why this person can't hand it out. */
+    refusal: codIdr > 0 && !keepsCash(store) ? NO_CASH_TEXT : null,
+  }
+}
+
+function detailsOf(parcel: PackageView) {
+  const { row, receiverName, handerName } = parcel
+  const { recipient_name, courier, shelf, awb, cod_idr, pickup_code, picked_at } = row
+  return [
+    packageStatusLabel(parcel),
+    recipient_name && `Tertulis: ${recipient_name}`,
+    courier && `Kurir ${courier}`,
+    shelf && `Rak ${shelf}`,
+    awb && `Resi ${awb}`,
+    `Diterima ${receiverName ?? '-'} · ${shortDateTimeText(row.created_at)}`,
+    pickup_code ? 'Penghuni punya kode ambil 4 angka' : isFood(row.kind) && 'Tanpa kode ambil',
+    (cod_idr ?? 0) > 0 && `COD ${rupiahText(cod_idr!)}: ${labelOf(packageCodModes, row.cod_mode)}`,
+    picked_at &&
+      [
+        row.status === 'DIBUANG' ? 'Dibuang' : 'Diambil',
+        shortDateTimeText(picked_at),
+        row.picked_by_name && `oleh ${row.picked_by_name}`,
+        handerName && `· diserahkan ${handerName}`,
+      ]
+        .filter(Boolean)
+        .join(' '),
+  ]
+}
+
+interface TrailRow {
+  id: string
+  at: string
+  event: string
+  user_id: string | null
+  userName: string | null
+}
+
+const trailOf = (db: LocalDb, packageId: string) =>
+  db
+    .select<TrailRow>(
+      `SELECT g.id, g.at, g.event, g.user_id, u.name AS userName
+       FROM kos_package_logs g LEFT JOIN users u ON u.id = g.user_id
+       WHERE g.package_id = ? AND g.deleted_at IS NULL ORDER BY g.at, g.id`,
+      [packageId],
+    )
+    .map(({ id, at, event, user_id, userName }) => ({
+      id,
+      title: `${shortDateTimeText(at)} · ${labelOf(packageEvents, event)}`,
+      who: user_id === null ? 'Penghuni (tautan)' : (userName ?? '-'),
+    }))
+
+/** null: the picture is on another phone, or its time is over. */
+export const readPackagePhoto = (store: StoreService, photoId: string) =>
+  readKosPhoto(store, 'PACKAGE', photoId)

@@ -1,0 +1,106 @@
+import AddAPhotoOutlined from '@mui/icons-material/AddAPhotoOutlined'
+import Check from '@mui/icons-material/Check'
+import DrawOutlined from '@mui/icons-material/DrawOutlined'
+import { Button, FormHelperText, Stack, TextField } from '@mui/material'
+import { useState } from 'react'
+import { pickPhoto } from '../../../platform/pickers'
+import { useAction } from '../../../ui/core'
+import { FormDialog } from '../../../ui/FormDialog'
+import { useForm } from '../../../ui/form'
+import { askSignature } from '../../../ui/signature/ask-signature'
+import type { HandOutDialogProps } from './HandOutBar'
+
+/** Who takes a parcel for somebody else leaves their name, and a signature or a photo. */
+export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogProps) {
+  const [photo, setPhoto] = useState<Uint8Array>()
+  const [signature, setSignature] = useState<Uint8Array>()
+  const form = useForm(
+    { name: '', code: '' },
+    {
+      draft: `package-out/${parcel.id}`,
+      mayStart,
+      save: (core, { name, code }) =>
+        core.parcels.handOut(parcel.id, {
+          ...{ mode: 'OTHER', name, code, photo, signature },
+          noCode: parcel.canManage && !code.trim(),
+        }),
+      doneText: 'Paket diserahkan',
+      onSaved: onClose,
+    },
+  )
+  const name = form.values.name.trim()
+  const take = useAction(() => async () => {
+    const taken = await pickPhoto('gallery', { maxWidth: 1600, maxHeight: 1600, quality: 85 })
+    if (taken) setPhoto(taken)
+  })
+  const sign = useAction(() => async () => {
+    const title = 'Tanda tangan pengambil'
+    const statement = `Paket ${parcel.number} diambil oleh ${name}.`
+    const signed = await askSignature({ title, statement, name })
+    if (!signed) return
+    setSignature(signed.png)
+    if (signed.name.trim()) form.set({ name: signed.name })
+  })
+  const proof = form.checked(
+    'proof',
+    !photo && !signature && 'Foto pengambil atau tanda tangan wajib',
+    'Cukup salah satu',
+  )
+  return (
+    <FormDialog
+      form={form}
+      title="Diambil orang lain"
+      submit="Serahkan"
+      testId="package-other-ok"
+      onClose={onClose}
+    >
+      <TextField
+        label="Nama pengambil"
+        autoFocus
+        autoCapitalize="words"
+        autoComplete="off"
+        slotProps={{ htmlInput: { 'data-testid': 'package-other-name', maxLength: 60 } }}
+        {...form.text('name', {
+          check: (typed) => typed.trim().length < 2 && 'Tulis nama pengambil',
+        })}
+      />
+      {parcel.hasCode && (
+        <TextField
+          label="Kode dari penghuni"
+          autoComplete="off"
+          slotProps={{
+            htmlInput: { inputMode: 'numeric', maxLength: 4, 'data-testid': 'package-other-code' },
+          }}
+          {...form.secret('code', {
+            check: (typed) =>
+              !(parcel.canManage && !typed) && !/^\d{4}$/.test(typed) && 'Kode ambil 4 angka',
+            ...(parcel.canManage && {
+              help: 'Kosongkan bila menyerahkan tanpa kode (tercatat)',
+            }),
+          })}
+        />
+      )}
+      <Stack spacing={1}>
+        <Button
+          variant="outlined"
+          startIcon={signature ? <Check /> : <DrawOutlined />}
+          disabled={sign.busy}
+          onClick={() => sign.run()}
+          data-testid="package-other-sign"
+        >
+          Tanda tangan pengambil
+        </Button>
+        <Button
+          variant="outlined"
+          startIcon={photo ? <Check /> : <AddAPhotoOutlined />}
+          disabled={take.busy}
+          onClick={() => take.run()}
+          data-testid="package-other-photo"
+        >
+          Foto pengambil
+        </Button>
+        <FormHelperText error={proof.error}>{proof.helperText}</FormHelperText>
+      </Stack>
+    </FormDialog>
+  )
+}
