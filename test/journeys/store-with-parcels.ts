@@ -1,0 +1,34 @@
+import { updateRow } from '../../src/db/rows'
+import { recordPackage } from '../../src/kos/parcels/intake'
+import { updateComfortSettings } from '../../src/kos/settings/comfort-settings'
+import { businessToday } from '../../src/store/business-zone'
+import { addDays } from '../../src/values/days'
+import { loadHash } from '../../src/values/hash'
+import { addBilledLease } from '../leases'
+import { memoryDatabases } from '../memory-databases'
+import { addRoom } from '../rooms'
+import { storeFile, testStore } from '../store'
+
+/** Two parcels wait for one tenant, whose code is 4821; the first was paid for by the house. */
+async function storeWithParcels() {
+  await loadHash()
+  const files = new Map([['/dravio.db', await storeFile]])
+  const store = await testStore({ databases: memoryDatabases(files) })
+  const service = store.app.store()
+  const unitId = addRoom(store, { code: '101', status: 'TERISI' })
+  addRoom(store, { code: '102' })
+  addBilledLease(store, unitId, { start_on: addDays(businessToday(store.db), -10) })
+  updateComfortSettings(service, { codAdvance: true })
+  for (const codIdr of [50_000, 0]) {
+    recordPackage(service, {
+      ...{ kind: 'BARANG', recipientName: 'Sari W.', unitId, customerId: null },
+      ...{ courier: 'JNE', shelf: 'R2', awb: '', codIdr, codMode: 'LANGSUNG' },
+    })
+  }
+  updateRow(store.db, 'kos_packages', { pickup_code: '4821' }, 'status = ?', ['MENUNGGU'])
+  store.db.close()
+  return files.get('/dravio.db')!
+}
+
+/** In base64. */
+export const database = Buffer.from(await storeWithParcels()).toString('base64')
