@@ -58,7 +58,6 @@ const pages: RouteObject[] = [
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,
-  ...parcelRoutes,
   ...settingsRoutes,
   ...staffJobRoutes,
   ...gateRoutes,

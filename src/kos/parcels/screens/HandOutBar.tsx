@@ -29,7 +29,7 @@ export function HandOutBar({ parcel, handOut: { codIdr, refusal } }: HandOutBarP
   return (
     <BottomBar>
       {codIdr > 0 && (
-        <Typography sx={{ pb: 1.5 }} data-testid="package-cod">
+        <Typography sx={{ pb: 1.5 }} data-testid="package-pay">
           {refusal ?? `Terima COD ${rupiahText(codIdr)} tunai dulu, lalu serahkan paketnya.`}
         </Typography>
       )}

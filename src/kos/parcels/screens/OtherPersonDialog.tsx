@@ -87,6 +87,7 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
           disabled={sign.busy}
           onClick={() => sign.run()}
           data-testid="package-other-sign"
+          sx={{ px: 1 }}
         >
           Tanda tangan pengambil
         </Button>

@@ -1,14 +1,10 @@
 import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
-import DescriptionOutlined from '@mui/icons-material/DescriptionOutlined'
-import Inventory2Outlined from '@mui/icons-material/Inventory2Outlined'
-import LocalCafeOutlined from '@mui/icons-material/LocalCafeOutlined'
 import LockOpenOutlined from '@mui/icons-material/LockOpenOutlined'
 import PersonSearchOutlined from '@mui/icons-material/PersonSearchOutlined'
 import ReportOutlined from '@mui/icons-material/ReportOutlined'
-import Restaurant from '@mui/icons-material/Restaurant'
 import TaskAlt from '@mui/icons-material/TaskAlt'
 import WhatsApp from '@mui/icons-material/WhatsApp'
-import { Alert, Box, Card, List, Stack, type SvgIcon } from '@mui/material'
+import { Alert, Box, Card, List, Stack } from '@mui/material'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useParams } from 'react-router'
@@ -23,6 +19,7 @@ import { openWhatsAppChat } from '../../../ui/whatsapp-chat'
 import type { ParcelPage } from '../parcel-page'
 import { ClaimResultSheet } from './ClaimResultSheet'
 import { HandOutBar } from './HandOutBar'
+import { parcelIcon } from './kind-icons'
 import { RecipientSheet } from './RecipientSheet'
 
 export function Component() {
@@ -35,12 +32,6 @@ export function Component() {
   )
 }
 
-const kindIcons: Record<string, typeof SvgIcon> = {
-  MAKANAN: Restaurant,
-  MINUMAN: LocalCafeOutlined,
-  DOKUMEN: DescriptionOutlined,
-}
-
 const Parcel = ({ parcel }: { parcel: ParcelPage }) => (
   <Stack component="section" sx={{ flex: 1 }}>
     <Stack spacing={1.5} sx={{ pb: 3 }}>
@@ -48,7 +39,7 @@ const Parcel = ({ parcel }: { parcel: ParcelPage }) => (
       <Card>
         <ListRow
           inItem
-          icon={kindIcons[parcel.kind] ?? Inventory2Outlined}
+          icon={parcelIcon(parcel.kind)}
           title={parcel.title}
           details={parcel.details.join('\n')}
           lines={20}
