@@ -30,17 +30,12 @@ export interface HandOut {
   noCode?: boolean
 }
 
-export const MAX_PICKER_NAME = 60
+const MAX_PICKER_NAME = 60
 
 type Parcel = Row<'kos_packages'>
 
 /** Gives the parcel away, and takes the money that the house paid for it to the courier. */
 export async function handOutPackage(store: StoreService, packageId: string, handOut: HandOut) {
-  store.requirePermission('services.operate')
-  if (handOut.noCode && !store.hasPermission('services.manage')) {
-    const text = 'Hanya pemilik atau pengelola yang bisa menyerahkan tanpa kode'
-    throw new AppError('FORBIDDEN', text)
-  }
   if (handOut.code?.trim()) {
     const refusal = codeRefusalText(verifyPickupCode(store, packageId, handOut.code))
     if (refusal) throw new AppError('INVALID', refusal).at('code')
@@ -73,10 +68,15 @@ export const NO_CASH_TEXT =
   'COD ini dibayar saat diambil. Minta penjaga atau pengelola yang memegang kas.'
 
 function checkHandOut(store: StoreService, parcel: Parcel, handOut: HandOut) {
+  store.requirePermission('services.operate')
   const refuse = (text: string, field?: string) => {
     throw new AppError('INVALID', text).at(field)
   }
   const { mode, noCode } = handOut
+  if (noCode && !store.hasPermission('services.manage')) {
+    const text = 'Hanya pemilik atau pengelola yang bisa menyerahkan tanpa kode'
+    throw new AppError('FORBIDDEN', text)
+  }
   const needsCode = Boolean(parcel.pickup_code) && !isCodeRight(parcel, handOut)
   if (parcel.status === 'TERKUNCI') refuse(LOCKED_TEXT)
   if (parcel.status !== 'MENUNGGU') refuse(NOT_WAITING_TEXT)
@@ -101,7 +101,7 @@ export function recordHandOut(
   photo?: PhotoFile,
 ) {
   const { db, session } = store
-  return db.transaction(() => {
+  db.transaction(() => {
     const parcel = loadPackage(store, packageId)
     const { row } = parcel
     checkHandOut(store, row, handOut)
@@ -115,8 +115,8 @@ export function recordHandOut(
       const owner = { owner_type: 'PACKAGE', owner_id: packageId } as const
       insertKosPhoto(db, photo, { ...owner, kind: proof.photoKind })
     }
-    const collected = codToCollect(row)
-    if (collected > 0) sellCod(store, parcel, collected)
+    const codIdr = codToCollect(row)
+    if (codIdr > 0) sellCod(store, parcel, codIdr)
     updatePackageRow(db, packageId, {
       status: 'DIAMBIL',
       handed_by: session.userId,
@@ -135,6 +135,5 @@ export function recordHandOut(
     addPackageLog(store, packageId, 'DIAMBIL', detail, now)
     changePackagePhotos(db, packageId, { purge_at: purgeAt })
     writeAudit(store, 'KOS_PACKAGE_OUT', 'kos_packages', packageId, { mode, override })
-    return collected
   })
 }

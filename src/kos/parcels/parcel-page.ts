@@ -55,7 +55,8 @@ export function parcelPage(store: StoreService, packageId: string) {
       ? `Kode salah ${packageCodeTries} kali. Paket dikunci${isSynced ? ' dan pemilik sudah diberi tahu' : ''}.`
       : null,
     claim: isMissed ? { note: row.claim_note } : null,
-    /** People who paid for it and did not get it. */
+    canOpenSales: store.hasPermission('sales.view'),
+    /** What people paid for it who should not have got it. */
     wrongSales: wrongCodSales(db, packageId).map(({ id, number, amountIdr }) => ({
       id,
       text: `${number} · ${rupiahText(amountIdr)}`,
@@ -134,5 +135,7 @@ const trailOf = (db: LocalDb, packageId: string) =>
     }))
 
 /** null: the picture is on another phone, or its time is over. */
-export const readPackagePhoto = (store: StoreService, photoId: string) =>
-  readKosPhoto(store, 'PACKAGE', photoId)
+export async function readPackagePhoto(store: StoreService, photoId: string) {
+  store.requirePermission('services.operate')
+  return readKosPhoto(store, 'PACKAGE', photoId)
+}

@@ -63,27 +63,27 @@ const Parcel = ({ parcel }: { parcel: ParcelPage }) => (
   </Stack>
 )
 
-const Warnings = ({ parcel: { lockedText, claim, wrongSales } }: { parcel: ParcelPage }) => (
+const Warnings = ({ parcel }: { parcel: ParcelPage }) => (
   <>
-    {lockedText && (
+    {parcel.lockedText && (
       <Alert severity="error" data-testid="package-locked">
-        {lockedText}
+        {parcel.lockedText}
       </Alert>
     )}
-    {claim && (
+    {parcel.claim && (
       <Alert severity="error" data-testid="package-claim" sx={{ whiteSpace: 'pre-line' }}>
         Penghuni bilang paket ini tidak ada. Cek jejak di bawah.
-        {claim.note && `\n"${claim.note}"`}
+        {parcel.claim.note && `\n"${parcel.claim.note}"`}
       </Alert>
     )}
-    {wrongSales.map(({ id, text }) => (
+    {parcel.wrongSales.map(({ id, text }) => (
       <Card key={id}>
         <ListRow
           inItem
           icon={ReportOutlined}
           title={`COD dibayar orang yang salah: ${text}`}
           details="Kembalikan uangnya lewat retur di Transaksi & retur."
-          to={`/transaksi/${id}`}
+          to={parcel.canOpenSales ? `/transaksi/${id}` : undefined}
           testId="package-wrong-sale"
         />
       </Card>
