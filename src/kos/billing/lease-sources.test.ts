@@ -4,11 +4,12 @@ import { addRoom } from '../../../test/rooms'
 import { addLocation, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
-import { insertRow } from '../../db/rows'
+import { insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import type { Day } from '../../values/days'
 import { chargesToSettle } from './charges-to-settle'
+import { wrongCodBills } from './parcel-charges'
 import { refreshAllKosInvoices } from './refresh-invoices'
 
 let store: TestApp
@@ -83,6 +84,26 @@ test('a charge goes on the next bill that can still change, once', () => {
   store.db.execute("UPDATE bill_invoices SET status = 'VOID' WHERE number = 'A1-2502'")
   planOn('2025-04-12')
   expect(billed()).toEqual([...second, 'A1-2504 REPAIR'])
+})
+
+test('a parcel that went to the wrong room is billed to the right one, too', () => {
+  addBilledLease(store.app, unitId, { start_on: '2025-01-15' })
+  const otherId = addRoom(store, { code: 'B-1' })
+  addBilledLease(store.app, otherId, { start_on: '2025-01-15' })
+  addParcel('2025-01-20', { id: 'parcel' })
+  planOn('2025-02-12')
+  issue()
+  const move = (unit_id: string, day: Day) =>
+    updateRow(store.db, 'kos_packages', { unit_id, picked_at: `${day}T03:00:00.000Z` }, 'id = ?', [
+      'parcel',
+    ])
+  expect(wrongCodBills(store.db, 'parcel')).toEqual([])
+  move(otherId, '2025-02-20')
+  planOn('2025-03-12')
+  expect(billed()).toEqual(['A1-2502 COD', 'B1-2503 COD'])
+  expect(wrongCodBills(store.db, 'parcel')).toMatchObject([
+    { number: 'A1-2502', amountIdr: 45_000 },
+  ])
 })
 
 test('what is no charge of this tenant stays off the bills', () => {

@@ -1,7 +1,7 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessZone, localDateInZone } from '../../store/business-zone'
-import { type BillScope, isBilled } from './billed-lines'
+import { type BillScope, billedLines, isBilledIn } from './billed-lines'
 import { type Charge, oneOff } from './charge-periods'
 import { livedThereOn, type Stay } from './lease-stays'
 
@@ -12,6 +12,10 @@ interface ParcelRow {
   codIdr: number
   pickedAt: string
 }
+
+/** Each with the lease that paid: a parcel may have gone to the wrong room first. */
+const parcelBills = `${billedLines} JOIN kos_leases billed ON billed.id = s.ref_id
+  WHERE b.ref_id = p.id`
 
 /** What the house paid to couriers for parcels that the tenant has fetched. */
 export function parcelCharges(db: LocalDb, stays: ReadonlyMap<string, Stay>, scope: BillScope) {
@@ -24,7 +28,8 @@ export function parcelCharges(db: LocalDb, stays: ReadonlyMap<string, Stay>, sco
        AND p.picked_at IS NOT NULL AND p.deleted_at IS NULL
        AND (p.customer_id IS NULL OR EXISTS (SELECT 1 FROM kos_lease_occupants o
          WHERE o.lease_id = l.id AND o.customer_id = p.customer_id AND o.deleted_at IS NULL))
-       AND NOT ${isBilled('p.id', scope)}
+       AND NOT EXISTS (SELECT 1 FROM ${parcelBills} AND billed.unit_id = p.unit_id
+         AND ${isBilledIn(scope)})
      ORDER BY p.number, p.id`,
     [JSON.stringify([...stays.keys()])],
   )
@@ -42,3 +47,18 @@ export function parcelCharges(db: LocalDb, stays: ReadonlyMap<string, Stay>, sco
     return [{ leaseId, on, line }]
   })
 }
+
+export interface WrongCodBill {
+  id: string
+  number: string
+  amountIdr: number
+}
+
+/** Issued bills that ask another room than that of the parcel to pay for it. */
+export const wrongCodBills = (db: LocalDb, packageId: string) =>
+  db.select<WrongCodBill>(
+    `SELECT i.id, i.number, b.amount_idr AS amountIdr FROM kos_packages p JOIN ${parcelBills}
+       AND p.id = ? AND billed.unit_id <> p.unit_id AND ${isBilledIn('FIXED')}
+     ORDER BY i.period_from, i.id`,
+    [packageId],
+  )

@@ -1,3 +1,4 @@
+import type { PermissionKey } from '../../catalog/access-catalog'
 import { asOptions, labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
@@ -5,8 +6,9 @@ import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { shortDateTimeText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { wrongCodBills } from '../billing/parcel-charges'
 import { readKosPhoto } from '../photos/kos-photos'
-import { wrongCodSales } from './cod-sales'
+import { type WrongCodSale, wrongCodSales } from './cod-sales'
 import { codToCollect, NO_CASH_TEXT } from './hand-out'
 import { keepsCash } from './intake'
 import { packageClaimIsOpen } from './open-claims'
@@ -55,12 +57,7 @@ export function parcelPage(store: StoreService, packageId: string) {
       ? `Kode salah ${packageCodeTries} kali. Paket dikunci${isSynced ? ' dan pemilik sudah diberi tahu' : ''}.`
       : null,
     claim: isMissed ? { note: row.claim_note } : null,
-    canOpenSales: store.hasPermission('sales.view'),
-    /** What people paid for it who should not have got it. */
-    wrongSales: wrongCodSales(db, packageId).map(({ id, number, amountIdr }) => ({
-      id,
-      text: `${number} · ${rupiahText(amountIdr)}`,
-    })),
+    wrongPayments: wrongPaymentsOf(store, packageId),
     handOut: row.status === 'MENUNGGU' && canOperate ? handOutOf(store, parcel) : null,
     recipientLabel:
       isHere && canOperate
@@ -77,6 +74,26 @@ export function parcelPage(store: StoreService, packageId: string) {
     claimResults: isMissed && canManage ? asOptions(packageClaimResults) : [],
     trail: trailOf(db, packageId),
   }
+}
+
+/** What people paid for it, or are asked to pay, who should not have got it. */
+function wrongPaymentsOf(store: StoreService, packageId: string) {
+  const text = ({ number, amountIdr }: WrongCodSale) => `${number} · ${rupiahText(amountIdr)}`
+  const isOpenTo = (key: PermissionKey, path: string) => (store.hasPermission(key) ? path : null)
+  return [
+    ...wrongCodSales(store.db, packageId).map((sale) => ({
+      id: sale.id,
+      title: `COD dibayar orang yang salah: ${text(sale)}`,
+      details: 'Kembalikan uangnya lewat retur di Transaksi & retur.',
+      path: isOpenTo('sales.view', `/transaksi/${sale.id}`),
+    })),
+    ...wrongCodBills(store.db, packageId).map((bill) => ({
+      id: bill.id,
+      title: `COD masuk tagihan orang yang salah: ${text(bill)}`,
+      details: 'Beri potongan di tagihan itu.',
+      path: isOpenTo('services.operate', `/tagihan/${bill.id}`),
+    })),
+  ]
 }
 
 function handOutOf(store: StoreService, { row }: PackageView) {

@@ -160,17 +160,18 @@ test('what the house paid to the courier comes back in cash, also from the secon
     note: `Talangan COD paket ${row(id).number} · kamar A1`,
     customer_id: row(id).customer_id,
   })
-  expect(page(id).wrongSales).toEqual([])
+  expect(page(id).wrongPayments).toEqual([])
 
   now += HOUR
   app.core.parcels.recordClaim(id)
   app.core.parcels.resolveClaim(id, 'TERTUKAR', otherRoomId)
-  const wrong = { id: sale!.id, text: `${sale!.number} · Rp50.250` }
-  expect(page(id).wrongSales).toEqual([wrong])
+  const title = `COD dibayar orang yang salah: ${sale!.number} · Rp50.250`
+  const wrong = { title, path: `/transaksi/${sale!.id}` }
+  expect(page(id).wrongPayments).toMatchObject([wrong])
   now += HOUR
   await withCode(id)
   expect(sales()).toEqual([50_250, 50_250])
-  expect(page(id).wrongSales).toEqual([wrong])
+  expect(page(id).wrongPayments).toMatchObject([wrong])
   await app.core.returns.refund({
     saleId: sale!.id,
     lines: app.db
@@ -178,7 +179,7 @@ test('what the house paid to the courier comes back in cash, also from the secon
       .map((line) => ({ saleItemId: line.id, qtyMilli: 1000, restock: false })),
     ...{ method: 'CASH', reason: 'Paket tertukar', idempotencyKey: 'retur-paket-1' },
   })
-  expect(page(id).wrongSales).toEqual([])
+  expect(page(id).wrongPayments).toEqual([])
 })
 
 test('food that nobody fetched may be thrown away after a day, with a photo', async () => {

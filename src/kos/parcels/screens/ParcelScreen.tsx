@@ -76,15 +76,15 @@ const Warnings = ({ parcel }: { parcel: ParcelPage }) => (
         {parcel.claim.note && `\n"${parcel.claim.note}"`}
       </Alert>
     )}
-    {parcel.wrongSales.map(({ id, text }) => (
+    {parcel.wrongPayments.map(({ id, title, details, path }) => (
       <Card key={id}>
         <ListRow
           inItem
           icon={ReportOutlined}
-          title={`COD dibayar orang yang salah: ${text}`}
-          details="Kembalikan uangnya lewat retur di Transaksi & retur."
-          to={parcel.canOpenSales ? `/transaksi/${id}` : undefined}
-          testId="package-wrong-sale"
+          title={title}
+          details={details}
+          to={path ?? undefined}
+          testId="package-wrong-payment"
         />
       </Card>
     ))}
