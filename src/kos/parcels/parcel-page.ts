@@ -83,14 +83,14 @@ function wrongPaymentsOf(store: StoreService, packageId: string) {
   return [
     ...wrongCodSales(store.db, packageId).map((sale) => ({
       id: sale.id,
-      title: `COD dibayar orang yang salah: ${text(sale)}`,
-      details: 'Kembalikan uangnya lewat retur di Transaksi & retur.',
+      title: 'COD dibayar orang yang salah',
+      details: `${text(sale)}. Kembalikan uangnya lewat retur di Transaksi & retur.`,
       path: isOpenTo('sales.view', `/transaksi/${sale.id}`),
     })),
     ...wrongCodBills(store.db, packageId).map((bill) => ({
       id: bill.id,
-      title: `COD masuk tagihan orang yang salah: ${text(bill)}`,
-      details: 'Beri potongan di tagihan itu.',
+      title: 'COD masuk tagihan orang yang salah',
+      details: `${text(bill)}. Beri potongan di tagihan itu.`,
       path: isOpenTo('services.operate', `/tagihan/${bill.id}`),
     })),
   ]

@@ -165,8 +165,8 @@ test('what the house paid to the courier comes back in cash, also from the secon
   now += HOUR
   app.core.parcels.recordClaim(id)
   app.core.parcels.resolveClaim(id, 'TERTUKAR', otherRoomId)
-  const title = `COD dibayar orang yang salah: ${sale!.number} · Rp50.250`
-  const wrong = { title, path: `/transaksi/${sale!.id}` }
+  const details = expect.stringContaining(`${sale!.number} · Rp50.250.`)
+  const wrong = { details, path: `/transaksi/${sale!.id}` }
   expect(page(id).wrongPayments).toMatchObject([wrong])
   now += HOUR
   await withCode(id)

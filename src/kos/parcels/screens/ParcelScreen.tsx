@@ -83,6 +83,7 @@ const Warnings = ({ parcel }: { parcel: ParcelPage }) => (
           icon={ReportOutlined}
           title={title}
           details={details}
+          lines={4}
           to={path ?? undefined}
           testId="package-wrong-payment"
         />
