@@ -7,6 +7,7 @@ import { handoverOperations } from './handovers'
 import type { Operation } from './house'
 import { leaseOperations } from './leases'
 import { moveOutOperations } from './move-outs'
+import { pickupOperations } from './parcel-pickups'
 import { parcelOperations } from './parcels'
 import { renewalOperations } from './renewals'
 import { repairOperations } from './repairs'
@@ -30,4 +31,5 @@ export const operations: readonly Operation[] = [
   ...guestOperations,
   ...moveOutOperations,
   ...parcelOperations,
+  ...pickupOperations,
 ]
