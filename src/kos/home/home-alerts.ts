@@ -1,5 +1,6 @@
 import type { StoreService } from '../../store/store-service'
 import { facilityAlerts } from '../facilities/facility-alerts'
+import { packageAlerts } from '../parcels/parcel-alerts'
 import { ticketAlerts } from '../tickets/open-tickets'
 
 /** Something small that makes people move out when nobody looks after it. */
@@ -10,7 +11,11 @@ export interface HomeAlert {
 }
 
 /** What each topic has to say, in the order in which it stands on the home. */
-const sources: readonly ((store: StoreService) => HomeAlert[])[] = [ticketAlerts, facilityAlerts]
+const sources: readonly ((store: StoreService) => HomeAlert[])[] = [
+  ticketAlerts,
+  packageAlerts,
+  facilityAlerts,
+]
 
 /** Where the work waits; every other kind is about open tickets. */
 const pages: Record<string, string> = {

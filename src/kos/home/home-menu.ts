@@ -58,7 +58,6 @@ export interface MenuEntry {
   path: string
   /** Only in the grid. */
   group?: MenuGroup
-  /** How many wait there, if any. */
   /** How many things wait there, when any do. */
   badge?: string
   /** Only in the settings: the heading under which it stands. */
@@ -66,10 +65,7 @@ export interface MenuEntry {
 }
 
 interface Offer extends Omit<MenuEntry, 'badge' | 'details'> {
-interface Offer extends Omit<MenuEntry, 'badge'> {
   at: MenuPlace
-  /** Of what waits there. */
-  count?: (db: LocalDb) => number
   details?: string | ((db: LocalDb) => string)
   needs?: PermissionKey
   feature?: KosFeature
@@ -104,7 +100,7 @@ const offers: readonly Offer[] = [
     group: 'operational',
     path: '/gangguan',
     needs: 'services.operate',
-    count: countOpenTickets,
+    count: ({ db }) => countOpenTickets(db),
   },
   {
     at: 'home',
@@ -513,16 +509,13 @@ export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
     .filter(({ needs }) => !needs || store.hasPermission(needs))
     .filter(({ feature }) => !feature || kosFeatureOn(store.db, feature))
     .map(({ at, needs, feature, count, details, ...entry }) => {
-      const waiting = count?.(store.db) ?? 0
+      const waiting = count?.(store) ?? 0
       const shownDetails = typeof details === 'function' ? details(store.db) : details
       return {
         ...entry,
         ...(shownDetails !== undefined && { details: shownDetails }),
         ...(waiting > 0 && { badge: String(waiting) }),
       }
-    .map(({ at, needs, feature, count, ...entry }) => {
-      const waiting = count?.(store)
-      return waiting ? { ...entry, badge: String(waiting) } : entry
     })
 
 /** The settings under their headings. */

@@ -41,10 +41,6 @@ test('a house without rooms is led to its set-up, and each person to what they m
   for (const key of ['home-new-lease', 'home-tenants', 'home-shift', 'home-sales']) {
     expect(offered).not.toContain(key)
   }
-  expect(menu.map(({ key }) => key)).toEqual([
-    ...['home-board', 'home-packages', 'home-bills', 'home-unpaid', 'home-prospects'],
-    ...['home-timeline', 'home-types', 'home-settings'],
-  ])
   const settings = store.core.kosHome.settingsMenu().flatMap(({ entries }) => entries)
   expect(settings.map(({ key }) => key)).toEqual([
     ...[

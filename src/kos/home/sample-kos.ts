@@ -73,6 +73,7 @@ export function seedSampleKos(store: StoreService): void {
   billTenants(store, leaseIds)
   seedSampleTickets(store, rooms[0]!)
   seedSampleFacilities(store)
+  seedSampleParcels(store, rooms, (room) => people.find((person) => person.room === room)!.name)
   seedSampleGate(store)
   seedSampleGuests(store, [leaseIds[2]!, leaseIds[7]!])
 }
@@ -81,7 +82,6 @@ export function seedSampleKos(store: StoreService): void {
 function seedSampleFacilities(store: StoreService) {
   const [building] = listActiveLocations(store.db)
   addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
-  seedSampleParcels(store, rooms, (room) => people.find((person) => person.room === room)!.name)
 }
 
 type Person = (typeof people)[number]

@@ -72,11 +72,9 @@ function MenuGrid({ menu }: { menu: readonly MenuEntry[] }) {
   return (
     <div data-testid="home-grid">
       <HomeTileGrid
-        entries={menu.map(({ key, label, icon, badge, group = 'operational', path }) => ({
         entries={menu.map(({ key, label, icon, group = 'operational', path, badge }) => ({
           icon: menuIcons[icon],
           label,
-          ...(badge && { badge }),
           category: group,
           onClick: () => navigate(path),
           testId: key,
