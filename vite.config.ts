@@ -71,6 +71,15 @@ export default defineConfig({
         clientsClaim: true,
         globPatterns: ['**/*.{js,css,html,svg,png,wasm,webmanifest}'],
         importScripts: ['push-worker.js'],
+        // Most phones read codes by themselves; the others keep this large file when they first need it.
+        globIgnores: ['**/zxing_reader*'],
+        runtimeCaching: [
+          {
+            urlPattern: /\/zxing_reader[^/]*\.wasm$/,
+            handler: 'CacheFirst',
+            options: { cacheName: 'code-reader', expiration: { maxEntries: 1 } },
+          },
+        ],
       },
       manifest: {
         id: '/',

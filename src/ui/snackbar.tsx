@@ -17,8 +17,9 @@ interface Snack {
 
 const shown = sharedValue<Snack | undefined>(undefined)
 
-const showInTurn = inTurn<Snack>(shown.set)
 let count = 0
+let cleared = 0
+const showInTurn = inTurn<Snack>((snack) => snack.id > cleared && shown.set(snack))
 
 function show(text: string, { details, atTop = false }: Partial<Snack> = {}) {
   count += 1
@@ -38,6 +39,12 @@ export const showErrorSnack = (error: unknown) =>
 /** For a refusal that holds no longer: a mistyped PIN must not follow its user into the app. */
 export function takeBackSnack(id: number | undefined) {
   if (id !== undefined && shown.get()?.id === id) shown.set(undefined)
+}
+
+/** Also those that still wait for their turn. */
+export function clearSnacks() {
+  cleared = count
+  shown.set(undefined)
 }
 
 const aboveEdge = 'max(var(--bottom-bar, 0px), env(safe-area-inset-bottom))'

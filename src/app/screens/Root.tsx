@@ -9,6 +9,7 @@ import type { FirstScreen } from '../../store/first-screen'
 import { Confirmations } from '../../ui/confirm'
 import { CoreProvider, coreQuery, queryClient } from '../../ui/core'
 import type { CoreConnection } from '../../ui/core-connection'
+import { CodeRequests } from '../../ui/scan/ask-code'
 import { ignoreSecondTaps } from '../../ui/second-tap'
 import { SignatureRequests } from '../../ui/signature/ask-signature'
 import { Snackbars } from '../../ui/snackbar'
@@ -62,6 +63,7 @@ function Root({ connection }: { connection: CoreConnection }) {
           <Snackbars />
           <Confirmations />
           <SignatureRequests />
+          <CodeRequests />
         </CoreProvider>
       )
   }

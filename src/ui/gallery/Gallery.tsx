@@ -19,6 +19,7 @@ import { Page } from '../Page'
 import { ReceiptDeliveryButtons } from '../ReceiptDeliveryButtons'
 import { KeyValueRow, ListSectionHeading, PaddedSectionTitle, RemovableKeyValueRow } from '../rows'
 import { StatusChip, serviceOrderStatusColor } from '../StatusChip'
+import { askCode } from '../scan/ask-code'
 import { askSignature } from '../signature/ask-signature'
 import { showErrorSnack, showSnack } from '../snackbar'
 import { GalleryTimeline } from './GalleryTimeline'
@@ -150,6 +151,9 @@ export function Component() {
           Pertanyaan
         </Button>
         <SignatureSample />
+        <Button variant="outlined" onClick={scan}>
+          Pindai kode
+        </Button>
       </Section>
       <Section title="Keadaan">
         <Card>
@@ -164,6 +168,11 @@ export function Component() {
       </Section>
     </Page>
   )
+}
+
+async function scan() {
+  const code = await askCode({ title: 'Pindai stiker kendaraan', formats: ['qr_code'] })
+  if (code) showSnack(code)
 }
 
 function SignatureSample() {
