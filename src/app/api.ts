@@ -35,6 +35,7 @@ export const topics = {
   vendors: async () => (await import('../kos/vendors/api')).vendorsApi,
   tickets: async () => (await import('../kos/tickets/api')).ticketsApi,
   gate: async () => (await import('../kos/gate/api')).gateApi,
+  gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,
   parcels: async () => (await import('../kos/parcels/api')).parcelsApi,

@@ -7,6 +7,7 @@ import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { gateRoutes } from '../../kos/gate/screens/routes'
 import { guestRoutes } from '../../kos/guests/screens/routes'
+import { stickerRoutes } from '../../kos/gate-stickers/screens/routes'
 import { homeRoutes } from '../../kos/home/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
@@ -58,6 +59,7 @@ const pages: RouteObject[] = [
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,
+  ...stickerRoutes,
   ...settingsRoutes,
   ...staffJobRoutes,
   ...gateRoutes,

@@ -1,0 +1,15 @@
+import { signedIn } from '../../store/calls'
+import { markStickersPrinted, printStickerThermal, stickerSheet } from './print-stickers'
+import { removeDuplicateStickers } from './stale-stickers'
+import { replaceSticker, revokeVehicleStickers } from './sticker-cards'
+import { stickerView } from './sticker-list'
+
+export const gateStickersApi = signedIn({
+  view: stickerView,
+  removeDuplicates: removeDuplicateStickers,
+  replace: replaceSticker,
+  revoke: revokeVehicleStickers,
+  print: printStickerThermal,
+  sheet: stickerSheet,
+  markPrinted: markStickersPrinted,
+})
