@@ -15,5 +15,8 @@ export function pdfFile(objects: readonly string[]) {
   const xrefAt = file.length
   file += `xref\n0 ${size}\n${xref}trailer\n<< /Size ${size} /Root 1 0 R >>\n`
   file += `startxref\n${xrefAt}\n%%EOF\n`
-  return Uint8Array.from(file, (character) => character.charCodeAt(0))
+  // Over the millions of signs of a sheet of codes an iterator would take a second.
+  const bytes = new Uint8Array(file.length)
+  for (let i = 0; i < file.length; i++) bytes[i] = file.charCodeAt(i)
+  return bytes
 }

@@ -131,13 +131,12 @@ function qrCode(text: string, cx: number, cy: number, side: number) {
   const matrix = encodeQr(text)
   const module = side / (matrix.length + 2 * QUIET_MODULES)
   const [left, top] = [cx - side / 2, cy + side / 2]
-  const dark = matrix.flatMap((row, y) =>
-    row.flatMap((isDark, x) =>
-      isDark
-        ? `${numbers(left + (x + QUIET_MODULES) * module, top - (y + QUIET_MODULES + 1) * module, module, module)} re `
-        : [],
-    ),
-  )
+  const size = numbers(module, module)
+  const columns = matrix.map((_, x) => numbers(left + (x + QUIET_MODULES) * module))
+  const squares = matrix.flatMap((row, y) => {
+    const bottom = numbers(top - (y + QUIET_MODULES + 1) * module)
+    return columns.filter((_, x) => row[x]).map((x) => `${x} ${bottom} ${size} re `)
+  })
   const paper = `q 1 g ${numbers(left, cy - side / 2, side, side)} re f Q\n`
-  return `${paper}q 0 g ${dark.join('')}f Q\n`
+  return `${paper}q 0 g ${squares.join('')}f Q\n`
 }
