@@ -3,6 +3,7 @@ import { markStickersPrinted, printStickerThermal, stickerSheet } from './print-
 import { removeDuplicateStickers } from './stale-stickers'
 import { replaceSticker, revokeVehicleStickers } from './sticker-cards'
 import { stickerView } from './sticker-list'
+import { lookupStickerScan } from './sticker-scan'
 
 export const gateStickersApi = signedIn({
   view: stickerView,
@@ -12,4 +13,5 @@ export const gateStickersApi = signedIn({
   print: printStickerThermal,
   sheet: stickerSheet,
   markPrinted: markStickersPrinted,
+  lookupScan: lookupStickerScan,
 })

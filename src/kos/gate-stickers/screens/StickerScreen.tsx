@@ -55,7 +55,14 @@ function Stickers({ rows, missing }: StickerView) {
           height={() => 72}
         >
           {(row) => (
-            <Box sx={{ display: 'flex', alignItems: 'center', pr: 1 }}>
+            <Box
+              sx={{
+                display: 'flex',
+                alignItems: 'center',
+                pr: 1,
+                '.MuiListItem-root': { pr: 0 },
+              }}
+            >
               <ListRow
                 inItem
                 icon={row.isCar ? DirectionsCarOutlined : TwoWheelerOutlined}
@@ -101,7 +108,8 @@ function SheetButtons({ count, missing }: { count: number; missing: number }) {
         Cetak ulang semua ({count})
       </Button>
       <Typography variant="body2" color="textSecondary">
-        PDF A4: motor bulat 5 cm (15 per halaman), mobil 8 x 8 cm (6 per halaman). Thermal: 58 mm.
+        PDF A4: motor bulat 5 cm (15 per halaman), mobil 8 x 8 cm (6 per halaman). Thermal:
+        58&nbsp;mm.
       </Typography>
     </Stack>
   )
