@@ -18,14 +18,11 @@ declare const BarcodeDetector:
 
 /**
  * The browser's own reader, or where it has none the app's, which is fetched when it is first asked
- * for and kept on the phone. Who may have to scan without a network asks early.
+ * for and kept on the phone.
  */
 export async function codeReader(formats: CodeFormat[]): Promise<CodeReader> {
-  if (typeof BarcodeDetector !== 'undefined') {
-    // A phone without the maker's services has the class, but it knows no format.
-    const known = await BarcodeDetector.getSupportedFormats()
-    if (formats.every((format) => known.includes(format))) return new BarcodeDetector({ formats })
-  }
+  const Reader = await ownReader(formats)
+  if (Reader) return new Reader({ formats })
   const reader = await shippedReader()
   return {
     async detect(video) {
@@ -33,6 +30,18 @@ export async function codeReader(formats: CodeFormat[]): Promise<CodeReader> {
       return reader.read(transfer(picture, [picture]), formats)
     },
   }
+}
+
+/** For who will have to scan without a network: the app's reader lies on the phone afterwards. */
+export async function keepCodeReader(formats: CodeFormat[]) {
+  if (!(await ownReader(formats))) await fetch(readerFile)
+}
+
+/** A phone without the maker's services has the class, but it knows no format. */
+async function ownReader(formats: CodeFormat[]) {
+  if (typeof BarcodeDetector === 'undefined') return undefined
+  const known = await BarcodeDetector.getSupportedFormats()
+  return formats.every((format) => known.includes(format)) ? BarcodeDetector : undefined
 }
 
 let shipped: Promise<Remote<CodeReaderWorker>> | undefined

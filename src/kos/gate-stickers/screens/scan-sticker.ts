@@ -1,0 +1,26 @@
+import { useEffect } from 'react'
+import { type CodeFormat, keepCodeReader } from '../../../platform/code-reader'
+import { useAction } from '../../../ui/core'
+import { askCode } from '../../../ui/scan/ask-code'
+import { useKeyboardScanner } from '../../../ui/scan/keyboard-scanner'
+import type { StickerScan } from '../sticker-scan'
+
+const formats: CodeFormat[] = ['qr_code']
+
+/** For the guard post: takes what a hand scanner types, and gives what opens the camera. */
+export function useStickerScanner(onScan: (scan: StickerScan) => void) {
+  const lookup = useAction((core) => core.gateStickers.lookupScan)
+  const take = async (code: string) => {
+    const found = await lookup.run(code)
+    if (found) onScan(found.value)
+  }
+  useKeyboardScanner(take)
+  useEffect(() => {
+    // Without a network now, it comes with the first scan that has one.
+    keepCodeReader(formats).catch(() => {})
+  }, [])
+  return async () => {
+    const code = await askCode({ title: 'Pindai stiker kendaraan', formats })
+    if (code) await take(code)
+  }
+}
