@@ -24,7 +24,7 @@ export interface House extends TestApp {
     tenantId: string
   }
   /** Another one with 200 tenants, whose movements are recorded. */
-  gate: TestApp & { locationId: string; occupantId: string }
+  gate: TestApp & { locationId: string; occupantId: string; stickerCode: string }
 }
 
 let lastValue = 900_000_000
@@ -173,6 +173,12 @@ export const calls: Call[] = [
   },
   { name: 'guard post', run: lookAtGate, withinMs: 5 },
   { name: 'tap at the guard post', run: passGate, withinMs: 50 },
+  {
+    name: 'sticker scanned',
+    run: ({ gate: { core, stickerCode } }) => core.gateStickers.lookupScan(stickerCode),
+    withinMs: 10,
+  },
+  { name: 'stickers', run: ({ gate }) => gate.core.gateStickers.view() },
 ]
 
 function refreshAllBills({ metered: { app } }: House) {

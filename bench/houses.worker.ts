@@ -1,5 +1,6 @@
 import { expose } from 'comlink'
 import { startApp } from '../src/app/core'
+import { findRow } from '../src/db/rows'
 import { gatePostLocationId } from '../src/kos/gate/gate-config'
 import { type GateTenant, listGateTenants } from '../src/kos/gate/gate-tenants'
 import { browserCorePhone } from '../src/platform/core-phone'
@@ -54,7 +55,9 @@ function buildGate(house: TestApp, years: number): House['gate'] {
   const locationId = gatePostLocationId(house.db)
   house.core.gate.saveSettings({ enabled: true }, locationId)
   const [{ occupantId }] = listGateTenants(house) as [GateTenant]
-  return { ...house, locationId, occupantId }
+  const { cardIds } = house.core.gateStickers.sheet({})
+  const { code: stickerCode } = findRow(house.db, 'kos_gate_cards', cardIds[0])!
+  return { ...house, locationId, occupantId, stickerCode }
 }
 
 let houses: [oneYear: House, threeYears: House]
