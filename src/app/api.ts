@@ -36,6 +36,7 @@ export const topics = {
   tickets: async () => (await import('../kos/tickets/api')).ticketsApi,
   gate: async () => (await import('../kos/gate/api')).gateApi,
   gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,
+  guardians: async () => (await import('../kos/guardians/api')).guardiansApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,
   parcels: async () => (await import('../kos/parcels/api')).parcelsApi,

@@ -25,6 +25,7 @@ export const sharedIds = {
   inspectionItem: shared<[inspectionId: string, code: string]>('kos-insp-item'),
   moveOut: shared<[leaseId: string]>('kos-moveout'),
   tokenReading: shared<[leaseId: string, day: string]>('kos-token'),
+  guardTask: shared<[requestId: string]>('kos-guard-task'),
   ticketCharge: shared<[ticketId: string]>('kos-ticket-charge'),
   facility: shared<[locationId: string, kind: string]>('kos-facility'),
   /** What a facility of that kind begins with, by its place in the list. */

@@ -6,6 +6,9 @@ export const cleanText = (typed: string | null | undefined, max: number): string
 export const cleanPublicText = (typed: string | null | undefined, max: number) =>
   cleanText(typed?.replace(/[<>]/g, ''), max)
 
+/** "  Dewi   Lestari " → "Dewi Lestari" */
+export const singleBlanks = (typed: string) => typed.trim().replace(/\s+/g, ' ')
+
 /** "Kamar {kamar}" with the room in its place; a place without a value stays as written. */
 export const fillPlaceholders = (
   template: string,

@@ -7,6 +7,7 @@ import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { gateRoutes } from '../../kos/gate/screens/routes'
 import { stickerRoutes } from '../../kos/gate-stickers/screens/routes'
+import { guardianRoutes } from '../../kos/guardians/screens/routes'
 import { guestRoutes } from '../../kos/guests/screens/routes'
 import { homeRoutes } from '../../kos/home/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
@@ -63,6 +64,7 @@ const pages: RouteObject[] = [
   ...settingsRoutes,
   ...staffJobRoutes,
   ...gateRoutes,
+  ...guardianRoutes,
 ]
 
 /** Opens without a store, too. */

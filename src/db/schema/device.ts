@@ -101,4 +101,7 @@ export const ownIndexes = [
   // Few of all parcels still wait, and few were ever missed.
   "CREATE INDEX own_kos_packages_waiting_idx ON kos_packages (created_at, id) WHERE deleted_at IS NULL AND status IN ('MENUNGGU', 'TERKUNCI')",
   "CREATE INDEX own_kos_package_logs_claims_idx ON kos_package_logs (package_id) WHERE event IN ('KLAIM', 'KLAIM_SELESAI')",
+  'CREATE INDEX own_kos_guard_tasks_status_idx ON kos_guard_tasks (status, updated_at)',
+  // Answers by itself that no guardian waits for a manager.
+  "CREATE INDEX own_kos_guardians_approval_idx ON kos_guardians (created_at) WHERE status = 'MENUNGGU' AND approved_by IS NULL",
 ]

@@ -8,6 +8,7 @@ import { failedPayments } from '../billing/payments/noted-payments'
 import { oldOverpaymentSummary } from '../billing/payments/old-overpayments'
 import { remindersOf } from '../billing/reminders'
 import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
+import { guardianApprovals } from '../guardians/guardian-approvals'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { metersOfRooms, type UnitMeterSummary } from '../meters/meter-round'
 import { listRoomBoard } from '../rooms/room-listing'
@@ -50,6 +51,7 @@ function houseToday(store: StoreService) {
     cashInHand: myCashInHand(store),
     cashReminders: undepositedStaffCash(store),
     oldOverpayments: oldOverpaymentSummary(store),
+    guardianApprovals: guardianApprovals(store),
     comfort: isOperator && rooms.length > 0 ? kosHomeAlerts(store) : undefined,
     setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
     rooms: rooms.length > 0 ? unitStatusCounts(rooms) : undefined,

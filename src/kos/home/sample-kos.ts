@@ -7,6 +7,7 @@ import { kosInvoiceById } from '../billing/kos-invoices'
 import { payKosBills } from '../billing/payments/pay-kos-bills'
 import { addFacilitiesFromTemplates } from '../facilities/add-facilities'
 import { seedSampleGate } from '../gate/sample-gate'
+import { seedSampleGuardians } from '../guardians/sample-guardians'
 import { seedSampleGuests } from '../guests/sample-guests'
 import { createLease } from '../leases/create-lease'
 import { listLeaseInvoices } from '../leases/lease-bills'
@@ -76,6 +77,7 @@ export function seedSampleKos(store: StoreService): void {
   seedSampleParcels(store, rooms, (room) => people.find((person) => person.room === room)!.name)
   seedSampleGate(store)
   seedSampleGuests(store, [leaseIds[2]!, leaseIds[7]!])
+  seedSampleGuardians(store)
 }
 
 /** The kitchen waits for its check of today. */

@@ -9,6 +9,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { FailedPayments } from '../../billing/screens/FailedPayments'
 import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
+import { GuardianApprovals } from '../../guardians/screens/GuardianApprovals'
 import type { MenuEntry } from '../home-menu'
 import type { HouseToday } from '../home-view'
 import { ComfortCard } from './ComfortCard'
@@ -55,6 +56,7 @@ function Today({ view }: { view: HouseToday }) {
       )}
       {oldOverpayments && <OldOverpaymentCard summary={oldOverpayments} />}
       <Stack spacing={1.5}>
+        <GuardianApprovals waiting={view.guardianApprovals} />
         {comfort && <ComfortCard alerts={comfort} />}
         {setUpText && <SetUpCard text={setUpText} />}
         {rooms && <RoomCounts counts={rooms} />}

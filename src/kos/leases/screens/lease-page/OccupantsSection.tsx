@@ -1,6 +1,7 @@
 import LinkOutlined from '@mui/icons-material/LinkOutlined'
 import PersonOutlined from '@mui/icons-material/PersonOutlined'
-import { Card, List } from '@mui/material'
+import { Box, Button, Card, List } from '@mui/material'
+import { Link } from 'react-router'
 import { shareText } from '../../../../platform/share'
 import { ListRow } from '../../../../ui/ListRow'
 import { PaddedSectionTitle } from '../../../../ui/rows'
@@ -14,14 +15,26 @@ export const OccupantsSection = ({ lease }: { lease: LeasePage }) => {
       <Card>
         <List disablePadding>
           {occupants.map(({ id, customerId, name, details }) => (
-            <ListRow
-              key={id}
-              icon={PersonOutlined}
-              title={name}
-              details={details}
-              to={canOpenTenants ? `/penghuni/${customerId}` : undefined}
-              testId={`lease-occ-${customerId}`}
-            />
+            <Box key={id} component="li" sx={{ display: 'flex', alignItems: 'center' }}>
+              <ListRow
+                inItem
+                icon={PersonOutlined}
+                title={name}
+                details={details}
+                to={canOpenTenants ? `/penghuni/${customerId}` : undefined}
+                trailing={null}
+                testId={`lease-occ-${customerId}`}
+              />
+              <Button
+                component={Link}
+                to={`/wali/${id}`}
+                aria-label={`Wali ${name}`}
+                sx={{ mr: 1 }}
+                data-testid={`lease-wali-${customerId}`}
+              >
+                Wali
+              </Button>
+            </Box>
           ))}
           {tenantLink && (
             <ListRow

@@ -1,0 +1,26 @@
+import { Stack } from '@mui/material'
+import { useCore } from '../../../ui/core'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import { GuardTaskAlarm } from './GuardTaskAlarm'
+import { GuardTasks } from './GuardTasks'
+
+export function Component() {
+  const tasks = useCore((core) => core.guardians.tasks)
+  return (
+    <Page title="Tugas wali" width={720}>
+      <GuardTaskAlarm />
+      <Loaded from={tasks}>
+        {(list) =>
+          list.length === 0 ? (
+            <EmptyMessage>Belum ada tugas wali.</EmptyMessage>
+          ) : (
+            <Stack spacing={1.5} data-testid="tasks-screen">
+              <GuardTasks tasks={list} />
+            </Stack>
+          )
+        }
+      </Loaded>
+    </Page>
+  )
+}

@@ -1,0 +1,54 @@
+import PersonAddOutlined from '@mui/icons-material/PersonAddOutlined'
+import { Stack, Typography } from '@mui/material'
+import { useParams } from 'react-router'
+import { AddButton } from '../../../ui/AddButton'
+import { useCore } from '../../../ui/core'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { Page } from '../../../ui/Page'
+import { GuardianCard } from './GuardianCard'
+
+export function Component() {
+  const { occupantId = '' } = useParams()
+  const list = useCore((core) => core.guardians.list, occupantId)
+  return (
+    <Page
+      title={list.data?.title ?? 'Wali'}
+      width={720}
+      floating={
+        list.data?.canWork && (
+          <AddButton
+            label="Tambah wali"
+            icon={PersonAddOutlined}
+            to={`/wali/${occupantId}/baru`}
+            testId="wali-add"
+          />
+        )
+      }
+    >
+      <Loaded from={list}>
+        {({ canWork, guardians, revokeReasons }) => (
+          <Stack spacing={1.5} data-testid="wali-screen">
+            {!canWork && (
+              <Typography color="textSecondary">
+                Wali dicatat Pengelola, Pemilik, atau Penjaga.
+              </Typography>
+            )}
+            {guardians.length === 0 && (
+              <EmptyMessage>
+                Belum ada wali. Wali hanya melihat jam keluar-masuk dengan persetujuan penghuni.
+              </EmptyMessage>
+            )}
+            {guardians.map((guardian) => (
+              <GuardianCard
+                key={guardian.id}
+                guardian={guardian}
+                occupantId={occupantId}
+                revokeReasons={revokeReasons}
+              />
+            ))}
+          </Stack>
+        )}
+      </Loaded>
+    </Page>
+  )
+}
