@@ -5,12 +5,14 @@ import { changeRow } from '../../db/rows'
 import { businessZone, clockTextInZone } from '../../store/business-zone'
 import { HOUR } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
+import { groupBy } from '../../values/group-by'
 import { gateConfig, gatePostLocationId, kosGateText, kosGateTextFilled } from '../gate/gate-config'
 import { canOperateGate, isKosManager } from '../gate/gate-rights'
 import { gateDisplayName } from '../gate/gate-tenants'
 import {
   applyGuardTaskAction,
   type GuardTask,
+  type GuardTaskView,
   guardTaskView,
   isOpenTask,
   resultsFor,
@@ -60,11 +62,12 @@ export function listGuardTasks(
   )
   if (tasks.length === 0) return []
   const context = { now: nowIso(), zone: businessZone(db), mayWork: mayDoGuardTasks(store) }
-  const { AKTIF, NANTI, SELESAI } = Object.groupBy(
+  const phases = groupBy(
     tasks.map((task) => taskCard(task, context)),
     ({ phase }) => phase,
   )
-  return [AKTIF, NANTI, SELESAI?.reverse()].flatMap((cards) => cards ?? [])
+  const cards = (phase: GuardTaskView['phase']) => phases.get(phase) ?? []
+  return [...cards('AKTIF'), ...cards('NANTI'), ...cards('SELESAI').reverse()]
 }
 
 interface TaskContext {
