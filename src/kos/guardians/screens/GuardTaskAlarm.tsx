@@ -34,9 +34,13 @@ export function GuardTaskAlarm() {
       message={alarm?.text}
       autoHideDuration={SHOWN_MS}
       onClose={(_, reason) => reason !== 'clickaway' && setAlarm(undefined)}
-      onClick={() => setAlarm(undefined)}
       data-testid="task-alarm"
-      sx={{ '.MuiSnackbarContent-message': { fontSize: '1.125rem', fontWeight: 700 } }}
+      // It stays for long, but never before what the guard opens or taps.
+      sx={{
+        zIndex: 'appBar',
+        pointerEvents: 'none',
+        '.MuiSnackbarContent-message': { fontSize: '1.125rem', fontWeight: 700 },
+      }}
     />
   )
 }

@@ -1,10 +1,9 @@
-import { Box, Button, Card, TextField, Typography } from '@mui/material'
+import { Button, Card, Stack, TextField, Typography } from '@mui/material'
 import { useParams } from 'react-router'
 import { useAction, useCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
-import { Page, useGoBack } from '../../../ui/Page'
-import { PageForm } from '../../../ui/PageForm'
+import { BottomBar, Page, useGoBack } from '../../../ui/Page'
 
 interface ConsentText {
   text: string
@@ -34,18 +33,13 @@ function Consent({ id, text, hint }: ConsentText & { id: string }) {
   )
   const disagree = async () => {
     await decline.run(id)
-    form.finish()
     goBack()
   }
+  const isBusy = form.busy || decline.busy
+  const canAgree = form.values.signerName.trim().length >= 2
   return (
-    <Box data-testid="wali-consent" sx={{ '[type=submit]': { minHeight: 56 } }}>
-      <PageForm
-        form={form}
-        submit="Saya setuju"
-        disabled={form.values.signerName.trim().length < 2}
-        spacing={2}
-        testId="wali-agree"
-      >
+    <Stack component="form" {...form.props} sx={{ flex: 1 }} data-testid="wali-consent">
+      <Stack spacing={2} sx={{ pt: 1, pb: 3 }}>
         <Card sx={{ p: 2 }}>
           <Typography sx={{ fontSize: '1.125rem' }} data-testid="wali-consent-text">
             {text}
@@ -60,11 +54,26 @@ function Consent({ id, text, hint }: ConsentText & { id: string }) {
           autoComplete="off"
           slotProps={{ htmlInput: { 'data-testid': 'wali-signer', maxLength: 80 } }}
           {...form.text('signerName')}
+          // The bar below holds two buttons.
+          sx={{ input: { scrollMarginBottom: '64px' } }}
         />
-        <Button disabled={decline.busy} onClick={disagree} data-testid="wali-disagree">
+      </Stack>
+      {/* Both answers are in sight: nobody agrees for want of another button. */}
+      <BottomBar>
+        <Button
+          type="submit"
+          variant="contained"
+          fullWidth
+          disabled={!canAgree || isBusy}
+          data-testid="wali-agree"
+          sx={{ minHeight: 56 }}
+        >
+          Saya setuju
+        </Button>
+        <Button fullWidth disabled={isBusy} onClick={disagree} data-testid="wali-disagree">
           Tidak setuju
         </Button>
-      </PageForm>
-    </Box>
+      </BottomBar>
+    </Stack>
   )
 }
