@@ -179,6 +179,12 @@ export const calls: Call[] = [
     withinMs: 10,
   },
   { name: 'stickers', run: ({ gate }) => gate.core.gateStickers.view() },
+  {
+    name: 'tick of the guard post, nothing due',
+    run: ({ gate }) => gate.core.guardians.tick(),
+    withinMs: 1,
+  },
+  { name: 'tasks of the guard', run: ({ gate }) => gate.core.guardians.tasks(), withinMs: 5 },
 ]
 
 function refreshAllBills({ metered: { app } }: House) {

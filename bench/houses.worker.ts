@@ -10,6 +10,7 @@ import { coreApi } from '../test/core-api'
 import { fillWithBills } from '../test/many-bills'
 import { fillWithFacilities } from '../test/many-facilities'
 import { fillWithGateEvents } from '../test/many-gate-events'
+import { fillWithGuardTasks } from '../test/many-guard-tasks'
 import { fillWithParcels } from '../test/many-parcels'
 import { fillWithRooms } from '../test/many-rooms'
 import { fillWithSales } from '../test/many-sales'
@@ -52,6 +53,7 @@ function buildMetered(house: TestApp, years: number): House['metered'] {
 function buildGate(house: TestApp, years: number): House['gate'] {
   fillWithRooms(house.db, { rooms: 200, leases: 200, months: 1 })
   fillWithGateEvents(house.db, 60 * years)
+  fillWithGuardTasks(house.db, 30 * years)
   const locationId = gatePostLocationId(house.db)
   house.core.gate.saveSettings({ enabled: true }, locationId)
   const [{ occupantId }] = listGateTenants(house) as [GateTenant]
