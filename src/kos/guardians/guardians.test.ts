@@ -68,12 +68,12 @@ test('a guard notes a guardian down, a manager approves, and the tenant agrees t
   expect(() => app.core.guardians.approve(id)).toThrow('Wali disetujui Pengelola atau Pemilik')
 
   signInAs(app, app.ownerId)
-  expect(app.core.kosHome.view().guardianApprovals).toMatchObject([
+  expect(app.core.kosHome.view().house?.guardianApprovals).toMatchObject([
     { id, occupantId, title: 'Ratna bDewi (Ibu) · Ade Putra' },
   ])
   app.core.guardians.approve(id)
   app.core.guardians.approve(id) // a second tap
-  expect(app.core.kosHome.view().guardianApprovals).toEqual([])
+  expect(app.core.kosHome.view().house?.guardianApprovals).toEqual([])
   expect(card(id)).toMatchObject({ askLabel: 'Minta persetujuan Ade', canApprove: false })
 
   const { text } = app.core.guardians.consentPage(id)
