@@ -137,6 +137,7 @@ export function expireGuardTasks(store: StoreService, tasks = openGuardTasks(sto
   const late = tasks
     .map((task) => ({ task, step: applyGuardTaskAction(task, { type: 'TICK' }, now) }))
     .filter(({ step }) => step.effect === 'TIDAK_TERJAWAB')
+  if (late.length === 0) return 0
   store.db.transaction(() => {
     for (const { task, step } of late) changeRow(store.db, 'kos_guard_tasks', task, step.changes)
   })

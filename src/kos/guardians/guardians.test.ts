@@ -172,6 +172,18 @@ test('a guardian gets the link once somebody agreed, and a minor at once for the
   expect(activityLog(app, { action: 'KOS_GUARDIAN_ROTATE' })).toHaveLength(1)
 })
 
+test('nothing changes that the activity log does not tell', () => {
+  const id = add()
+  const before = stored(id)
+  app.db.execute(
+    "CREATE TRIGGER no_audit BEFORE INSERT ON audit_logs BEGIN SELECT RAISE(ABORT, 'disk is full'); END",
+  )
+  const { approve, decline, rotateLink } = app.core.guardians
+  updateRow(app.db, 'kos_guardians', { approved_by: null }, 'id = ?', [id])
+  for (const step of [approve, decline, rotateLink]) expect(() => step(id)).toThrow('disk is full')
+  expect(stored(id)).toEqual({ ...before, approved_by: null })
+})
+
 test('three guardians may be active at once, each with a number of their own', () => {
   const guardians = [add(), add(), add(), add()]
   for (const id of guardians.slice(0, 3)) agree(id)

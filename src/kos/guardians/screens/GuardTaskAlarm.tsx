@@ -38,6 +38,7 @@ export function GuardTaskAlarm() {
       // It stays for long, but never before what the guard opens or taps.
       sx={{
         zIndex: 'appBar',
+        bottom: { xs: 'calc(max(var(--bottom-bar, 0px), env(safe-area-inset-bottom)) + 16px)' },
         pointerEvents: 'none',
         '.MuiSnackbarContent-message': { fontSize: '1.125rem', fontWeight: 700 },
       }}
