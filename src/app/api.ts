@@ -33,6 +33,7 @@ export const topics = {
   meters: async () => (await import('../kos/meters/api')).metersApi,
   moveOuts: async () => (await import('../kos/move-out/api')).moveOutsApi,
   vendors: async () => (await import('../kos/vendors/api')).vendorsApi,
+  announcements: async () => (await import('../kos/announcements/api')).announcementsApi,
   tickets: async () => (await import('../kos/tickets/api')).ticketsApi,
   gate: async () => (await import('../kos/gate/api')).gateApi,
   gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,

@@ -31,4 +31,5 @@ export const sharedIds = {
   /** What a facility of that kind begins with, by its place in the list. */
   facilityTask: shared<[facilityId: string, index: number]>('kos-ftask'),
   facilityCheck: shared<[taskId: string, day: string]>('kos-fcheck'),
+  sampleAnswer: shared<[announcementId: string, index: number]>('kos-sample-ack'),
 }

@@ -2,6 +2,7 @@ import { createBrowserRouter, type RouteObject } from 'react-router'
 import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
+import { announcementRoutes } from '../../kos/announcements/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
 import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
@@ -57,6 +58,7 @@ const pages: RouteObject[] = [
   ...facilityRoutes,
   ...vendorRoutes,
   ...parcelRoutes,
+  ...announcementRoutes,
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,

@@ -104,4 +104,6 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_guard_tasks_status_idx ON kos_guard_tasks (status, updated_at)',
   // Answers by itself that no guardian waits for a manager.
   "CREATE INDEX own_kos_guardians_approval_idx ON kos_guardians (created_at) WHERE status = 'MENUNGGU' AND approved_by IS NULL",
+  'CREATE INDEX own_kos_announcements_ends_idx ON kos_announcements (ends_at)',
+  'CREATE INDEX own_kos_announcements_created_idx ON kos_announcements (created_at)',
 ]

@@ -46,6 +46,7 @@ export type MenuIcon =
   | 'shield'
   | 'parcels'
   | 'sliders'
+  | 'announce'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -101,6 +102,15 @@ const offers: readonly Offer[] = [
     path: '/gangguan',
     needs: 'services.operate',
     count: ({ db }) => countOpenTickets(db),
+  },
+  {
+    at: 'home',
+    key: 'home-announce',
+    label: 'Pengumuman',
+    icon: 'announce',
+    group: 'operational',
+    path: '/pengumuman',
+    needs: 'services.operate',
   },
   {
     at: 'home',
@@ -251,6 +261,14 @@ const offers: readonly Offer[] = [
     icon: 'staff',
     path: '/jabatan-petugas',
     needs: 'settings.manage',
+  },
+  {
+    at: 'more',
+    key: 'more-announce',
+    label: 'Pengumuman & DARURAT',
+    icon: 'announce',
+    path: '/pengumuman',
+    needs: 'services.operate',
   },
   {
     at: 'more',

@@ -4,6 +4,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { activeEmergencies } from '../announcements/emergencies'
 import { failedPayments } from '../billing/payments/noted-payments'
 import { oldOverpaymentSummary } from '../billing/payments/old-overpayments'
 import { remindersOf } from '../billing/reminders'
@@ -47,6 +48,8 @@ function houseToday(store: StoreService) {
   return {
     userName: session.name,
     failedPayments: isOperator ? failedPayments(store) : [],
+    emergencies: isOperator ? activeEmergencies(store) : [],
+    canRaiseEmergency: isOperator && rooms.length > 0,
     running: isManager ? runningTile(store) : undefined,
     cashInHand: myCashInHand(store),
     cashReminders: undepositedStaffCash(store),

@@ -3,6 +3,7 @@ import { openShift } from '../../pos/cash/shifts'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, monthDate } from '../../values/days'
+import { seedSampleAnnouncements } from '../announcements/sample-announcements'
 import { kosInvoiceById } from '../billing/kos-invoices'
 import { payKosBills } from '../billing/payments/pay-kos-bills'
 import { addFacilitiesFromTemplates } from '../facilities/add-facilities'
@@ -73,6 +74,7 @@ export function seedSampleKos(store: StoreService): void {
   })
   billTenants(store, leaseIds)
   seedSampleTickets(store, rooms[0]!)
+  seedSampleAnnouncements(store, leaseIds)
   seedSampleFacilities(store)
   seedSampleParcels(store, rooms, (room) => people.find((person) => person.room === room)!.name)
   seedSampleGate(store)

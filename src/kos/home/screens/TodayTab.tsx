@@ -7,6 +7,7 @@ import { useCore } from '../../../ui/core'
 import { HomeTileGrid } from '../../../ui/home-tiles'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
+import { HomeEmergencies } from '../../announcements/screens/HomeEmergencies'
 import { FailedPayments } from '../../billing/screens/FailedPayments'
 import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
 import { GuardianApprovals } from '../../guardians/screens/GuardianApprovals'
@@ -38,6 +39,7 @@ function Today({ view }: { view: HouseToday }) {
   const { running, cashInHand, oldOverpayments, comfort, setUpText, rooms, money } = view
   return (
     <>
+      <HomeEmergencies emergencies={view.emergencies} canRaise={view.canRaiseEmergency} />
       <FailedPayments failed={view.failedPayments} />
       {running && (
         <Card sx={{ mb: 2 }}>

@@ -5,6 +5,7 @@ import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
 import BedOutlined from '@mui/icons-material/BedOutlined'
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import CalendarMonthOutlined from '@mui/icons-material/CalendarMonthOutlined'
+import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
 import GavelOutlined from '@mui/icons-material/GavelOutlined'
@@ -64,4 +65,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   shield: ShieldOutlined,
   parcels: Inventory2Outlined,
   sliders: TuneOutlined,
+  announce: CampaignOutlined,
 }

@@ -1,0 +1,131 @@
+import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
+import type { StoreService } from '../../store/store-service'
+import { tenantLinkUrl } from '../messages/tenant-link'
+import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
+import {
+  type Announcement,
+  announcementState,
+  isEmergency,
+  loadAnnouncement,
+} from './announcement-records'
+import { announcementShareText } from './announcement-texts'
+import { answersTo, type RoomAnswers, summarizeAnswers } from './answers'
+import { type AudienceRoom, announcementAudience, guestsTonight } from './audience'
+import { contactFor, type RoomContact, roomContacts } from './room-contacts'
+import { readTarget } from './targets'
+
+/** How far its tenants have answered, room by room. */
+export function announcementAckStatus(db: LocalDb, announcement: Announcement) {
+  const { id, level, target_json } = announcement
+  const audience = announcementAudience(db, readTarget(target_json))
+  return summarizeAnswers(level, audience, answersTo(db, [id]).get(id)!)
+}
+
+export type AnnouncementPage = ReturnType<typeof announcementPage>
+export type AnsweringRoom = AnnouncementPage['rooms'][number]
+
+/** An announcement with who has answered, and how to reach the others. */
+export function announcementPage(store: StoreService, id: string) {
+  const { db } = store
+  const announcement = loadAnnouncement(db, id)
+  const { active } = announcementState(announcement)
+  const status = announcementAckStatus(db, announcement)
+  const asksForAnswers = announcement.level !== 'INFO'
+  const canWrite = store.hasPermission('customers.contact')
+  // In an emergency whoever is on duty may call, also without a right to the tenants' numbers.
+  const canCall = canWrite || store.hasPermission('services.operate')
+  const contacts =
+    asksForAnswers && canCall
+      ? roomContacts(
+          db,
+          status.rooms.map(({ room }) => room.unitId),
+        )
+      : undefined
+  const guests = guestsTonight(db)
+  return {
+    id,
+    levelLabel: labelOf(moduleCatalog.kos.announcementLevels, announcement.level),
+    isEmergency: isEmergency(announcement),
+    active,
+    title: announcement.title,
+    body: announcement.body ?? '',
+    offlineNote: waitsForNetwork(db, id) ? moduleCatalog.kos.announceOfflineNote : null,
+    shareText: announcementShareText(db, announcement),
+    countText: countText(announcement.level, status),
+    canWrite,
+    unanswered: status.notAnswered.length,
+    canClose: active && store.hasPermission('services.operate'),
+    rooms: status.rooms.map((answers) => ({
+      unitId: answers.room.unitId,
+      label: audienceRoomLabel(answers.room, guests.get(answers.room.unitId)),
+      state: asksForAnswers ? answers.state : null,
+      details: asksForAnswers ? labelOf(moduleCatalog.kos.ackStates, answers.state) : null,
+      /** null: nobody may call from here; "": no number is known. */
+      phone: contacts ? phoneOf(contacts, answers) : null,
+    })),
+  }
+}
+
+const phoneOf = (
+  contacts: Map<string, RoomContact[]>,
+  { room, waiting }: RoomAnswers<AudienceRoom>,
+) => contactFor(contacts.get(room.unitId), waiting)?.phone ?? ''
+
+/** "Kamar A1: 2 penghuni + 1 tamu" */
+export const audienceRoomLabel = ({ code, occupants }: AudienceRoom, guests = 0) =>
+  `Kamar ${code}: ${occupants.length} penghuni${guests > 0 ? ` + ${guests} tamu` : ''}`
+
+function countText(level: string, status: ReturnType<typeof announcementAckStatus>) {
+  const { count, rooms, notAnswered } = status
+  if (level === 'DARURAT') {
+    return `${count.HELP} butuh bantuan · ${notAnswered.length} belum menjawab · ${count.SAFE} aman`
+  }
+  return level === 'INFO'
+    ? `${rooms.length} kamar menerima`
+    : `${notAnswered.length} belum dibuka · ${count.OPENED} sudah dibuka`
+}
+
+const waitsForNetwork = (db: LocalDb, id: string) =>
+  db.selectOne(
+    "SELECT 1 FROM sync_outbox WHERE table_name = 'kos_announcements' AND row_id = ? LIMIT 1",
+    [id],
+  ) !== undefined
+
+export type RoomMessage = ReturnType<typeof nextUnansweredRoomMessage>
+
+/** For the first room that is still silent and has not been written to; null: there is none. */
+export function nextUnansweredRoomMessage(
+  store: StoreService,
+  id: string,
+  messaged: readonly string[],
+) {
+  store.requirePermission('customers.contact')
+  const { db } = store
+  const announcement = loadAnnouncement(db, id)
+  const next = announcementAckStatus(db, announcement).notAnswered.find(
+    ({ room }) => !messaged.includes(room.unitId),
+  )
+  if (!next) return null
+  const { unitId, code } = next.room
+  const contact = contactFor(roomContacts(db, [unitId]).get(unitId), next.waiting)
+  return {
+    unitId,
+    code,
+    phone: contact?.phone ?? null,
+    text: isEmergency(announcement)
+      ? emergencyText(db, announcement, contact)
+      : fillWaTemplate(billingWaTemplate(db, 'announcement'), {
+          rincian: announcementShareText(db, announcement),
+        }),
+  }
+}
+
+function emergencyText(db: LocalDb, { title, body }: Announcement, contact?: RoomContact) {
+  return fillWaTemplate(billingWaTemplate(db, 'emergencyNext'), {
+    nama: contact?.name.trim().split(' ')[0] ?? '',
+    // The template goes on with a full stop of its own.
+    rincian: `${title}. ${body ?? ''}`.trim().replace(/\.$/, ''),
+    tautan: tenantLinkUrl(db, contact?.trackCode) ?? 'tautan kos Anda',
+  })
+}

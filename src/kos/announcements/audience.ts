@@ -1,0 +1,62 @@
+import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import { groupBy } from '../../values/group-by'
+import { compareFloorThenCode } from '../rooms/rooms'
+import { type AnnouncementTarget, isInTarget } from './targets'
+
+/** A room in which somebody lives today. */
+export interface AudienceRoom {
+  unitId: string
+  code: string
+  floor: number | null
+  locationId: string | null
+  /** Ids of its occupants. */
+  occupants: string[]
+}
+
+interface Resident extends Omit<AudienceRoom, 'occupants'> {
+  occupantId: string
+}
+
+/** All of them, in no order; announcements differ only in which of them they mean. */
+export function inhabitedRooms(db: LocalDb): AudienceRoom[] {
+  const residents = db.select<Resident>(
+    // From the rooms: their running leases are found without reading those that ended.
+    `SELECT u.id AS unitId, u.code, u.floor, u.location_id AS locationId, o.id AS occupantId
+     FROM kos_units u
+     CROSS JOIN kos_leases l ON l.unit_id = u.id AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+     CROSS JOIN kos_lease_occupants o ON o.lease_id = l.id
+     WHERE u.status <> 'NONAKTIF' AND coalesce(o.from_on, l.start_on, '') <= ?1
+       AND (o.to_on IS NULL OR o.to_on >= ?1)
+       AND u.deleted_at IS NULL AND l.deleted_at IS NULL AND o.deleted_at IS NULL
+     ORDER BY o.id`,
+    [businessToday(db)],
+  )
+  return [...groupBy(residents, ({ unitId }) => unitId).values()].map((people) => {
+    const { occupantId, ...room } = people[0]!
+    return { ...room, occupants: people.map((person) => person.occupantId) }
+  })
+}
+
+export const roomsOfTarget = (rooms: readonly AudienceRoom[], target: AnnouncementTarget) =>
+  rooms.filter((room) => isInTarget(target, room))
+
+/** Whom it reaches today, building by building. */
+export const announcementAudience = (db: LocalDb, target: AnnouncementTarget) =>
+  roomsOfTarget(inhabitedRooms(db), target).sort(
+    (a, b) => compareIds(a.locationId ?? '', b.locationId ?? '') || compareFloorThenCode(a, b),
+  )
+
+const compareIds = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
+/** How many sleep there tonight, by room. */
+export function guestsTonight(db: LocalDb) {
+  const rows = db.select<{ unit_id: string; guests: number }>(
+    `SELECT unit_id, sum(guest_count) AS guests FROM kos_guest_stays
+     WHERE status IN ('DILAPOR', 'MENGINAP') AND from_on <= ?1 AND to_on > ?1
+       AND deleted_at IS NULL
+     GROUP BY unit_id`,
+    [businessToday(db)],
+  )
+  return new Map(rows.map(({ unit_id, guests }) => [unit_id, guests]))
+}
