@@ -85,6 +85,9 @@ function HomeTileCell({ icon: Icon, label, onClick, badge, category, testId }: H
         variant="caption"
         sx={{
           lineHeight: 1.15,
+          // One long word may use the gap between the cells.
+          mx: -0.5,
+          letterSpacing: 0,
           textAlign: 'center',
           overflowWrap: 'anywhere',
           ...atMostLines(2),

@@ -55,13 +55,18 @@ function CallButton({ phone, testId }: { phone: string; testId: string }) {
   )
 }
 
-const tone = (container: string) => ({
-  bgcolor: `${container}.main`,
-  color: `${container}.contrastText`,
+const help = {
+  bgcolor: 'errorContainer.main',
+  color: 'errorContainer.contrastText',
   '.MuiListItemText-secondary': { color: 'inherit' },
-})
+}
+
+const waiting = {
+  bgcolor:
+    'color-mix(in srgb, var(--mui-palette-warning-main) 12%, var(--mui-palette-background-paper))',
+}
 
 const toneOf = (state: AnsweringRoom['state']) => {
-  if (state === 'HELP') return tone('errorContainer')
-  return state === 'NONE' || state === 'PARTIAL' ? tone('tertiaryContainer') : undefined
+  if (state === 'HELP') return help
+  return state === 'NONE' || state === 'PARTIAL' ? waiting : undefined
 }
