@@ -1,4 +1,5 @@
 import { newId } from '../src/db/ids'
+import { activeEmergencies, announcementAlerts } from '../src/kos/announcements/emergencies'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
 import { gatePresenceAt } from '../src/kos/gate/gate-presence'
@@ -163,6 +164,17 @@ export const calls: Call[] = [
   },
   { name: 'tickets that are done', run: ({ core }) => core.tickets.list('DONE'), withinMs: 5 },
   { name: 'tickets on the home', run: ({ app }) => ticketAlerts(app.store()), withinMs: 10 },
+  { name: 'answers of 450 rooms', run: openEmergency, withinMs: 20 },
+  {
+    name: 'announcements on the home',
+    run: ({ app }) => announcementAlerts(app.store()),
+    withinMs: 10,
+  },
+  {
+    name: 'emergencies on the home, none',
+    run: ({ metered }) => activeEmergencies(metered.app.store()),
+    withinMs: 1,
+  },
   {
     name: 'shift of 500 sales closed',
     run({ core, db }) {
@@ -223,4 +235,9 @@ function openGas({ core, db }: House) {
 function openLease({ metered: { core, db, roomId } }: House) {
   const lease = 'SELECT id FROM kos_leases WHERE unit_id = ?'
   return core.leases.page(db.selectOne<{ id: string }>(lease, [roomId])!.id)
+}
+
+function openEmergency({ app, core }: House) {
+  const [emergency] = activeEmergencies(app.store())
+  return core.announcements.page(emergency!.id)
 }

@@ -7,6 +7,7 @@ import { browserCorePhone } from '../src/platform/core-phone'
 import type { Databases } from '../src/platform/databases'
 import type { PagePhone } from '../src/platform/phone'
 import { coreApi } from '../test/core-api'
+import { fillWithAnnouncements } from '../test/many-announcements'
 import { fillWithBills } from '../test/many-bills'
 import { fillWithFacilities } from '../test/many-facilities'
 import { fillWithGateEvents } from '../test/many-gate-events'
@@ -80,6 +81,7 @@ async function buildHouses() {
     fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
     fillWithTickets(app.db, { open: 2_000, done: 2_000 * years })
     fillWithParcels(app.db, Math.round((PARCELS_IN_THREE_YEARS * years) / 3))
+    fillWithAnnouncements(app.db, years)
     const house = { app, core, db: app.db }
     fillWithFacilities(house, years)
     return {

@@ -60,9 +60,10 @@ export const loadAnnouncement = (db: LocalDb, id: string) =>
 export const activeAnnouncements = (db: LocalDb, now = appClock()) =>
   db
     .select<Announcement>(
+      // The plus has them found by their end, and not by reading all in this order.
       `SELECT * FROM kos_announcements
        WHERE (ends_at > ? OR ends_at IS NULL) AND deleted_at IS NULL
-       ORDER BY created_at DESC, id`,
+       ORDER BY +created_at DESC, id`,
       [isoUtc(now)],
     )
     .filter((announcement) => announcementState(announcement, now).active)

@@ -52,10 +52,11 @@ const compareIds = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 /** How many sleep there tonight, by room. */
 export function guestsTonight(db: LocalDb) {
   const rows = db.select<{ unit_id: string; guests: number }>(
+    // The plus has them found by their last day, and not by reading the stays of each room.
     `SELECT unit_id, sum(guest_count) AS guests FROM kos_guest_stays
      WHERE status IN ('DILAPOR', 'MENGINAP') AND from_on <= ?1 AND to_on > ?1
        AND deleted_at IS NULL
-     GROUP BY unit_id`,
+     GROUP BY +unit_id`,
     [businessToday(db)],
   )
   return new Map(rows.map(({ unit_id, guests }) => [unit_id, guests]))

@@ -3,6 +3,7 @@ import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { dateTimeShortText } from '../../values/days'
 import { assigneeText } from './assign-ticket'
+import { gasAlarm } from './gas-alarm'
 import { responseTargets, type TicketSla, ticketSla } from './response-target'
 import { ticketCosts } from './ticket-costs'
 import { type TicketLogRow, ticketLogRows } from './ticket-logs'
@@ -29,6 +30,7 @@ export function ticketPage(store: StoreService, ticketId: string) {
     details: detailsOf(ticket, sla),
     tenantNote: ticket.tenant_note,
     internalNote: ticket.internal_note,
+    gasAlarm: canChange ? gasAlarm(db, ticket) : null,
     photos: photosOf(ticket),
     afterPhotos: ticketAfterPhotos(db, ticketId),
     canChange,

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { addLease, addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
-import { setAppClock } from '../../db/clock'
-import { findRow, updateRow } from '../../db/rows'
+import { nowIso, setAppClock } from '../../db/clock'
+import { newRow } from '../../db/ids'
+import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeSetting } from '../../store/settings'
 import { updateComfortSettings } from '../settings/comfort-settings'
@@ -239,4 +240,20 @@ test('a reopened ticket waits from then on, whatever is noted meanwhile', async 
     ['5 Mar 2026 15.00 · Dibuka lagi', 'Penghuni (tautan)'],
     ['5 Mar 2026 15.30 · Catatan', 'Internal: masih menetes\nSari Dewi'],
   ])
+})
+
+test('a smell of gas that a tenant reports offers its alarm until it is dealt with', async () => {
+  const request = { ...newRow(), kind: 'GANGGUAN', at: nowIso() }
+  insertRow(app.db, 'kos_link_requests', { ...request, payload_json: '{"tap":"BAU_GAS"}' })
+  const id = await report({ urgency: 'DARURAT', category: 'GAS' })
+  expect(page(id).gasAlarm).toBeNull()
+  const link = { source: 'TAUTAN', request_id: request.id, internal_note: 'Tombol tautan: BAU_GAS' }
+  updateRow(app.db, 'kos_tickets', link, 'id = ?', [id])
+  const { location_id } = stored(id)
+  app.core.tickets.addNote(id, { tenantNote: '', internalNote: 'Sudah ditelepon' })
+  expect(page(id).gasAlarm?.building).toMatchObject({ id: location_id })
+  await app.core.tickets.changeStatus(id, 'SELESAI', { tenantNote: '', internalNote: '' })
+  expect(page(id).gasAlarm).not.toBeNull()
+  await app.core.tickets.changeStatus(id, 'BERES', { tenantNote: '', internalNote: '' })
+  expect(page(id).gasAlarm).toBeNull()
 })

@@ -10,6 +10,7 @@ import { PaddedSectionTitle } from '../../../ui/rows'
 import type { TicketPage } from '../ticket-page'
 import { AfterPhotos } from './AfterPhotos'
 import { CategoryIcon } from './CategoryIcon'
+import { GasAlarmButton } from './GasAlarmButton'
 import { TicketActions } from './TicketActions'
 import { late } from './TicketCard'
 import { TicketMoves } from './TicketMoves'
@@ -35,6 +36,7 @@ function Ticket({ ticket }: { ticket: TicketPage }) {
         </Card>
       )}
       <Summary ticket={ticket} />
+      {ticket.gasAlarm && <GasAlarmButton alarm={ticket.gasAlarm} />}
       {photos.ids.length > 0 && <TicketPhotoStrip photoIds={photos.ids} label={photos.label} />}
       <AfterPhotos ticket={ticket} />
       <TicketMoves ticket={ticket} />
