@@ -31,7 +31,11 @@ export function Component() {
 
 const Announcements = ({ canPost, active, finished }: AnnouncementList) => (
   <>
-    {canPost && <EmergencyButton />}
+    {canPost && (
+      <Box sx={{ mb: 1.5 }}>
+        <EmergencyButton />
+      </Box>
+    )}
     {active.length + finished.length === 0 && <NoAnnouncements />}
     <Section title="Sedang berlaku" rows={active} />
     <Section title="Sudah selesai" rows={finished} />

@@ -31,5 +31,5 @@ export const HomeEmergencies = ({ emergencies, canRaise }: HomeEmergenciesProps)
 export const alarm = {
   bgcolor: 'error.main',
   color: 'error.contrastText',
-  '.MuiSvgIcon-root, .MuiListItemText-secondary': { color: 'inherit' },
+  '.MuiListItemIcon-root, .MuiSvgIcon-root, .MuiListItemText-secondary': { color: 'inherit' },
 }

@@ -17,7 +17,6 @@ export function GasAlarmButton({ alarm }: { alarm: NonNullable<TicketPage['gasAl
         variant="contained"
         color="error"
         startIcon={<CrisisAlert />}
-        disabled={!template}
         onClick={() => setAsked(true)}
         sx={{ mt: 1.5 }}
         data-testid="ticket-gas-emergency"
