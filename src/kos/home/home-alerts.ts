@@ -1,4 +1,5 @@
 import type { StoreService } from '../../store/store-service'
+import { announcementAlerts } from '../announcements/emergencies'
 import { facilityAlerts } from '../facilities/facility-alerts'
 import { packageAlerts } from '../parcels/parcel-alerts'
 import { ticketAlerts } from '../tickets/open-tickets'
@@ -13,6 +14,7 @@ export interface HomeAlert {
 /** What each topic has to say, in the order in which it stands on the home. */
 const sources: readonly ((store: StoreService) => HomeAlert[])[] = [
   ticketAlerts,
+  announcementAlerts,
   packageAlerts,
   facilityAlerts,
 ]
@@ -20,6 +22,7 @@ const sources: readonly ((store: StoreService) => HomeAlert[])[] = [
 /** Where the work waits; every other kind is about open tickets. */
 const pages: Record<string, string> = {
   LATE: '/gangguan?pilih=LATE',
+  UNOPENED: '/pengumuman',
   PACKAGES_OLD: '/paket?filter=OLD',
   PACKAGES_UNKNOWN: '/paket?filter=UNKNOWN',
   PACKAGE_CLAIMS: '/paket?filter=CLAIMS',
