@@ -1,3 +1,4 @@
+import { refreshes, removals } from '../src/app/passes'
 import { newId } from '../src/db/ids'
 import { activeEmergencies, announcementAlerts } from '../src/kos/announcements/emergencies'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
@@ -197,7 +198,17 @@ export const calls: Call[] = [
     withinMs: 1,
   },
   { name: 'tasks of the guard', run: ({ gate }) => gate.core.guardians.tasks(), withinMs: 5 },
+  // The last one: it removes what is old.
+  { name: 'hourly passes, nothing due', run: runPasses, withinMs: 50 },
 ]
+
+/** All but the bills, which are measured above. */
+async function runPasses(house: House) {
+  const { bills, ...passes } = { ...refreshes, ...removals }
+  for (const { app } of [house, house.metered, house.gate]) {
+    for (const pass of Object.values(passes)) await pass(app)
+  }
+}
 
 function refreshAllBills({ metered: { app } }: House) {
   refreshAllKosInvoices(app.store(), (error) => {

@@ -3,6 +3,7 @@ import { addBilledLease } from '../../test/billed-leases'
 import { addRoom } from '../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../test/store'
 import { setAppClock } from '../db/clock'
+import { findRow, insertRow } from '../db/rows'
 import { jobs } from './jobs'
 
 test('rooms and bills are brought up to date for who signs in, on a new day and every hour', async () => {
@@ -34,4 +35,24 @@ test('rooms and bills are brought up to date for who signs in, on a new day and 
   await done()
   setClock('20T17:00')
   expect(await done()).toEqual(['TERISI', 1])
+})
+
+test('what fails is logged and holds up nothing else', async () => {
+  setAppClock(() => new Date('2025-03-20T03:00:00.000Z'))
+  const store = await testStore()
+  const { app, db } = store
+  const unitId = addRoom(store)
+  const { id: leaseId } = addBilledLease(app, unitId, { start_on: '2025-03-15' })
+  const stamps = { created_at: '2024-01-01T00:00:00.000Z', updated_at: '2024-01-01T00:00:00.000Z' }
+  insertRow(db, 'kos_guardians', {
+    ...{ id: 'guardian', occupant_id: 'x', lease_id: leaseId, relation: 'IBU', name: 'Ratna' },
+    ...{ status: 'DICABUT', ...stamps },
+  })
+  insertRow(db, 'kos_gate_cards', { id: 'card', code: 'x', revoked_at: '2024-01-01', ...stamps })
+  db.execute('DROP TABLE kos_guard_tasks; DROP TABLE kos_gate_events')
+  for (const { run } of jobs(app)) await run()
+  expect(findRow(db, 'kos_guardians', 'guardian')).toMatchObject({ name: 'Wali dihapus' })
+  expect(findRow(db, 'kos_gate_cards', 'card')).toMatchObject({ deleted_at: expect.any(String) })
+  const sources = app.errorLog.recentSnapshot().map(({ source }) => source)
+  expect(sources).toEqual(expect.arrayContaining(['gate book', 'guard tasks']))
 })

@@ -26,6 +26,8 @@ export const sharedIds = {
   moveOut: shared<[leaseId: string]>('kos-moveout'),
   tokenReading: shared<[leaseId: string, day: string]>('kos-token'),
   guardTask: shared<[requestId: string]>('kos-guard-task'),
+  /** In the history of a ticket that nobody confirmed. */
+  ticketClosing: shared<[ticketId: string, closeAt: string]>('kos-ticket-auto'),
   ticketCharge: shared<[ticketId: string]>('kos-ticket-charge'),
   facility: shared<[locationId: string, kind: string]>('kos-facility'),
   /** What a facility of that kind begins with, by its place in the list. */

@@ -2,6 +2,9 @@ export const SECOND = 1000
 export const MINUTE = 60 * SECOND
 export const HOUR = 60 * MINUTE
 
+/** Between two steps of long work: the taps that came meanwhile are answered. */
+export const answerTaps = () => new Promise<void>((resolve) => setTimeout(resolve))
+
 export interface Job {
   run: () => unknown
   /** From the start of the app to the first run. */

@@ -1,6 +1,26 @@
 import type { LocalDb } from '../db/local-db'
 
+type SyncFlag = 'enabled' | 'applying' | 'joining'
+
+const storedFlag = (db: LocalDb, key: SyncFlag) =>
+  db.selectOne<{ value: string }>('SELECT value FROM sync_flags WHERE key = ?', [key])?.value
+
 /** The switches that the triggers of the tables look at, too. */
-export const syncFlag = (db: LocalDb, key: 'enabled' | 'applying' | 'joining') =>
-  db.selectOne<{ value: string }>('SELECT value FROM sync_flags WHERE key = ?', [key])?.value ===
-  '1'
+export const syncFlag = (db: LocalDb, key: SyncFlag) => storedFlag(db, key) === '1'
+
+const writeFlag = (db: LocalDb, key: SyncFlag, value: string) =>
+  db.execute(
+    'INSERT INTO sync_flags (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
+    [key, value],
+  )
+
+/** What the action writes stays on this phone. When it fails, the flag is undone with all else. */
+export function runWhileApplying(db: LocalDb, action: () => void) {
+  db.transaction(() => {
+    const before = storedFlag(db, 'applying')
+    writeFlag(db, 'applying', '1')
+    action()
+    if (before === undefined) db.execute("DELETE FROM sync_flags WHERE key = 'applying'")
+    else writeFlag(db, 'applying', before)
+  })
+}

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { addBilledLease } from '../../../test/billed-leases'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -53,6 +53,21 @@ test('a lease that ends while bills are made in steps gets none', async () => {
   updateRow(store.db, 'bill_schedules', { status: 'ENDED' }, 'id = ?', [ended!.schedule_id])
   await done
   expect(periods()).toEqual(['2025-03'])
+})
+
+test('of all bills only those are read that can still change', async () => {
+  addBilledLease(store.app, addRoom(store), { start_on: '2025-01-05' })
+  const refresh = () => refreshKosInvoicesInSteps(service(), (error) => expect.fail(String(error)))
+  await refresh()
+  store.db.execute("UPDATE bill_invoices SET status = 'ISSUED' WHERE period < '2025-03'")
+  const select = vi.spyOn(store.db, 'select')
+  await refresh()
+  const asked = JSON.stringify(select.mock.calls.map(([, parameters]) => parameters))
+  select.mockRestore()
+  const read = store.db
+    .select<{ id: string; period: string }>('SELECT id, period FROM bill_invoices ORDER BY period')
+    .filter(({ id }) => asked.includes(id))
+  expect(read.map(({ period }) => period)).toEqual(['2025-03', '2025-04'])
 })
 
 test('the bills of a tenant who leaves end with their last day, and come back when they stay', () => {

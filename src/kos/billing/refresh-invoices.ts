@@ -9,6 +9,7 @@ import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, changeRowInPlace } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
+import { answerTaps } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { type KosLease, loadKosLease } from '../leases/lease-records'
@@ -50,7 +51,7 @@ export async function refreshKosInvoicesInSteps(
   closeRenewedLeases(db, today, onError)
   const ids = activeSchedules(db).map(({ id }) => id)
   for (let at = 0; at < ids.length; at += SCHEDULES_IN_A_STEP) {
-    await new Promise((resolve) => setTimeout(resolve))
+    await answerTaps()
     // Read anew: the tap before this step may have ended a lease.
     const schedules = schedulesNow(db, ids.slice(at, at + SCHEDULES_IN_A_STEP))
     refreshInvoicesOf(db, schedules, today, onError)

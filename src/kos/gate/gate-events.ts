@@ -58,3 +58,15 @@ export const correctionsOf = (db: LocalDb, ids: readonly string[]) =>
      WHERE fix_of IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
     [JSON.stringify(ids)],
   )
+
+/** Events with all that corrects them, and what corrects the corrections. */
+export const collectGateEventChain = (db: LocalDb, ids: readonly string[]): string[] =>
+  db
+    .select<{ id: string }>(
+      `WITH RECURSIVE chain(id) AS (
+         SELECT value FROM json_each(?)
+         UNION SELECT e.id FROM chain JOIN kos_gate_events e ON e.fix_of = chain.id)
+       SELECT id FROM chain ORDER BY id`,
+      [JSON.stringify(ids)],
+    )
+    .map(({ id }) => id)

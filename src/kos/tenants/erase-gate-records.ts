@@ -1,8 +1,8 @@
 import type { LocalDb } from '../../db/local-db'
 import { deleteByIds } from '../../db/rows'
+import { collectGateEventChain } from '../gate/gate-events'
+import { forgottenGuardian } from '../guardians/forgotten-guardian'
 import { erasedTenant, eraseIn, type TenantRecords } from './erase-rows'
-
-const erasedGuardian = 'Wali dihapus'
 
 /** What the gate book and the guardians' pages know of a tenant. */
 export function eraseTenantGateAndGuardians(db: LocalDb, tenant: TenantRecords, now: string) {
@@ -29,11 +29,7 @@ export function eraseTenantGateAndGuardians(db: LocalDb, tenant: TenantRecords, 
   )
 
   eraseIn(db, 'kos_guardians', 'occupant_id', occupants, ({ status }) => ({
-    name: erasedGuardian,
-    phone: null,
-    relation_note: null,
-    track_code: null,
-    paused_until: null,
+    ...forgottenGuardian,
     requests_on: 0,
     ...((status === 'MENUNGGU' || status === 'AKTIF') && {
       status: 'DICABUT',
@@ -51,7 +47,7 @@ export function eraseTenantGateAndGuardians(db: LocalDb, tenant: TenantRecords, 
   eraseIn(db, 'kos_guard_tasks', 'occupant_id', occupants, { note: null })
   eraseIn(db, 'customer_consents', 'customer_id', people, ({ signer_name, guardian_name }) => ({
     signer_name: signer_name && erasedTenant,
-    guardian_name: guardian_name && erasedGuardian,
+    guardian_name: guardian_name && forgottenGuardian.name,
   }))
 }
 
@@ -64,17 +60,5 @@ const gateEventsOf = (db: LocalDb, { people, occupants, heldLeases }: TenantReco
          OR occupant_id IN (SELECT value FROM json_each(?))
          OR (subject = 'TAMU' AND lease_id IN (SELECT value FROM json_each(?)))`,
       [people, occupants, heldLeases].map((ids) => JSON.stringify(ids)),
-    )
-    .map(({ id }) => id)
-
-/** Events with all that corrects them, and what corrects the corrections. */
-export const collectGateEventChain = (db: LocalDb, ids: readonly string[]): string[] =>
-  db
-    .select<{ id: string }>(
-      `WITH RECURSIVE chain(id) AS (
-         SELECT value FROM json_each(?)
-         UNION SELECT e.id FROM chain JOIN kos_gate_events e ON e.fix_of = chain.id)
-       SELECT id FROM chain ORDER BY id`,
-      [JSON.stringify(ids)],
     )
     .map(({ id }) => id)

@@ -237,4 +237,11 @@ test('photos go when their 90 days are over, or when another phone has deleted t
     { id: deleted, version: 1 },
     { id: kept, deleted_at: null },
   ])
+
+  // Nobody finished saving it.
+  setAppClock(() => new Date('2025-07-31T10:00:00.000Z'))
+  await purgePaymentProofs(store.app)
+  expect(await files()).toEqual(['being-saved'])
+  setAppClock(() => new Date('2025-07-31T10:00:01.000Z'))
+  expect(await purgePaymentProofs(store.app)).toBe(1)
 })
