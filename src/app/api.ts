@@ -39,6 +39,7 @@ export const topics = {
   gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,
   guardians: async () => (await import('../kos/guardians/api')).guardiansApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
+  kosImport: async () => (await import('../kos/import/api')).kosImportApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,
   parcels: async () => (await import('../kos/parcels/api')).parcelsApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,

@@ -11,6 +11,7 @@ import { stickerRoutes } from '../../kos/gate-stickers/screens/routes'
 import { guardianRoutes } from '../../kos/guardians/screens/routes'
 import { guestRoutes } from '../../kos/guests/screens/routes'
 import { homeRoutes } from '../../kos/home/screens/routes'
+import { importRoutes } from '../../kos/import/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
 import { meterRoutes } from '../../kos/meters/screens/routes'
@@ -64,6 +65,7 @@ const pages: RouteObject[] = [
   ...meterRoutes,
   ...stickerRoutes,
   ...settingsRoutes,
+  ...importRoutes,
   ...staffJobRoutes,
   ...gateRoutes,
   ...guardianRoutes,

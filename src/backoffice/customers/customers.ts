@@ -78,15 +78,19 @@ export function checkedCustomerName(typed: string) {
   return name
 }
 
-/** For forms that need a person and have only a name and a number; gives the new id. */
+/**
+ * For forms that need a person and have only a name and a number; gives the new id. With
+ * `isPhoneNew` the caller knows that nobody has the number: looking for it reads all customers.
+ */
 export function createCustomer(
   store: StoreService,
   { name: typed, phone }: { name: string; phone: string | null },
+  { isPhoneNew = false } = {},
 ): string {
   store.requirePermission('customers.manage')
   const name = checkedCustomerName(typed)
   return store.db.transaction(() => {
-    ensurePhoneUnused(store, phone)
+    if (!isPhoneNew) ensurePhoneUnused(store, phone)
     const row = newRow()
     const customer = { name, phone: phone?.trim() || null, address: null, notes: null }
     insertRow(store.db, 'customers', { ...row, ...customer })

@@ -47,6 +47,7 @@ export type MenuIcon =
   | 'parcels'
   | 'sliders'
   | 'announce'
+  | 'import'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -454,6 +455,16 @@ const offers: readonly Offer[] = [
     path: '/cabang/baru',
     needs: 'branches.manage',
     feature: 'multiBuilding',
+  },
+  {
+    at: 'settings',
+    section: 'Kamar & aturan',
+    key: 'settings-kos-import',
+    label: 'Impor kamar & penghuni (Excel)',
+    details: 'Pindah dari buku atau Excel lama',
+    icon: 'import',
+    path: '/pengaturan/impor',
+    needs: 'settings.manage',
   },
   {
     at: 'settings',

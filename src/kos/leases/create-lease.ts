@@ -43,8 +43,15 @@ import { checkUnitFree } from './room-availability'
 
 const MOST_OTHER_OCCUPANTS = 3
 
-/** Makes a lease, or turns a booking into one, with its first bills. */
-export function createLease(store: StoreService, input: NewLeaseInput): CreatedLease {
+/**
+ * Makes a lease, or turns a booking into one, with its first bills. Who makes hundreds at once plans
+ * the bills of all of them together afterwards.
+ */
+export function createLease(
+  store: StoreService,
+  input: NewLeaseInput,
+  { isBilledLater = false } = {},
+): CreatedLease {
   const { db } = store
   store.requirePermission('services.manage')
   checkLeaseInput(store, input)
@@ -61,7 +68,7 @@ export function createLease(store: StoreService, input: NewLeaseInput): CreatedL
   }
   const locationId = unit.location_id ?? resolveCurrentLocationId(db)
   seedFeeCatalogIfEmpty(db, locationId)
-  const plan = { input, unit, booking, endOn, locationId, warnings, reason }
+  const plan = { input, unit, booking, endOn, locationId, warnings, reason, isBilledLater }
   return db.transaction(() => ({ ...createLeaseTx(store, plan), quotaNotes }))
 }
 
@@ -96,6 +103,7 @@ interface LeasePlan {
   locationId: string
   warnings: string[]
   reason: string | null
+  isBilledLater: boolean
 }
 
 function createLeaseTx(store: StoreService, plan: LeasePlan) {
@@ -159,7 +167,8 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
   for (const customerId of [holderId, ...others]) cancelIdPurge(db, customerId)
   refreshUnitStatus(db, unit.id)
   auditNewLease(store, leaseId, plan)
-  return { leaseId, firstInvoiceId: firstBill(store, leaseId, billedFrom, terms) }
+  const firstInvoiceId = plan.isBilledLater ? null : firstBill(store, leaseId, billedFrom, terms)
+  return { leaseId, firstInvoiceId }
 }
 
 /** undefined also after a renewal that came to nothing. */

@@ -51,8 +51,16 @@ export function tenantForm(store: StoreService, customerId?: string) {
   }
 }
 
-/** The one way in which a tenant is added or changed; gives the customer's id. */
-export function saveTenant(store: StoreService, typed: TenantInput, customerId?: string): string {
+/**
+ * The one way in which a tenant is added or changed; gives the customer's id. An import has asked
+ * nobody for their consent, and has looked for the number itself.
+ */
+export function saveTenant(
+  store: StoreService,
+  typed: TenantInput,
+  customerId?: string,
+  { isImported = false } = {},
+): string {
   const { db } = store
   store.requirePermission('customers.manage')
   const name = typed.name.trim()
@@ -75,7 +83,7 @@ export function saveTenant(store: StoreService, typed: TenantInput, customerId?:
       throw new AppError('INVALID', 'No. HP kontak darurat tidak valid').at('emergencyPhone')
     }
     if (customerId) updateCustomerBasics(store, customerId, { name, phone })
-    const id = customerId ?? createCustomer(store, { name, phone })
+    const id = customerId ?? createCustomer(store, { name, phone }, { isPhoneNew: isImported })
     const profile = {
       nickname: textOrNull(typed.nickname),
       gender,
@@ -90,7 +98,7 @@ export function saveTenant(store: StoreService, typed: TenantInput, customerId?:
       const after = { nickname: profile.nickname, gender }
       writeAudit(store, customerId ? 'UPDATE' : 'CREATE', 'kos_tenant_profiles', profileId, after)
     }
-    recordDataConsent(store, id, name)
+    if (!isImported) recordDataConsent(store, id, name)
     return id
   })
 }

@@ -29,6 +29,7 @@ import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
 import TimerOutlined from '@mui/icons-material/TimerOutlined'
 import TuneOutlined from '@mui/icons-material/TuneOutlined'
+import UploadFileOutlined from '@mui/icons-material/UploadFileOutlined'
 import ViewTimelineOutlined from '@mui/icons-material/ViewTimelineOutlined'
 import type { SvgIcon } from '@mui/material'
 import type { MenuIcon } from '../home-menu'
@@ -66,4 +67,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   parcels: Inventory2Outlined,
   sliders: TuneOutlined,
   announce: CampaignOutlined,
+  import: UploadFileOutlined,
 }

@@ -1,0 +1,64 @@
+import type { PermissionKey } from '../../catalog/access-catalog'
+import type { ImportSheet } from '../../data_io/import-sheet'
+import type { LocalDb } from '../../db/local-db'
+import type { StoreService } from '../../store/store-service'
+import { houseNow } from './house-now'
+import { mapImportHeaders } from './import-columns'
+import { parseKosImportRow } from './import-row'
+import { planRows } from './row-checks'
+
+export interface KosImportPreview {
+  rows: {
+    number: number
+    /** "Baris 2 · Kamar 001 · Sari Wijaya" */
+    title: string
+    errors: string[]
+    notes: string[]
+  }[]
+  /** About columns that mean nothing here. */
+  headerMessages: string[]
+  rowsWithErrors: number
+  /** The file can be saved as it is. */
+  isReady: boolean
+}
+
+const needed: readonly PermissionKey[] = [
+  'settings.manage',
+  'customers.manage',
+  'services.manage',
+  'services.operate',
+]
+
+/** The same for the check as for the import: nobody mends a file that they may not save. */
+export function requireImportRights(store: StoreService) {
+  for (const permission of needed) store.requirePermission(permission)
+}
+
+/** What an import would do and what stops it, row by row. Nothing is written. */
+export function checkKosImport(store: StoreService, sheet: ImportSheet): KosImportPreview {
+  requireImportRights(store)
+  const { rows, headerMessages } = planKosImport(store.db, sheet)
+  const rowsWithErrors = rows.filter(({ errors }) => errors.length > 0).length
+  return {
+    rows: rows.map(({ number, roomCode, tenant, errors, notes }) => ({
+      number,
+      title: [`Baris ${number}`, `Kamar ${roomCode}`, tenant?.name].filter(Boolean).join(' · '),
+      errors,
+      notes,
+    })),
+    headerMessages,
+    rowsWithErrors,
+    isReady: rows.length > 0 && rowsWithErrors === 0,
+  }
+}
+
+export function planKosImport(db: LocalDb, sheet: ImportSheet) {
+  const headerMessages: string[] = []
+  const headers = mapImportHeaders(sheet.headers, headerMessages)
+  const house = houseNow(db)
+  const rows = planRows(
+    house,
+    sheet.rows.map((row) => parseKosImportRow(row, headers)),
+  )
+  return { rows, headerMessages, house }
+}

@@ -1,0 +1,184 @@
+import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
+import { normalizePhone } from '../../values/account-rules'
+import { type Day, shortDateText } from '../../values/days'
+import { foldText } from '../../values/letter-case'
+import { rupiahText } from '../../values/money'
+import { leaseEndDate } from '../leases/lease-period'
+import { unitStatusLabel } from '../rooms/room-status'
+import type { KosUnit } from '../rooms/rooms'
+import { firstBillDate } from './first-bill-date'
+import { type HouseNow, monthlyPriceOf, type RunningLease } from './house-now'
+import type { ImportedGuardian, ImportedTenant, KosImportRow } from './import-row'
+
+/** A row with what it means for the house as it is now. */
+export interface PlannedRow extends KosImportRow {
+  /** The tenant; null also where the row says too little of them, which is an error. */
+  resident: Resident | null
+  /** undefined: the room is new. */
+  unit: KosUnit | undefined
+  /** Of the same tenant, who is known already; undefined: the row brings them. */
+  lease: RunningLease | undefined
+  /** Of a new lease. */
+  firstBillOn: Day | null
+}
+
+export type Resident = ImportedTenant & { phone: string; startOn: Day }
+
+/** What the rows before have brought. */
+interface Seen {
+  codes: Set<string>
+  /** By the tenant's phone. */
+  rows: Map<string, number>
+  /** Of room types that the file brings. */
+  prices: Map<string, number>
+}
+
+/** Adds to the rows, in their order, what stops each of them and what would come of it. */
+export function planRows(house: HouseNow, rows: readonly KosImportRow[]): PlannedRow[] {
+  const seen: Seen = { codes: new Set(), rows: new Map(), prices: new Map() }
+  return rows.map((row) => {
+    const unit = house.units.get(row.roomCode.toUpperCase())
+    const planned = { ...row, resident: residentOf(row), unit, lease: undefined, firstBillOn: null }
+    planRow(planned, house, seen)
+    return planned
+  })
+}
+
+function residentOf({ tenant }: KosImportRow): Resident | null {
+  const { name, phone, startOn } = tenant ?? {}
+  return tenant && name && phone && startOn ? { ...tenant, phone, startOn } : null
+}
+
+function planRow(row: PlannedRow, house: HouseNow, seen: Seen) {
+  const { errors, notes, monthlyIdr, resident } = row
+  const rent = checkRoom(row, house, seen)
+  if (monthlyIdr && rent > 0 && rent !== monthlyIdr) {
+    notes.push(`Harga sewa tetap ${rupiahText(rent)} per bulan`)
+  }
+  checkElectricity(row, house)
+  if (!resident) return
+  checkTenant(row, resident, house, seen)
+  if (rent < 1 && !row.lease) {
+    errors.push('Harga sewa kamar ini belum ada. Isi dulu di Jenis kamar & harga')
+  }
+}
+
+/** Gives what the room costs per month; 0 when nobody knows. */
+function checkRoom(row: PlannedRow, house: HouseNow, seen: Seen): number {
+  const { errors, notes, roomCode, typeName, unit } = row
+  const code = roomCode.toUpperCase()
+  if (code && seen.codes.has(code)) errors.push(`Kamar ${roomCode} muncul dua kali di file`)
+  seen.codes.add(code)
+  if (unit) {
+    const type = house.typeOf(unit)
+    notes.push('Kamar sudah ada')
+    if (type && typeName && type.name.toLowerCase() !== typeName.toLowerCase()) {
+      notes.push(`Jenis kamar tetap ${type.name}`)
+    }
+    return type ? monthlyPriceOf(type, unit) : 0
+  }
+  const type = typeName ? house.types.get(typeName.toLowerCase()) : house.firstType
+  if (type) {
+    notes.push('Kamar baru')
+    return monthlyPriceOf(type)
+  }
+  if (!typeName) {
+    errors.push('Isi jenis kamar dan harga bulanan untuk kamar baru')
+    return 0
+  }
+  return checkNewType(row, typeName, seen)
+}
+
+function checkNewType({ errors, notes, monthlyIdr }: PlannedRow, name: string, { prices }: Seen) {
+  if (!monthlyIdr) errors.push(`Isi harga bulanan untuk jenis kamar baru "${name}"`)
+  notes.push('Kamar baru, jenis kamar baru')
+  const key = name.toLowerCase()
+  // All rooms of a type cost the same: what the first row says.
+  const price = prices.get(key) || monthlyIdr || 0
+  prices.set(key, price)
+  // Without one the row has its error already.
+  return price || 1
+}
+
+const plainRoom = { electricity_json: null, water_json: null }
+
+/** The file has no column for the price of electricity. */
+function checkElectricity({ notes, electricity, unit, typeName }: PlannedRow, house: HouseNow) {
+  const type = typeName ? house.types.get(typeName.toLowerCase()) : house.firstType
+  const room = unit ?? { ...plainRoom, type_id: type?.id ?? null, location_id: house.locationId }
+  const rule = house.utilityRuleOf(room, 'electricity')
+  if ((electricity ?? rule.mode) !== 'SUBMETER') return
+  if (rule.mode !== 'SUBMETER' || !rule.price_per_kwh_idr) {
+    notes.push('Harga per kWh belum ada: atur dulu di Aturan sewa, listrik & air')
+  }
+}
+
+function checkTenant(row: PlannedRow, tenant: Resident, house: HouseNow, seen: Seen) {
+  const { errors, notes, unit } = row
+  const { phone, startOn, months, debtIdr, guardian } = tenant
+  if (guardian) {
+    notes.push(`Wali ${guardian.name} (${relationText(guardian)}) menunggu persetujuan penghuni`)
+  }
+  const earlier = seen.rows.get(phone)
+  if (earlier) notes.push(`HP sama dengan baris ${earlier}: satu penghuni di dua kamar`)
+  seen.rows.set(phone, row.number)
+  if (startOn > house.today) {
+    errors.push('Tanggal masuk sesudah hari ini. Catat lewat Tanda jadi.')
+  }
+  const endOn = leaseEndDate(startOn, months)
+  if (endOn && endOn < house.today) {
+    errors.push(
+      `Kontrak sudah habis ${shortDateText(endOn)}. Isi tanggal masuk perpanjangan terakhir, atau lama sewa 0.`,
+    )
+  }
+  if (months > 1 && debtIdr > 0) {
+    errors.push(
+      'Tunggakan awal untuk kontrak lebih dari 1 bulan belum bisa diimpor. Catat lewat tagihan.',
+    )
+  }
+  if (months > 1) {
+    notes.push(
+      `Kontrak ${months} bulan dianggap sudah dibayar di muka sampai ${shortDateText(endOn)}`,
+    )
+  }
+
+  const known = house.customers.get(normalizePhone(phone))
+  const lease = unit && house.leases.get(unit.id)
+  if (!lease) {
+    if (known && foldText(known.name) !== foldText(tenant.name)) {
+      notes.push(`Nomor HP ini milik ${known.name}: kontrak dicatat atas nama itu`)
+    }
+    checkNewLease(row, tenant, house, endOn)
+  } else if (house.isHolder(lease, known)) {
+    row.lease = lease
+    notes.push('Penghuni sudah tercatat di kamar ini, tidak diubah')
+  } else errors.push(`Kamar ${row.roomCode} sudah berisi penghuni lain`)
+}
+
+function checkNewLease(
+  row: PlannedRow,
+  tenant: Resident,
+  { due, today }: HouseNow,
+  endOn: Day | null,
+) {
+  const { errors, notes, unit } = row
+  const { months, depositIdr, debtIdr } = tenant
+  if (unit && (unit.status === 'PERBAIKAN' || unit.status === 'NONAKTIF')) {
+    errors.push(`Kamar ${unit.code} sedang ${unitStatusLabel(unit.status).toLowerCase()}`)
+  }
+  const firstBillOn = firstBillDate(tenant, due, today)
+  row.firstBillOn = firstBillOn
+  const isPaid = endOn !== null && firstBillOn > endOn
+  if (months < 2)
+    notes.push(isPaid ? 'Kontrak ini sudah lunas' : `Tagihan mulai ${shortDateText(firstBillOn)}`)
+  if (depositIdr > 0) notes.push(`Deposit ${rupiahText(depositIdr)} dicatat sebagai saldo awal`)
+  if (debtIdr === 0) return
+  if (months === 1 && isPaid) {
+    errors.push(
+      'Tunggakan awal tidak punya tagihan: kontrak 1 bulan ini sudah lunas. Isi lama sewa 0, atau kosongkan tunggakannya.',
+    )
+  } else notes.push(`Tunggakan ${rupiahText(debtIdr)} masuk tagihan pertama`)
+}
+
+const relationText = ({ relation: { code, text } }: ImportedGuardian) =>
+  text?.trim() || labelOf(moduleCatalog.kos.gate.guardianRelations, code)

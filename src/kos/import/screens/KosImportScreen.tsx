@@ -1,0 +1,202 @@
+import Check from '@mui/icons-material/Check'
+import CheckCircleOutlined from '@mui/icons-material/CheckCircleOutlined'
+import ErrorOutlined from '@mui/icons-material/ErrorOutlined'
+import FileDownloadOutlined from '@mui/icons-material/FileDownloadOutlined'
+import InfoOutlined from '@mui/icons-material/InfoOutlined'
+import Save from '@mui/icons-material/Save'
+import UploadFile from '@mui/icons-material/UploadFile'
+import { Alert, AlertTitle, Box, Button, LinearProgress, Stack, Typography } from '@mui/material'
+import { useEffect, useRef, useState } from 'react'
+import type { ImportSheet } from '../../../data_io/import-sheet'
+import { readImportFile } from '../../../data_io/read-in-worker'
+import { pickFile } from '../../../platform/pickers'
+import { ActionRow } from '../../../ui/ActionRow'
+import { useAction } from '../../../ui/core'
+import { useDelivery } from '../../../ui/delivery'
+import { ListRow } from '../../../ui/ListRow'
+import { BottomBar, Page } from '../../../ui/Page'
+import { VirtualList } from '../../../ui/VirtualList'
+import type { KosImportResult } from '../apply-import'
+import type { KosImportPreview } from '../check-import'
+
+const instructions = [
+  'Satu baris = satu kamar. Isi nama penghuni bila kamar sedang terisi.',
+  'Kolom kamar ditulis sebagai teks supaya 001 tetap 001.',
+  'Nomor HP dipakai untuk mengenali penghuni: nomor yang sama tidak dibuat dua kali.',
+  'Sudah bayar sampai: bulan terakhir yang sudah lunas. Tagihan dibuat mulai bulan sesudahnya.',
+  'Kontrak 3, 6, atau 12 bulan dianggap sudah dibayar di muka sampai kontraknya habis.',
+  'Tunggakan awal masuk ke tagihan pertama. Deposit dicatat sebagai saldo awal tanpa uang masuk.',
+  'Wali (tidak wajib): nama, HP, dan hubungan. Wali dari impor menunggu persetujuan penghuni sebelum bisa melihat apa pun.',
+  'Semua baris harus benar dulu. Bila ada yang salah, perbaiki filenya lalu pilih lagi.',
+]
+
+interface CheckedFile {
+  name: string
+  sheet: ImportSheet
+  preview: KosImportPreview
+}
+
+export function Component() {
+  const [checked, setChecked] = useState<CheckedFile>()
+  const [result, setResult] = useState<KosImportResult>()
+  const template = useDelivery((core) => core.kosImport.template)
+  const check = useAction((core) => async (file: File): Promise<CheckedFile> => {
+    const sheet = await readImportFile(file)
+    return { name: file.name, sheet, preview: await core.kosImport.check(sheet) }
+  })
+  const save = useAction((core) => core.kosImport.apply)
+  const isReady = checked?.preview.isReady ?? false
+
+  const pick = async () => {
+    const file = await pickFile()
+    const found = file && (await check.run(file))
+    if (!found) return
+    setChecked(found.value)
+    setResult(undefined)
+  }
+  const saveAll = async ({ sheet }: CheckedFile) => {
+    const saved = await save.run(sheet)
+    if (!saved) return
+    setResult(saved.value)
+    setChecked(undefined)
+  }
+
+  return (
+    <Page title="Impor kamar & penghuni" width={720}>
+      <Stack component="section">
+        <Instructions />
+        <ActionRow>
+          <Button
+            variant="outlined"
+            startIcon={<FileDownloadOutlined />}
+            disabled={template.busy}
+            onClick={() => template.run()}
+            data-testid="kimp-template"
+          >
+            Unduh templat
+          </Button>
+          <Button
+            variant={isReady ? 'outlined' : 'contained'}
+            startIcon={<UploadFile />}
+            disabled={check.busy || save.busy}
+            onClick={pick}
+            data-testid="kimp-pick"
+          >
+            Pilih file
+          </Button>
+        </ActionRow>
+        {check.busy && <Working>Memeriksa file…</Working>}
+        {result && <Done result={result} />}
+        {checked && <Preview key={checked.name} {...checked} />}
+        {checked && isReady && (
+          <BottomBar>
+            {save.busy && <Working>Menyimpan. Jangan tutup aplikasi…</Working>}
+            <Button
+              variant="contained"
+              fullWidth
+              startIcon={<Save />}
+              disabled={save.busy}
+              onClick={() => saveAll(checked)}
+              data-testid="kimp-save"
+            >
+              Simpan {checked.preview.rows.length} baris
+            </Button>
+          </BottomBar>
+        )}
+      </Stack>
+    </Page>
+  )
+}
+
+const Instructions = () => (
+  <Stack component="ul" spacing={1} sx={{ m: 0, p: 0, listStyle: 'none' }}>
+    {instructions.map((text) => (
+      <Stack key={text} component="li" direction="row" spacing={1.5}>
+        <Check color="primary" fontSize="small" />
+        <Typography variant="body2">{text}</Typography>
+      </Stack>
+    ))}
+  </Stack>
+)
+
+const Working = ({ children }: { children: string }) => (
+  <Box role="status" sx={{ pb: 1.5 }}>
+    <LinearProgress aria-hidden sx={{ mb: 1 }} />
+    <Typography variant="body2" color="textSecondary">
+      {children}
+    </Typography>
+  </Box>
+)
+
+function Done({
+  result: { rooms, types, tenants, leases, guardians },
+}: {
+  result: KosImportResult
+}) {
+  const waiting = guardians > 0 ? `, ${guardians} wali menunggu persetujuan` : ''
+  return (
+    <Alert severity="success" data-testid="kimp-done">
+      <AlertTitle>Impor selesai</AlertTitle>
+      {rooms} kamar baru, {types} jenis kamar baru, {tenants} penghuni baru, {leases} kontrak
+      {waiting}.
+    </Alert>
+  )
+}
+
+/** What has to be mended stands first. */
+function Preview({ name, preview }: CheckedFile) {
+  const { rows, headerMessages, rowsWithErrors, isReady } = preview
+  const top = useRef<HTMLDivElement>(null)
+  useEffect(() => top.current?.scrollIntoView({ behavior: 'smooth' }), [])
+  const failing = rows.filter(({ errors }) => errors.length > 0)
+  const clean = rows.filter(({ errors }) => errors.length === 0)
+  return (
+    <>
+      <Box ref={top} data-testid="kimp-summary" sx={{ py: 1, scrollMarginTop: 64 }}>
+        <Typography variant="subtitle1" component="h2" noWrap sx={{ fontWeight: 700 }}>
+          {name || 'File'}
+        </Typography>
+        <Typography color={isReady ? 'success' : 'error'}>
+          {isReady
+            ? `${rows.length} baris siap disimpan`
+            : `${rowsWithErrors} baris perlu diperbaiki. Perbaiki filenya lalu pilih lagi.`}
+        </Typography>
+      </Box>
+      {headerMessages.map((message) => (
+        <Stack key={message} direction="row" spacing={1.5} sx={{ py: 0.5 }}>
+          <InfoOutlined color="info" fontSize="small" />
+          <Typography variant="body2">{message}</Typography>
+        </Stack>
+      ))}
+      <VirtualList
+        id="kimp-rows"
+        items={[...failing, ...clean]}
+        keyOf={({ number }) => String(number)}
+        height={() => 96}
+      >
+        {(row) => <PreviewRow row={row} />}
+      </VirtualList>
+    </>
+  )
+}
+
+const PreviewRow = ({
+  row: { number, title, errors, notes },
+}: {
+  row: KosImportPreview['rows'][number]
+}) => (
+  <ListRow
+    inItem
+    leading={
+      errors.length > 0 ? (
+        <ErrorOutlined color="error" sx={{ mr: 2 }} />
+      ) : (
+        <CheckCircleOutlined color="success" sx={{ mr: 2 }} />
+      )
+    }
+    title={title}
+    details={[...errors, ...notes].join('. ')}
+    lines={20}
+    testId={`kimp-row-${number}`}
+  />
+)
