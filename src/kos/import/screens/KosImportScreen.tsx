@@ -87,7 +87,7 @@ export function Component() {
         </ActionRow>
         {check.busy && <Working>Memeriksa file…</Working>}
         {result && <Done result={result} />}
-        {checked && <Preview key={checked.name} {...checked} />}
+        {checked && <Preview {...checked} />}
         {checked && isReady && (
           <BottomBar>
             {save.busy && <Working>Menyimpan. Jangan tutup aplikasi…</Working>}
@@ -143,11 +143,20 @@ function Done({
   )
 }
 
+function summaryText({ rows, rowsWithErrors, isReady }: KosImportPreview) {
+  if (isReady) return `${rows.length} baris siap disimpan`
+  if (rows.length === 0) return 'File ini belum berisi kamar. Isi dulu lalu pilih lagi.'
+  return `${rowsWithErrors} baris perlu diperbaiki. Perbaiki filenya lalu pilih lagi.`
+}
+
 /** What has to be mended stands first. */
 function Preview({ name, preview }: CheckedFile) {
-  const { rows, headerMessages, rowsWithErrors, isReady } = preview
+  const { rows, headerMessages, isReady } = preview
   const top = useRef<HTMLDivElement>(null)
-  useEffect(() => top.current?.scrollIntoView({ behavior: 'smooth' }), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each file
+  useEffect(() => {
+    top.current?.scrollIntoView({ behavior: 'smooth' })
+  }, [preview])
   const failing = rows.filter(({ errors }) => errors.length > 0)
   const clean = rows.filter(({ errors }) => errors.length === 0)
   return (
@@ -156,11 +165,7 @@ function Preview({ name, preview }: CheckedFile) {
         <Typography variant="subtitle1" component="h2" noWrap sx={{ fontWeight: 700 }}>
           {name || 'File'}
         </Typography>
-        <Typography color={isReady ? 'success' : 'error'}>
-          {isReady
-            ? `${rows.length} baris siap disimpan`
-            : `${rowsWithErrors} baris perlu diperbaiki. Perbaiki filenya lalu pilih lagi.`}
-        </Typography>
+        <Typography color={isReady ? 'success' : 'error'}>{summaryText(preview)}</Typography>
       </Box>
       {headerMessages.map((message) => (
         <Stack key={message} direction="row" spacing={1.5} sx={{ py: 0.5 }}>

@@ -1,0 +1,201 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { setMoment } from '../../../test/bills'
+import { type ImportedCells, importSheet } from '../../../test/import-sheet'
+import { type Random, randomFrom } from '../../../test/money/random'
+import { countAll } from '../../../test/money/recount'
+import { addRoom, addRoomType } from '../../../test/rooms'
+import { type TestApp, testStore } from '../../../test/store'
+import { addInvoiceLine } from '../../billing/payments/bill-changes'
+import { setAppClock } from '../../db/clock'
+import type { TableName } from '../../db/schema/tables'
+import { changeSetting } from '../../store/settings'
+import { addLeaseDeposit } from '../leases/lease-money'
+import { plainLease } from '../leases/new-lease'
+
+let app: TestApp
+
+beforeEach(async () => {
+  setMoment('2026-03-05T03:00:00Z')
+  app = await testStore()
+})
+afterAll(() => setAppClock(undefined))
+
+const rowsOf = (table: TableName) => app.db.select<object>(`SELECT * FROM ${table}`)
+const countRows = (table: TableName) => rowsOf(table).length
+const apply = async (...rooms: ImportedCells[]) =>
+  app.core.kosImport.apply(await importSheet(...rooms))
+
+const budi = {
+  ...{ kamar: '001', lantai: 2, jenis_kamar: 'Standar', harga_bulanan: 1_500_000 },
+  ...{ nama_penghuni: 'Budi Santoso', hp: '0813-1111-2222', tanggal_masuk: '15/08/2025' },
+}
+
+test('a house comes in with its tenants, their money and their guardians', async () => {
+  changeSetting(app.db, 'kos', { meterPhotoRequired: true })
+  const result = await apply(
+    {
+      ...{ ...budi, cara_listrik: 'Token', nomor_meter_token: '14012345678', deposit: 1_000_000 },
+      ...{ tunggakan_awal: 250_000, meteran_listrik: '1.245,6' },
+      ...{ nama_wali: 'Rina <b>', hp_wali: '081322223333', hubungan_wali: 'Tante jauh' },
+    },
+    { ...budi, kamar: '002', jenis_kamar: 'standar', nama_penghuni: 'Eka', hp: '081355556666' },
+  )
+  expect(result).toEqual({ rooms: 2, types: 1, tenants: 2, leases: 2, guardians: 1 })
+  expect(rowsOf('kos_units')).toMatchObject([
+    { code: '001', floor: 2, status: 'TERISI', electricity_json: '{"mode":"TOKEN"}' },
+    { code: '002', electricity_json: null, meter_json: null },
+  ])
+  expect(rowsOf('bill_invoices')).toMatchObject([
+    { period_from: '2026-02-15', status: 'DRAFT', subtotal_idr: 1_750_000 },
+    { period_from: '2026-02-15', status: 'DRAFT', subtotal_idr: 1_500_000 },
+  ])
+  expect(rowsOf('kos_meter_readings')).toMatchObject([
+    { context: 'MASUK', value_milli: 1_245_600, taken_on: '2026-03-05' },
+  ])
+  // The tenant is asked; the owner has agreed by bringing them in.
+  const { id: owner } = app.db.selectOne<{ id: string }>('SELECT id FROM users')!
+  expect(rowsOf('kos_guardians')).toMatchObject([
+    {
+      ...{ name: 'Rina b', relation: 'LAIN', relation_note: 'Tante jauh', status: 'MENUNGGU' },
+      ...{ approved_by: owner, track_code: expect.stringMatching(/^[\w-]{16}$/) },
+    },
+  ])
+  expect(countRows('customer_consents')).toBe(0)
+  expect(countRows('kos_tenant_profiles')).toBe(2)
+})
+
+/** Without ids, secrets and the moments of writing. */
+const plainRows = (table: TableName) =>
+  rowsOf(table).map((row) =>
+    Object.fromEntries(Object.entries(row).filter(([name]) => !/id$|at$|track_code$/.test(name))),
+  )
+
+const ofLease = () =>
+  [
+    ...(['kos_leases', 'kos_lease_occupants', 'customer_credits', 'bill_schedules'] as const),
+    ...(['bill_schedule_terms', 'bill_invoices', 'bill_invoice_lines'] as const),
+  ].map(plainRows)
+
+test('money stands where it would if it had been entered by hand', async () => {
+  await apply({ ...budi, deposit: 1_000_000, tunggakan_awal: 250_000 })
+  const [customer] = rowsOf('customers') as { id: string }[]
+  // The deposit is held for the tenant, and no money has come in.
+  expect(countAll(app.db)).toEqual({ [`credit ${customer!.id}`]: 1_000_000 })
+  const imported = ofLease()
+
+  app = await testStore()
+  const type_id = addRoomType(app, { prices_json: '{"1":1500000}' })
+  const { leaseId, firstInvoiceId } = app.core.leases.create({
+    ...{ ...plainLease, unitId: addRoom(app, { type_id, code: '001' }) },
+    ...{ name: 'Budi Santoso', phone: '081311112222', depositIdr: 1_000_000 },
+    ...{ startOn: '2025-08-15', billingStartOn: '2026-02-15' },
+  })
+  addLeaseDeposit(app.app.store(), leaseId, 1_000_000, { opening: true })
+  const debt = { kind: 'OPENING', label: 'Tunggakan sebelumnya (impor)', amountIdr: 250_000 }
+  addInvoiceLine(app.app.store(), { invoiceId: firstInvoiceId!, ...debt })
+  expect(imported).toEqual(ofLease())
+})
+
+test('what is there already stays, and a second import of the file adds nothing', async () => {
+  const type_id = addRoomType(app, { prices_json: '{"1":900000}' })
+  addRoom(app, { type_id, code: '001', floor: 1, electricity_json: '{"mode":"TERMASUK"}' })
+  const room = { ...budi, jenis_kamar: 'VIP' }
+  expect(await apply(room)).toEqual({ ...nothing, tenants: 1, leases: 1 })
+  expect(countRows('kos_unit_types')).toBe(1)
+  expect(rowsOf('kos_units')).toMatchObject([{ type_id, floor: 1 }])
+
+  const written = countAllRows()
+  expect(await apply(room)).toEqual(nothing)
+  expect(countAllRows()).toEqual(written)
+  // But a guardian may still come to somebody who is there.
+  const guardian = { nama_wali: 'Rina', hp_wali: '081322223333' }
+  expect(await apply({ ...room, ...guardian })).toEqual({ ...nothing, guardians: 1 })
+  expect(await apply({ ...room, ...guardian })).toEqual(nothing)
+})
+
+const nothing = { rooms: 0, types: 0, tenants: 0, leases: 0, guardians: 0 }
+
+const countAllRows = () =>
+  app.db
+    .select<{ name: TableName }>(
+      "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+    )
+    .map(({ name }) => [name, countRows(name)])
+
+test('the price of a kWh stays with a room that is billed by meter', async () => {
+  const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1700, fixed_idr: 0 }
+  changeSetting(app.db, 'kos', { electricity })
+  await apply({ ...budi, cara_listrik: 'Submeter' })
+  const [room] = rowsOf('kos_units') as { electricity_json: string }[]
+  expect(JSON.parse(room!.electricity_json)).toEqual(electricity)
+})
+
+/** Mostly right, as real files are. */
+function someRoom({ below, oneOf, percent }: Random): ImportedCells {
+  const often = (right: string[], wrong: string[]) => oneOf(percent(97) ? right : wrong)
+  const day = `${below(28) + 1}/${below(2) + 1}/2026`
+  const tenant = {
+    nama_penghuni: often(['Budi', 'Eka', 'Sari'], ['<>', 'x'.repeat(121)]),
+    hp: `08131111${1000 + below(60)}`,
+    tanggal_masuk: often([day, `${below(28) + 1}/8/2025`], ['11/3/2026', '31/2/2026', '']),
+    lama_sewa: often(['', '0', '0', '12'], ['1', '3', '2']),
+    deposit: often(['', '0', '500.000'], ['15,000', '-1']),
+    sudah_bayar_sampai: often(['', '02/2026', '3/2026', '12/2025'], ['2026', '12/2099']),
+    tunggakan_awal: often(['', '', '', '75000'], ['999999999999']),
+    meteran_listrik: often(['', '0', '1245,6'], ['1000000000', '999999999']),
+    nama_wali: often(['', '', 'Rina'], ['<>']),
+    hp_wali: often(['081322223333'], ['0813']),
+    hubungan_wali: oneOf(['', 'Ibu', 'PA']),
+  }
+  return {
+    kamar: often([`A${below(90)}`, `a${below(90)}`], ['', 'A|1']),
+    lantai: often(['', '1', '200'], ['-1']),
+    jenis_kamar: oneOf(['', 'Standar', 'STANDAR', `Tipe ${below(9)}`]),
+    harga_bulanan: often(['1500000', 'Rp 1.500.000,-'], ['', '0']),
+    cara_listrik: often(['', 'token', 'submeter'], ['genset']),
+    nomor_meter_token: oneOf(['', '123']),
+    ...(percent(70) && tenant),
+  }
+}
+
+test.each([
+  ['FOLLOW_START', 1],
+  ['FIXED_DAY', 1],
+  ['FIXED_DAY', 25],
+])(
+  'a file is taken if, and only if, the check calls it ready (%s %i)',
+  async (dueRule, fixedDay) => {
+    const random = randomFrom(fixedDay + dueRule.length)
+    const rules = { gender: 'WANITA' }
+    changeSetting(app.db, 'kos', {
+      dueRule,
+      fixedDay,
+      prorateIn: true,
+      meterPhotoRequired: true,
+      rules,
+    })
+    const typeIds = ['{"1":1000000}', '{}'].map((prices_json) => addRoomType(app, { prices_json }))
+    const statuses = ['KOSONG', 'KOSONG', 'KOSONG', 'PERBAIKAN', 'NONAKTIF']
+    for (let index = 0; index < 30; index++) {
+      const type_id = random.oneOf([typeIds[0]!, typeIds[0]!, typeIds[1]!, 'deleted', null])
+      addRoom(app, { code: `A${index}`, type_id, status: random.oneOf(statuses) })
+    }
+    let taken = 0
+    for (let file = 0; file < 120; file++) {
+      const sheet = await importSheet(
+        ...Array.from({ length: random.from(1, 2) }, () => someRoom(random)),
+      )
+      const { isReady, rows } = app.core.kosImport.check(sheet)
+      if (isReady) {
+        app.core.kosImport.apply(sheet)
+        taken++
+      } else {
+        const written = countAllRows()
+        const { number, errors } = rows.find((row) => row.errors.length > 0)!
+        expect(() => app.core.kosImport.apply(sheet)).toThrow(`Baris ${number}: ${errors[0]}`)
+        expect(countAllRows()).toEqual(written)
+      }
+    }
+    expect(taken).toBeGreaterThan(20)
+  },
+)

@@ -1,0 +1,229 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { setMoment } from '../../../test/bills'
+import { type ImportedCells, importSheet } from '../../../test/import-sheet'
+import { newLease } from '../../../test/leases'
+import { addRoom, addRoomType } from '../../../test/rooms'
+import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { readImportSheet } from '../../data_io/import-reader'
+import { setAppClock } from '../../db/clock'
+import { firstBillDate } from './first-bill-date'
+
+let app: TestApp
+
+beforeEach(async () => {
+  setMoment('2026-03-10T03:00:00Z')
+  app = await testStore()
+  const typeId = addRoomType(app, { prices_json: '{"1":1000000}' })
+  addRoom(app, { code: 'A1', type_id: typeId })
+  const lease = newLease(addRoom(app, { code: 'A2', type_id: typeId }), { startOn: '2026-01-05' })
+  app.core.leases.create(lease)
+  addRoom(app, { code: 'A3', type_id: typeId, status: 'PERBAIKAN' })
+  addRoom(app, { code: 'A4' })
+})
+afterAll(() => setAppClock(undefined))
+
+const check = async (...rooms: ImportedCells[]) =>
+  app.core.kosImport.check(await importSheet(...rooms))
+
+const tenant = { nama_penghuni: 'Budi Santoso', hp: '0813-1111-2222', tanggal_masuk: '31/01/2026' }
+const budi = { kamar: 'A1', ...tenant }
+
+test('columns are known by other names, and unknown ones are passed over', async () => {
+  const read = (text: string) => readImportSheet(new TextEncoder().encode(text), 'kos.csv')
+  const file = await read('No. Kamar;HP*;Catatan;unit\nA1;;;B7\n')
+  expect(app.core.kosImport.check(file)).toEqual({
+    rows: [{ number: 2, title: 'Baris 2 · Kamar A1', errors: [], notes: ['Kamar sudah ada'] }],
+    headerMessages: ['Kolom "Catatan" tidak dikenal, dilewati'],
+    rowsWithErrors: 0,
+    isReady: true,
+  })
+  const noRooms = await read('Nama;HP\nBudi;0813\n')
+  expect(() => app.core.kosImport.check(noRooms)).toThrow('Kolom "kamar" wajib ada di baris judul')
+  expect(app.core.kosImport.check(await read('kamar;hp\n')).isReady).toBe(false)
+})
+
+const long = 'x'.repeat(121)
+
+test.each<[string, ImportedCells, string[]]>([
+  ['no code', { lantai: 1, jenis_kamar: 'Standar' }, ['Kode kamar kosong']],
+  ['a long code', { kamar: 'A'.repeat(21) }, ['Kode kamar maksimal 20 huruf']],
+  ['a code that would carry a floor', { kamar: 'B|2' }, ['Kode kamar tidak boleh memakai tanda |']],
+  [
+    'long texts',
+    { ...budi, jenis_kamar: long, nomor_meter_token: long, nama_penghuni: long, nama_wali: long },
+    [
+      'Jenis kamar terlalu panjang (121 huruf, maks. 60)',
+      'Nomor meter terlalu panjang (121 huruf, maks. 30)',
+      'Nama penghuni terlalu panjang (121 huruf, maks. 120)',
+      'Nama wali terlalu panjang (121 huruf, maks. 80)',
+      'Nomor HP wali wajib diisi bila ada nama wali',
+    ],
+  ],
+  [
+    'a new type without a price',
+    { kamar: 'B1', jenis_kamar: 'VIP', harga_bulanan: 0 },
+    ['Isi harga bulanan untuk jenis kamar baru "VIP"'],
+  ],
+  [
+    'nothing of a tenant but the name',
+    { kamar: 'A1', nama_penghuni: 'Budi' },
+    ['Nomor HP penghuni wajib diisi', 'Tanggal masuk wajib diisi'],
+  ],
+  ['a strange time', { ...budi, lama_sewa: 2 }, ['Lama sewa hanya 0, 1, 3, 6, atau 12 bulan']],
+  ['a long time', { ...budi, lama_sewa: 13 }, ['Lama sewa harus 0–12']],
+  [
+    'a day to come',
+    { ...budi, tanggal_masuk: '11/03/2026' },
+    ['Tanggal masuk sesudah hari ini. Catat lewat Tanda jadi.'],
+  ],
+  [
+    'a lease that is over',
+    { ...budi, lama_sewa: 1 },
+    ['Kontrak sudah habis 27 Feb 2026. Isi tanggal masuk perpanjangan terakhir, atau lama sewa 0.'],
+  ],
+  [
+    'a debt in a time paid ahead',
+    { ...budi, lama_sewa: 6, tunggakan_awal: 1 },
+    ['Tunggakan awal untuk kontrak lebih dari 1 bulan belum bisa diimpor. Catat lewat tagihan.'],
+  ],
+  [
+    'a debt that no bill would carry',
+    {
+      ...{ ...budi, tanggal_masuk: '01/03/2026', lama_sewa: 1 },
+      ...{ sudah_bayar_sampai: '03/2026', tunggakan_awal: 50_000 },
+    },
+    [
+      'Tunggakan awal tidak punya tagihan: kontrak 1 bulan ini sudah lunas. Isi lama sewa 0, atau kosongkan tunggakannya.',
+    ],
+  ],
+  [
+    'a meter beyond its digits',
+    { ...budi, meteran_listrik: 1_000_000_000 },
+    ['Meteran listrik terlalu besar'],
+  ],
+  [
+    'a guardian without a name',
+    { ...budi, hp_wali: '081322223333' },
+    ['Isi nama wali untuk nomor HP wali'],
+  ],
+  [
+    'the tenant as guardian',
+    { ...budi, nama_wali: 'Ibu', hp_wali: '+6281311112222' },
+    ['Nomor HP wali sama dengan nomor HP penghuni'],
+  ],
+  ['a room of others', { ...budi, kamar: 'a2' }, ['Kamar a2 sudah berisi penghuni lain']],
+  ['a room in repair', { ...budi, kamar: 'A3' }, ['Kamar A3 sedang perbaikan']],
+  [
+    'a room without a price',
+    { ...budi, kamar: 'A4' },
+    ['Harga sewa kamar ini belum ada. Isi dulu di Jenis kamar & harga'],
+  ],
+])('%s stops its row', async (_, room, errors) => {
+  const sheet = await importSheet({ kamar: 'B9' }, room)
+  const { rows, isReady } = app.core.kosImport.check(sheet)
+  expect(rows[1]!.errors).toEqual(errors)
+  expect(isReady).toBe(false)
+  expect(() => app.core.kosImport.apply(sheet)).toThrow(`Baris 3: ${errors[0]}`)
+  expect(app.db.select("SELECT * FROM kos_units WHERE code = 'B9'")).toEqual([])
+})
+
+test('a room counts once, and only new rooms need a type', async () => {
+  app.db.execute('DELETE FROM kos_unit_types')
+  const { rows } = await check(
+    { kamar: 'b1' },
+    { kamar: 'B1', jenis_kamar: 'VIP' },
+    { kamar: 'A1' },
+  )
+  expect(rows.map(({ errors }) => errors)).toEqual([
+    ['Isi jenis kamar dan harga bulanan untuk kamar baru'],
+    ['Kamar B1 muncul dua kali di file', 'Isi harga bulanan untuk jenis kamar baru "VIP"'],
+    [],
+  ])
+})
+
+test.each<[string, ImportedCells, string[]]>([
+  [
+    'an empty room',
+    { kamar: 'A1', hp: '0813', nama_wali: 'Ibu', deposit: 1 },
+    [
+      'Tanpa nama penghuni: kolom hp dilewati',
+      'Tanpa nama penghuni: kolom deposit dilewati',
+      'Tanpa nama penghuni: kolom nama wali dilewati',
+      'Kamar sudah ada',
+    ],
+  ],
+  [
+    'what a known room keeps',
+    { kamar: 'A1', jenis_kamar: 'VIP', harga_bulanan: 2_000_000 },
+    ['Kamar sudah ada', 'Jenis kamar tetap Standar', 'Harga sewa tetap Rp1.000.000 per bulan'],
+  ],
+  [
+    'all that a tenant brings',
+    {
+      ...{ ...tenant, kamar: 'B1', jenis_kamar: 'VIP', harga_bulanan: 2_000_000, deposit: 500_000 },
+      ...{ tunggakan_awal: 75_000, nama_wali: 'Rina', hp_wali: '081322223333' },
+      hubungan_wali: 'Ibu kandung',
+    },
+    [
+      'Kamar baru, jenis kamar baru',
+      'Wali Rina (Ibu kandung) menunggu persetujuan penghuni',
+      'Tagihan mulai 28 Feb 2026',
+      'Deposit Rp500.000 dicatat sebagai saldo awal',
+      'Tunggakan Rp75.000 masuk tagihan pertama',
+    ],
+  ],
+  [
+    'a time paid ahead',
+    { ...budi, lama_sewa: 3 },
+    ['Kamar sudah ada', 'Kontrak 3 bulan dianggap sudah dibayar di muka sampai 29 Apr 2026'],
+  ],
+  [
+    'electricity without a price',
+    { kamar: 'A1', cara_listrik: 'meteran' },
+    ['Kamar sudah ada', 'Harga per kWh belum ada: atur dulu di Aturan sewa, listrik & air'],
+  ],
+  [
+    'somebody who is there already',
+    { ...budi, kamar: 'A2', hp: '0812 3456 7890' },
+    ['Kamar sudah ada', 'Penghuni sudah tercatat di kamar ini, tidak diubah'],
+  ],
+  [
+    "somebody else's number",
+    { ...budi, hp: '0812 3456 7890' },
+    [
+      'Kamar sudah ada',
+      'Nomor HP ini milik Sari Wijaya: kontrak dicatat atas nama itu',
+      'Tagihan mulai 28 Feb 2026',
+    ],
+  ],
+])('%s is told and stops nothing', async (_, room, notes) => {
+  const { rows, isReady } = await check(room)
+  expect(rows[0]).toMatchObject({ errors: [], notes })
+  expect(isReady).toBe(true)
+})
+
+test.each([
+  // start, months, paid until, fixed day, first bill
+  ['2026-01-31', 0, null, null, '2026-02-28'], // 31 March lies ahead
+  ['2026-03-10', 0, null, null, '2026-03-10'],
+  ['2025-08-15', 0, '2026-10', null, '2026-11-15'],
+  ['2026-02-20', 1, '2026-01', null, '2026-02-20'], // paid before they came
+  ['2026-01-31', 3, null, null, '2026-04-30'],
+  // Where all pay on one day, the bills begin there: no part of a month is left out.
+  ['2025-08-15', 0, '2026-03', 1, '2026-04-01'],
+  ['2025-08-15', 0, null, 5, '2026-03-05'],
+  ['2026-03-08', 0, null, 1, '2026-03-08'],
+])('who came on %s for %s months, paid until %s, day %s, is billed from %s', (...values) => {
+  const [startOn, months, paidUntil, fixedDay, from] = values
+  const rule = fixedDay ? 'FIXED_DAY' : 'FOLLOW_START'
+  const due = { rule, day: fixedDay ?? 1 } as const
+  expect(firstBillDate({ startOn, months, paidUntil }, due, '2026-03-10')).toBe(from)
+})
+
+test('only who may save all of it checks a file', async () => {
+  const sheet = await importSheet({ kamar: 'A1' })
+  signInAs(app, addStaff(app, 'MANAGER'))
+  expect(() => app.core.kosImport.check(sheet)).toThrow('tidak memiliki akses')
+  expect(() => app.core.kosImport.apply(sheet)).toThrow('tidak memiliki akses')
+  expect(() => app.core.kosImport.template()).toThrow('tidak memiliki akses')
+})

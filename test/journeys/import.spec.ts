@@ -1,0 +1,55 @@
+import { expect, type Page, test } from '@playwright/test'
+import { type CellValue, writeXlsx } from '../../src/data_io/xlsx-writer'
+import { createStore, lookUp, openFromHome } from './people'
+
+const header = [
+  'No. Kamar',
+  'Jenis',
+  'Harga',
+  'Nama',
+  'HP',
+  'Tanggal masuk',
+  'Deposit',
+  'Tunggakan',
+]
+
+async function pickSheet(page: Page, name: string, rows: CellValue[][]) {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('kimp-pick').click()
+  const buffer = Buffer.from(writeXlsx('Data', [header, ...rows]))
+  await (await chooser).setFiles({ name, mimeType: '', buffer })
+}
+
+test('an owner moves a house in from its spreadsheet once every row is right', async ({ page }) => {
+  await createStore(page)
+  await openFromHome(page, 'settings-kos-import')
+  const tenants = Array.from({ length: 30 }, (_, index) => [
+    ...[`A${index + 1}`, 'Standar', 1_500_000, `Penghuni ${index + 1}`],
+    ...[
+      `0812000001${String(index).padStart(2, '0')}`,
+      '15/08/2026',
+      1_000_000,
+      index ? '' : 250_000,
+    ],
+  ])
+  const wrong = tenants.with(20, ['A21', 'Standar', '15,000', 'Budi', '0813', '31/02/2026', '', ''])
+
+  await pickSheet(page, 'kos-lama.xlsx', wrong)
+  await expect(page.getByTestId('kimp-summary')).toContainText('1 baris perlu diperbaiki')
+  const row = page.getByTestId('kimp-row-22')
+  await expect(row).toContainText('Baris 22 · Kamar A21 · Budi')
+  await expect(row).toContainText('nomor HP tidak valid (terlalu pendek): 0813')
+  await expect(row).toContainText('Tanggal masuk tidak ada di kalender: "31/02/2026"')
+  await expect(page.getByTestId('kimp-save')).toHaveCount(0)
+
+  await lookUp(page)
+  await pickSheet(page, 'kos-lama.xlsx', tenants)
+  await expect(page.getByTestId('kimp-summary')).toContainText('30 baris siap disimpan')
+  await lookUp(page)
+  await page.getByRole('button', { name: 'Simpan 30 baris' }).dblclick()
+  await expect(page.getByTestId('kimp-done')).toContainText(
+    '30 kamar baru, 1 jenis kamar baru, 30 penghuni baru, 30 kontrak.',
+  )
+  await openFromHome(page, 'home-board')
+  await expect(page.getByText('Terisi 30')).toBeVisible()
+})
