@@ -70,7 +70,8 @@ const contradictions: Record<string, string> = {
       (SELECT 1 FROM sale_items WHERE sale_id = s.id AND refunded_qty_milli < qty_milli)`,
   'held money is with the tenant as it came in and went out': `SELECT ref_id, sum(amount) AS rest
     FROM (SELECT ref_id, amount FROM customer_credits
-        WHERE kind = 'DEPOSIT' OR note LIKE '% dikembalikan%'
+        WHERE kind = 'DEPOSIT' AND note NOT LIKE 'Saldo awal deposit %'
+          OR note LIKE '% dikembalikan%'
       UNION ALL SELECT ref_id, iif(direction = 'IN', -amount, amount)
         FROM account_transactions WHERE ref_type IN ${heldRefs})
     GROUP BY ref_id HAVING rest <> 0`,

@@ -44,7 +44,11 @@ export async function emptyHouse(seed: number): Promise<House> {
   changeSetting(db, 'kos_comfort', { codAdvance: true })
   db.execute('UPDATE business_profile SET rounding_unit = ?', [ROUNDING_UNIT])
   for (let index = 0; index < 12; index++) {
-    insertRow(db, 'customers', { ...newRow(), name: `Penghuni ${index + 1}` })
+    insertRow(db, 'customers', {
+      ...newRow(),
+      name: `Penghuni ${index + 1}`,
+      phone: `0812000000${index + 10}`,
+    })
   }
   return {
     ...test,

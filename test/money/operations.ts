@@ -5,6 +5,7 @@ import { facilityOperations } from './facilities'
 import { guestOperations } from './guests'
 import { handoverOperations } from './handovers'
 import type { Operation } from './house'
+import { importOperations } from './imports'
 import { leaseOperations } from './leases'
 import { moveOutOperations } from './move-outs'
 import { pickupOperations } from './parcel-pickups'
@@ -26,6 +27,7 @@ export const operations: readonly Operation[] = [
   ...handoverOperations,
   ...creditOperations,
   ...leaseOperations,
+  ...importOperations,
   ...renewalOperations,
   ...billOperations,
   ...guestOperations,

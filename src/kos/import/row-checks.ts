@@ -55,10 +55,10 @@ function planRow(row: PlannedRow, house: HouseNow, seen: Seen) {
   if (monthlyIdr && rent > 0 && rent !== monthlyIdr) {
     notes.push(`Harga sewa tetap ${rupiahText(rent)} per bulan`)
   }
-  checkElectricity(row, house)
-  if (!resident) return
-  checkTenant(row, resident, house, seen)
-  if (rent < 1 && !row.lease) {
+  if (resident) checkTenant(row, resident, house, seen)
+  if (row.lease) return
+  checkMeters(row, house)
+  if (resident && rent < 1) {
     errors.push('Harga sewa kamar ini belum ada. Isi dulu di Jenis kamar & harga')
   }
 }
@@ -103,13 +103,19 @@ function checkNewType({ errors, notes, monthlyIdr }: PlannedRow, name: string, {
 const plainRoom = { electricity_json: null, water_json: null }
 
 /** The file has no column for the price of electricity. */
-function checkElectricity({ notes, electricity, unit, typeName }: PlannedRow, house: HouseNow) {
+/** The file has no column for the price of a kWh, and a time that is paid ahead makes no bills. */
+function checkMeters({ notes, unit, typeName, resident, ...row }: PlannedRow, house: HouseNow) {
   const type = typeName ? house.types.get(typeName.toLowerCase()) : house.firstType
   const room = unit ?? { ...plainRoom, type_id: type?.id ?? null, location_id: house.locationId }
-  const rule = house.utilityRuleOf(room, 'electricity')
-  if ((electricity ?? rule.mode) !== 'SUBMETER') return
-  if (rule.mode !== 'SUBMETER' || !rule.price_per_kwh_idr) {
+  const electricity = house.utilityRuleOf(room, 'electricity')
+  const countsElectricity = (row.electricity ?? electricity.mode) === 'SUBMETER'
+  const hasPrice = electricity.mode === 'SUBMETER' && electricity.price_per_kwh_idr
+  if (countsElectricity && !hasPrice) {
     notes.push('Harga per kWh belum ada: atur dulu di Aturan sewa, listrik & air')
+  }
+  const isPaidAhead = resident !== null && resident.months > 1
+  if (isPaidAhead && (countsElectricity || house.utilityRuleOf(room, 'water').mode === 'METERAN')) {
+    notes.push('Pemakaian meteran tidak ditagih sampai kontrak ini habis')
   }
 }
 

@@ -185,6 +185,9 @@ function Preview({ name, preview }: CheckedFile) {
   )
 }
 
+const sentences = (texts: readonly string[]) =>
+  texts.map((text) => text.replace(/\.?$/, '.')).join(' ')
+
 const PreviewRow = ({
   row: { number, title, errors, notes },
 }: {
@@ -200,7 +203,16 @@ const PreviewRow = ({
       )
     }
     title={title}
-    details={[...errors, ...notes].join('. ')}
+    details={
+      <>
+        {errors.length > 0 && (
+          <Box component="span" sx={{ color: 'error.main' }}>
+            {sentences(errors)}{' '}
+          </Box>
+        )}
+        {notes.length > 0 && sentences(notes)}
+      </>
+    }
     lines={20}
     testId={`kimp-row-${number}`}
   />
