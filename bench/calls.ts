@@ -6,11 +6,13 @@ import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
 import { gatePresenceAt } from '../src/kos/gate/gate-presence'
 import { listGateTenants } from '../src/kos/gate/gate-tenants'
 import { gateGuestsInside } from '../src/kos/gate/gate-visitors'
+import { applyKosImport } from '../src/kos/import/apply-import'
 import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
 import { ticketAlerts } from '../src/kos/tickets/open-tickets'
 import { salesBetween } from '../src/pos/sales/sales-history'
 import { businessToday } from '../src/store/business-zone'
 import { localDay } from '../src/values/days'
+import { importText } from '../test/import-sheet'
 import { newLease } from '../test/leases'
 import { BUSY_MONTH, LONG_SHIFT } from '../test/many-sales'
 import { sell } from '../test/sales'
@@ -206,7 +208,30 @@ export const calls: Call[] = [
 async function runPasses(house: House) {
   const { bills, ...passes } = { ...refreshes, ...removals }
   for (const { app } of [house, house.metered, house.gate]) {
-    for (const pass of Object.values(passes)) await pass(app)
+    for (const pass of Object.values(passes)) await pass(app)name: '500 rooms from a spreadsheet', run: importRooms, withinMs: 3000 ,
+]
+
+const sheetOfRooms = importText(
+  ...Array.from({ length: 500 }, (_, index) => ({
+    ...{ kamar: `N${index}`, jenis_kamar: index % 3 ? 'Biasa' : 'Luas', harga_bulanan: 1_500_000 },
+    ...{ cara_listrik: 'Token', nomor_meter_token: `1401234${1000 + index}` },
+    ...{ nama_penghuni: `Penghuni ${index}`, hp: `08129000${1000 + index}` },
+    ...{ tanggal_masuk: `${(index % 28) + 1}/8/2026`, deposit: 1_500_000 },
+    ...{ tunggakan_awal: index % 3 ? 0 : 250_000, sudah_bayar_sampai: index % 3 ? '' : '11/2026' },
+    ...(index % 4 === 0 && { nama_wali: 'Ratna', hp_wali: '081290009999' }),
+  })),
+)
+
+/** With their tenants, deposits and debts. They are gone again afterwards. */
+function importRooms({ app, db }: House) {
+  const undone = new Error('Undone')
+  try {
+    db.transaction(() => {
+      applyKosImport(app.store(), sheetOfRooms)
+      throw undone
+    })
+  } catch (error) {
+    if (error !== undone) throw error
   }
 }
 

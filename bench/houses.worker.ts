@@ -22,6 +22,7 @@ import { type Call, calls, type House } from './calls'
 const SAMPLE_MS = 5
 const SAMPLES = 15
 const MOST_SAMPLES = 100
+const LONGEST_MS = 20_000
 const SALES_IN_THREE_YEARS = 20_000
 const PARCELS_IN_THREE_YEARS = 20_000
 
@@ -122,7 +123,10 @@ async function measure(call: Call) {
   const sample = async (house: House) => (await timeRuns(call, house, runs)) / runs
   let [oneYear, threeYears] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
   const grows = () => threeYears > 1.5 * oneYear && threeYears > oneYear + 0.05
-  for (let taken = 0; taken < SAMPLES || (taken < MOST_SAMPLES && grows()); taken++) {
+  const end = performance.now() + LONGEST_MS
+  const isDone = (taken: number) =>
+    performance.now() > end || (taken >= SAMPLES && (taken >= MOST_SAMPLES || !grows()))
+  for (let taken = 0; taken === 0 || !isDone(taken); taken++) {
     oneYear = Math.min(oneYear, await sample(houses[0]))
     threeYears = Math.min(threeYears, await sample(houses[1]))
   }

@@ -51,5 +51,5 @@ test('an owner moves a house in from its spreadsheet once every row is right', a
     '30 kamar baru, 1 jenis kamar baru, 30 penghuni baru, 30 kontrak.',
   )
   await openFromHome(page, 'home-board')
-  await expect(page.getByText('Terisi 30')).toBeVisible()
+  await expect(page.getByText('30 kamar · 0 kosong')).toBeVisible()
 })

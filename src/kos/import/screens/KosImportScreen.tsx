@@ -161,7 +161,7 @@ function Preview({ name, preview }: CheckedFile) {
   const clean = rows.filter(({ errors }) => errors.length === 0)
   return (
     <>
-      <Box ref={top} data-testid="kimp-summary" sx={{ py: 1, scrollMarginTop: 64 }}>
+      <Box ref={top} data-testid="kimp-summary" sx={{ py: 1, scrollMarginTop: 40 }}>
         <Typography variant="subtitle1" component="h2" noWrap sx={{ fontWeight: 700 }}>
           {name || 'File'}
         </Typography>
@@ -173,14 +173,16 @@ function Preview({ name, preview }: CheckedFile) {
           <Typography variant="body2">{message}</Typography>
         </Stack>
       ))}
-      <VirtualList
-        id="kimp-rows"
-        items={[...failing, ...clean]}
-        keyOf={({ number }) => String(number)}
-        height={() => 96}
-      >
-        {(row) => <PreviewRow row={row} />}
-      </VirtualList>
+      <Box sx={{ mx: -2 }}>
+        <VirtualList
+          id="kimp-rows"
+          items={[...failing, ...clean]}
+          keyOf={({ number }) => String(number)}
+          height={() => 96}
+        >
+          {(row) => <PreviewRow row={row} />}
+        </VirtualList>
+      </Box>
     </>
   )
 }
