@@ -4,13 +4,14 @@ import { type ImportedCells, importSheet } from '../../../test/import-sheet'
 import { type Random, randomFrom } from '../../../test/money/random'
 import { countAll } from '../../../test/money/recount'
 import { addRoom, addRoomType } from '../../../test/rooms'
-import { type TestApp, testStore } from '../../../test/store'
+import { activityLog, type TestApp, testStore } from '../../../test/store'
 import { addInvoiceLine } from '../../billing/payments/bill-changes'
 import { setAppClock } from '../../db/clock'
 import type { TableName } from '../../db/schema/tables'
 import { changeSetting } from '../../store/settings'
 import { addLeaseDeposit } from '../leases/lease-money'
 import { plainLease } from '../leases/new-lease'
+import { saveTenant } from '../tenants/save-tenant'
 
 let app: TestApp
 
@@ -121,6 +122,15 @@ const countAllRows = () =>
       "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
     )
     .map(({ name }) => [name, countRows(name)])
+
+test('somebody whom the house rules would not let in today stays where they live', async () => {
+  changeSetting(app.db, 'kos', { rules: { gender: 'WANITA' } })
+  saveTenant(app.app.store(), { name: 'Budi Santoso', phone: '081311112222', gender: 'L' })
+  expect(await apply(budi)).toMatchObject({ tenants: 0, leases: 1 })
+  expect(activityLog(app, { action: 'KOS_LEASE_CREATE' })).toMatchObject([
+    { after: { ruleWarnings: ['Budi Santoso tidak sesuai jenis kos kamar ini'] } },
+  ])
+})
 
 test('the price of a kWh stays with a room that is billed by meter', async () => {
   const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1700, fixed_idr: 0 }

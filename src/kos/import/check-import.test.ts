@@ -6,6 +6,7 @@ import { addRoom, addRoomType } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { readImportSheet } from '../../data_io/import-reader'
 import { setAppClock } from '../../db/clock'
+import type { Delivery } from '../../printing/delivery'
 import { firstBillDate } from './first-bill-date'
 
 let app: TestApp
@@ -218,6 +219,23 @@ test.each([
   const rule = fixedDay ? 'FIXED_DAY' : 'FOLLOW_START'
   const due = { rule, day: fixedDay ?? 1 } as const
   expect(firstBillDate({ startOn, months, paidUntil }, due, '2026-03-10')).toBe(from)
+})
+
+test('the template can be brought in as it is', async () => {
+  const { subject, file } = app.core.kosImport.template() as Extract<Delivery, { file: object }>
+  expect([subject, file.name]).toEqual([
+    'Templat impor kamar & penghuni',
+    'templat-impor-kamar-penghuni.xlsx',
+  ])
+  setMoment('2026-11-02T03:00:00Z')
+  const sheet = await readImportSheet(file.content, file.name)
+  expect(sheet.headers).toHaveLength(17)
+  const { rows, headerMessages, isReady } = app.core.kosImport.check(sheet)
+  expect({ headerMessages, isReady }).toEqual({ headerMessages: [], isReady: true })
+  expect(rows.map(({ title }) => title)).toEqual([
+    'Baris 2 · Kamar 001 · Dewi Anggraini',
+    'Baris 3 · Kamar 002',
+  ])
 })
 
 test('only who may save all of it checks a file', async () => {
