@@ -123,6 +123,14 @@ const countAllRows = () =>
     )
     .map(({ name }) => [name, countRows(name)])
 
+test('where all pay on one day, nobody gets a part of a month for nothing', async () => {
+  changeSetting(app.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1, prorateIn: true })
+  await apply({ ...budi, sudah_bayar_sampai: '02/2026' })
+  expect(rowsOf('bill_invoices')).toMatchObject([
+    { period_from: '2026-03-01', period_to: '2026-03-31', subtotal_idr: 1_500_000 },
+  ])
+})
+
 test('somebody whom the house rules would not let in today stays where they live', async () => {
   changeSetting(app.db, 'kos', { rules: { gender: 'WANITA' } })
   saveTenant(app.app.store(), { name: 'Budi Santoso', phone: '081311112222', gender: 'L' })

@@ -122,14 +122,15 @@ function saveElectricity({ store, house }: Target, row: PlannedRow, unit: KosUni
     ...(mode && { electricity_json: changedRuleJson(unit, 'electricity', { ...own, mode }) }),
     ...(meterNo && { meter_json: JSON.stringify({ ...meters, token_no: meterNo }) }),
   })
-  if (!isChanged) return
+  // The log has new rooms already.
+  if (!isChanged || !row.unit) return
   const after = { code: unit.code, electricity: mode, tokenNo: meterNo }
   writeAudit(store, 'UPDATE', 'kos_units', unit.id, after)
 }
 
 /** As if the lease had been made by hand, with what the tenant brings from the time before. */
 function moveIn(target: Target, row: PlannedRow, resident: Resident, unit: KosUnit): NewLease {
-  const { store, house, leases } = target
+  const { store, leases } = target
   const { startOn, months: periodMonths, depositIdr, electricityMilli } = resident
   const customer_id = tenantId(target, resident)
   const lease = {
@@ -141,14 +142,19 @@ function moveIn(target: Target, row: PlannedRow, resident: Resident, unit: KosUn
   }
   const { leaseId: id } = createLease(store, lease, { isBilledLater: true })
   if (depositIdr > 0) addLeaseDeposit(store, id, depositIdr, { opening: true })
-  if (electricityMilli !== null) {
-    // As the old books have it: there is no photo.
-    const reading = { meter: 'LISTRIK', context: 'MASUK', valueMilli: electricityMilli } as const
-    insertMeterReading(store, { ...reading, unit, leaseId: id, takenOn: house.today })
-  }
+  if (electricityMilli !== null) openMeter(target, unit, id, electricityMilli)
   const added = { id, customer_id, row }
   leases.push(added)
   return added
+}
+
+/** What the old books have of it: there is no photo. */
+function openMeter({ store, house }: Target, unit: KosUnit, leaseId: string, valueMilli: number) {
+  const reading = { meter: 'LISTRIK', context: 'MASUK' } as const
+  const opening = { ...reading, unit, leaseId, valueMilli, takenOn: house.today }
+  const id = insertMeterReading(store, opening)
+  const after = { ...reading, unit: unit.code, value: valueMilli }
+  writeAudit(store, 'KOS_METER', 'kos_meter_readings', id, after)
 }
 
 /** Nobody has asked the new ones for their consent yet. */

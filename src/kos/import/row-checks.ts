@@ -102,7 +102,6 @@ function checkNewType({ errors, notes, monthlyIdr }: PlannedRow, name: string, {
 
 const plainRoom = { electricity_json: null, water_json: null }
 
-/** The file has no column for the price of electricity. */
 /** The file has no column for the price of a kWh, and a time that is paid ahead makes no bills. */
 function checkMeters({ notes, unit, typeName, resident, ...row }: PlannedRow, house: HouseNow) {
   const type = typeName ? house.types.get(typeName.toLowerCase()) : house.firstType
@@ -175,8 +174,9 @@ function checkNewLease(
   const firstBillOn = firstBillDate(tenant, due, today)
   row.firstBillOn = firstBillOn
   const isPaid = endOn !== null && firstBillOn > endOn
-  if (months < 2)
+  if (months < 2) {
     notes.push(isPaid ? 'Kontrak ini sudah lunas' : `Tagihan mulai ${shortDateText(firstBillOn)}`)
+  }
   if (depositIdr > 0) notes.push(`Deposit ${rupiahText(depositIdr)} dicatat sebagai saldo awal`)
   if (debtIdr === 0) return
   if (months === 1 && isPaid) {
