@@ -155,13 +155,13 @@ function Preview({ name, preview }: CheckedFile) {
   const top = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each file
   useEffect(() => {
-    top.current?.scrollIntoView({ behavior: 'smooth' })
+    top.current?.scrollIntoView()
   }, [preview])
   const failing = rows.filter(({ errors }) => errors.length > 0)
   const clean = rows.filter(({ errors }) => errors.length === 0)
   return (
     <>
-      <Box ref={top} data-testid="kimp-summary" sx={{ py: 1, scrollMarginTop: 40 }}>
+      <Box ref={top} data-testid="kimp-summary" sx={{ py: 1, scrollMarginTop: '-8px' }}>
         <Typography variant="subtitle1" component="h2" noWrap sx={{ fontWeight: 700 }}>
           {name || 'File'}
         </Typography>
