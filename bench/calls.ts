@@ -200,6 +200,7 @@ export const calls: Call[] = [
     withinMs: 1,
   },
   { name: 'tasks of the guard', run: ({ gate }) => gate.core.guardians.tasks(), withinMs: 5 },
+  { name: '500 rooms from a spreadsheet', run: importRooms, withinMs: 3000 },
   // The last one: it removes what is old.
   { name: 'hourly passes, nothing due', run: runPasses, withinMs: 50 },
 ]
@@ -208,8 +209,9 @@ export const calls: Call[] = [
 async function runPasses(house: House) {
   const { bills, ...passes } = { ...refreshes, ...removals }
   for (const { app } of [house, house.metered, house.gate]) {
-    for (const pass of Object.values(passes)) await pass(app)name: '500 rooms from a spreadsheet', run: importRooms, withinMs: 3000 ,
-]
+    for (const pass of Object.values(passes)) await pass(app)
+  }
+}
 
 const sheetOfRooms = importText(
   ...Array.from({ length: 500 }, (_, index) => ({
