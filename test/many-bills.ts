@@ -1,6 +1,7 @@
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
+import { ensureServiceVariantBySku } from '../src/pos/checkout/service-variants'
 import type { AppContext } from '../src/store/app-context'
 import { businessToday } from '../src/store/business-zone'
 import { resolveCurrentLocationId } from '../src/store/locations'
@@ -35,6 +36,33 @@ export function fillWithBills(
      SELECT 'pay-' || id, id, 'KWT-' || number, paid_idr, 'CASH', issued_at, issued_at, issued_at
      FROM bill_invoices WHERE paid_idr > 0`,
   )
+  sellPaidBills(app)
+}
+
+/** Each payment as the sale that it is: the rent, and all other lines in one. */
+function sellPaidBills(app: AppContext) {
+  const { db } = app
+  const rentId = ensureServiceVariantBySku(app.store(), 'BILL-KOS-RENT', 'Sewa kamar kos')
+  const restId = ensureServiceVariantBySku(app.store(), 'BILL-KOS-FEE', 'Biaya kos')
+  db.execute(
+    `INSERT INTO sales (id, customer_id, location_id, number, idempotency_key, at, status, subtotal,
+       grand_total, paid_total, created_at, updated_at)
+     SELECT 'sale-' || i.id, i.customer_id, i.location_id, 'INV-' || i.id, i.id, i.issued_at, 'COMPLETED',
+       i.paid_idr, i.paid_idr, i.paid_idr, i.issued_at, i.issued_at
+     FROM bill_invoices i WHERE i.paid_idr > 0`,
+  )
+  db.execute("UPDATE bill_payments SET sale_id = 'sale-' || invoice_id")
+  for (const [kind, variantId, name, amount] of [
+    ['rent', rentId, 'Sewa kamar kos', 'min(grand_total, 1000000)'],
+    ['rest', restId, 'Biaya kos', 'max(grand_total - 1000000, 0)'],
+  ] as const) {
+    db.execute(
+      `INSERT INTO sale_items (id, sale_id, variant_id, name_snapshot, qty_milli, base_price,
+         unit_price, net, total)
+       SELECT id || ?, id, ?, ?, 1000, ${amount}, ${amount}, ${amount}, ${amount} FROM sales`,
+      [`-${kind}`, variantId, name],
+    )
+  }
 }
 
 function letRoom(app: AppContext, index: number, months: number, today: Day) {

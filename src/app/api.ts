@@ -25,6 +25,7 @@ export const topics = {
   facilities: async () => (await import('../kos/facilities/api')).facilitiesApi,
   bills: async () => (await import('../kos/billing/bills-api')).billsApi,
   fees: async () => (await import('../kos/fees/api')).feesApi,
+  reports: async () => (await import('../kos/reports/api')).reportsApi,
   oldContracts: async () => (await import('../kos/old-contracts/api')).oldContractsApi,
   leases: async () => (await import('../kos/leases/api')).leasesApi,
   contracts: async () => (await import('../kos/contracts/api')).contractsApi,

@@ -39,7 +39,8 @@ function columns({ rows, textColumns, widths = [] }: XlsxSheet) {
 
 function sheetData({ rows, textColumns }: XlsxSheet) {
   const cell = (value: CellValue, row: number, column: number) => {
-    const style = row === 0 ? ' s="1"' : textColumns?.has(column) ? ' s="2"' : ''
+    const isText = textColumns?.has(column) || looksLikeFormula(value)
+    const style = row === 0 ? ' s="1"' : isText ? ' s="2"' : ''
     const start = `<c r="${columnName(column)}${row + 1}"${style}`
     return typeof value === 'number' && Number.isFinite(value)
       ? `${start}><v>${value}</v></c>`
@@ -51,6 +52,9 @@ function sheetData({ rows, textColumns }: XlsxSheet) {
   )
   return `<sheetData>${lines.join('')}</sheetData>`
 }
+
+/** A spreadsheet program would count with such a text as soon as somebody edits its cell. */
+const looksLikeFormula = (value: CellValue) => typeof value === 'string' && /^[=+\-@]/.test(value)
 
 /** 0 is "A", 26 is "AA". */
 export function columnName(index: number): string {

@@ -18,6 +18,7 @@ import { meterRoutes } from '../../kos/meters/screens/routes'
 import { moveOutRoutes } from '../../kos/move-out/screens/routes'
 import { parcelRoutes } from '../../kos/parcels/screens/routes'
 import { prospectRoutes } from '../../kos/prospects/screens/routes'
+import { reportRoutes } from '../../kos/reports/screens/routes'
 import { typeRoutes } from '../../kos/room-types/screens/routes'
 import { roomRoutes } from '../../kos/rooms/screens/routes'
 import { settingsRoutes } from '../../kos/settings/screens/routes'
@@ -60,6 +61,7 @@ const pages: RouteObject[] = [
   ...vendorRoutes,
   ...parcelRoutes,
   ...announcementRoutes,
+  ...reportRoutes,
   ...feeRoutes,
   ...billRoutes,
   ...meterRoutes,

@@ -80,6 +80,7 @@ export const ownIndexes = [
   'CREATE INDEX own_reward_redemptions_number_idx ON reward_redemptions (number)',
   // Answers by itself for which periods a schedule has been billed.
   'CREATE INDEX own_bill_invoices_billed_idx ON bill_invoices (schedule_id, deleted_at, status, period)',
+  'CREATE INDEX own_bill_invoices_from_idx ON bill_invoices (period_from)',
   'CREATE INDEX own_bill_payments_at_idx ON bill_payments (at)',
   'CREATE INDEX own_bill_payments_sale_idx ON bill_payments (sale_id)',
   // Few payments were too much: they are found without reading all others.

@@ -22,7 +22,7 @@ export function listUnpaidKosInvoices(store: StoreService, asOf?: Day): KosInvoi
 export const dueNow = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) =>
   balanceIdr + pendingLateFeeIdr
 
-const ageLabels = {
+export const ageLabels = {
   CURRENT: 'Belum jatuh tempo',
   D1_30: 'Lewat 1–30 hari',
   D31_60: 'Lewat 31–60 hari',

@@ -51,7 +51,7 @@ const scheduledTasks = (facilities: readonly KosFacility[]) =>
     .sort((a, b) => (a.task.id < b.task.id ? -1 : 1))
 
 /** The index of each facility's checks by day: years of them are never read. */
-function checksDone(db: LocalDb, from: Day, to: Day) {
+export function checksDone(db: LocalDb, from: Day, to: Day) {
   const checks = db.select<{ task_id: string; due_on: Day }>(
     `SELECT c.task_id, c.due_on FROM kos_facilities f CROSS JOIN kos_facility_checks c
      WHERE f.deleted_at IS NULL AND c.facility_id = f.id AND c.due_on BETWEEN ? AND ?

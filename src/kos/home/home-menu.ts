@@ -48,6 +48,9 @@ export type MenuIcon =
   | 'sliders'
   | 'announce'
   | 'import'
+  | 'report'
+  | 'deposits'
+  | 'residents'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -341,6 +344,30 @@ const offers: readonly Offer[] = [
     icon: 'bell',
     path: '/tagihan/belum-bayar',
     needs: 'services.operate',
+  },
+  {
+    at: 'more',
+    key: 'more-reports',
+    label: 'Laporan',
+    icon: 'report',
+    path: '/laporan',
+    needs: 'reports.view',
+  },
+  {
+    at: 'more',
+    key: 'more-deposits',
+    label: 'Deposit yang Anda pegang',
+    icon: 'deposits',
+    path: '/deposit',
+    needs: 'services.manage',
+  },
+  {
+    at: 'more',
+    key: 'more-rt',
+    label: 'Daftar penghuni untuk RT',
+    icon: 'residents',
+    path: '/daftar-rt',
+    needs: 'customers.view',
   },
   {
     at: 'more',

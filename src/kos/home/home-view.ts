@@ -12,6 +12,7 @@ import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { guardianApprovals } from '../guardians/guardian-approvals'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { metersOfRooms, type UnitMeterSummary } from '../meters/meter-round'
+import { tenantsDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
 import { kosMode } from '../settings/kos-settings'
 import { technicianTickets } from '../tickets/technician-tickets'
@@ -64,6 +65,7 @@ function houseToday(store: StoreService) {
       details: `Dipesan sampai ${shortDateText(booking.bookedUntil)}. Perpanjang, hanguskan, atau kembalikan.`,
     })),
     endingLeases: endingLeases(store),
+    rtReportText: rtReportText(store),
     menu: kosMenu(store, 'home').filter(({ key }) => key !== 'home-meters' || meters.length > 0),
   }
 }
@@ -89,6 +91,11 @@ function endingLeases({ db }: StoreService) {
       details: `Habis ${shortDateText(endsOn)}`,
     })),
   }
+}
+
+function rtReportText(store: StoreService) {
+  const due = store.hasPermission('customers.view') ? tenantsDueForRtReport(store).length : 0
+  return due > 0 ? `${due} penghuni baru belum dilaporkan ke RT` : undefined
 }
 
 function moneyBlock(store: StoreService, meters: readonly UnitMeterSummary[]) {

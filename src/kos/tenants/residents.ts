@@ -21,25 +21,28 @@ export interface RtTenantRow {
 
 type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode'> & { code: string; floor: number | null }
 
-/**
- * By floor and room, the holder of the contract first. Each identity number that is opened leaves its
- * trace in the activity log.
- */
+/** By floor and room, the holder of the contract first; without identity numbers. */
+export function listResidents(store: StoreService): RtTenantRow[] {
+  store.requirePermission('customers.view')
+  const residents = new Map<string, RtTenantRow>()
+  for (const { code, floor: _, ...resident } of residentRows(store)) {
+    // Who rents two rooms is one resident.
+    if (residents.has(resident.customerId)) continue
+    residents.set(resident.customerId, { ...resident, nik: null, roomCode: code })
+  }
+  return [...residents.values()]
+}
+
+/** Each identity number that is opened leaves its trace in the activity log. */
 export async function listTenantsForRt(
   store: StoreService,
   withNik = false,
 ): Promise<RtTenantRow[]> {
-  store.requirePermission('customers.view')
-  if (withNik) store.requirePermission('customers.sensitive')
-  const residents = new Map<string, RtTenantRow>()
-  for (const { code, floor: _, ...resident } of residentRows(store)) {
-    const { customerId } = resident
-    // Who rents two rooms is one resident.
-    if (residents.has(customerId)) continue
-    const nik = withNik ? await nikOrNone(store, customerId) : null
-    residents.set(customerId, { ...resident, nik, roomCode: code })
-  }
-  return [...residents.values()]
+  const residents = listResidents(store)
+  if (!withNik) return residents
+  store.requirePermission('customers.sensitive')
+  for (const resident of residents) resident.nik = await nikOrNone(store, resident.customerId)
+  return residents
 }
 
 /** A card that can't be opened here leaves its number out, not the whole list. */

@@ -104,11 +104,11 @@ export function saveTenant(
 }
 
 /** Gives the id of the profile, or nothing when it was like this already. */
-function writeProfile(
+export function writeProfile(
   db: LocalDb,
   customer_id: string,
   texts: RowChanges<'kos_tenant_profiles'>,
-  known: TenantProfile | undefined,
+  known?: TenantProfile,
 ) {
   // Also a deleted one: a customer has one profile for ever, on all phones the same.
   const stored = db.selectOne<TenantProfile>(
@@ -120,8 +120,8 @@ function writeProfile(
     return isChanged ? stored.id : undefined
   }
   const id = sharedIds.tenantProfile(customer_id)
-  const rt_reported_at = known?.rt_reported_at ?? null
-  insertRow(db, 'kos_tenant_profiles', { ...newRow(), ...texts, id, customer_id, rt_reported_at })
+  const reported = { rt_reported_at: known?.rt_reported_at ?? null }
+  insertRow(db, 'kos_tenant_profiles', { ...newRow(), ...reported, ...texts, id, customer_id })
   return id
 }
 

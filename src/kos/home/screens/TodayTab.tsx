@@ -1,3 +1,4 @@
+import ContactPageOutlined from '@mui/icons-material/ContactPageOutlined'
 import PendingActionsOutlined from '@mui/icons-material/PendingActionsOutlined'
 import { Card, Stack } from '@mui/material'
 import { useNavigate } from 'react-router'
@@ -65,6 +66,17 @@ function Today({ view }: { view: HouseToday }) {
         {money && <MoneyBlock money={money} />}
         <OverdueBookings bookings={view.overdueBookings} />
         <EndingLeases leases={view.endingLeases} />
+        {view.rtReportText && (
+          <Card>
+            <ListRow
+              inItem
+              icon={ContactPageOutlined}
+              title={view.rtReportText}
+              to="/daftar-rt"
+              testId="home-rt"
+            />
+          </Card>
+        )}
         <MenuGrid menu={view.menu} />
       </Stack>
     </>

@@ -2,11 +2,13 @@ import AddBusinessOutlined from '@mui/icons-material/AddBusinessOutlined'
 import AddHomeOutlined from '@mui/icons-material/AddHomeOutlined'
 import ApartmentOutlined from '@mui/icons-material/ApartmentOutlined'
 import BadgeOutlined from '@mui/icons-material/BadgeOutlined'
+import BarChartOutlined from '@mui/icons-material/BarChartOutlined'
 import BedOutlined from '@mui/icons-material/BedOutlined'
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import CalendarMonthOutlined from '@mui/icons-material/CalendarMonthOutlined'
 import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
+import ContactPageOutlined from '@mui/icons-material/ContactPageOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
 import GavelOutlined from '@mui/icons-material/GavelOutlined'
 import GroupOutlined from '@mui/icons-material/GroupOutlined'
@@ -24,6 +26,7 @@ import PointOfSaleOutlined from '@mui/icons-material/PointOfSaleOutlined'
 import PrintOutlined from '@mui/icons-material/PrintOutlined'
 import QrCode2 from '@mui/icons-material/QrCode2'
 import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
+import SavingsOutlined from '@mui/icons-material/SavingsOutlined'
 import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
@@ -68,4 +71,7 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   sliders: TuneOutlined,
   announce: CampaignOutlined,
   import: UploadFileOutlined,
+  report: BarChartOutlined,
+  deposits: SavingsOutlined,
+  residents: ContactPageOutlined,
 }

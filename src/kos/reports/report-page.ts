@@ -1,0 +1,90 @@
+import type { Month } from '../../billing/terms/terms'
+import { writeXlsxWorkbook } from '../../data_io/xlsx-writer'
+import { type Delivery, pdfDelivery } from '../../printing/delivery'
+import { businessToday } from '../../store/business-zone'
+import type { StoreService } from '../../store/store-service'
+import { monthYearText, shortDateText } from '../../values/days'
+import { type KosReport, kosReport, type ReportFigures } from './kos-report'
+import { shiftMonth } from './report-span'
+import { type ReportCell, type ReportTable, reportCellText } from './report-table'
+
+const TITLE = 'Laporan kos'
+
+const tiles: [figure: keyof ReportFigures, label: string][] = [
+  ['moneyIn', 'Uang masuk'],
+  ['expenses', 'Pengeluaran'],
+  ['profit', 'Laba sederhana'],
+  ['unpaid', 'Belum bayar'],
+  ['depositsHeld', 'Deposit dipegang'],
+]
+
+export type ReportPage = ReturnType<typeof reportPage>
+
+/** Without a month, of the one that runs. */
+export function reportPage(store: StoreService, chosen?: Month) {
+  const month = chosen ?? businessToday(store.db).slice(0, 7)
+  const { figures, tables } = kosReport(store, month)
+  return {
+    month,
+    title: monthYearText(month),
+    previous: shiftMonth(month, -1),
+    next: shiftMonth(month, 1),
+    tiles: tiles.flatMap(([figure, label]) => {
+      const amount = figures[figure]
+      return amount === undefined ? [] : { figure, label, amount }
+    }),
+    tables: tables.map((table) => ({
+      title: table.title,
+      note: table.note,
+      // Two columns speak for themselves.
+      headings: table.headers.length > 2 ? headAndRest(table.headers) : undefined,
+      rows: table.rows.map((row) => headAndRest(cellTexts(table, row))),
+    })),
+  }
+}
+
+const cellTexts = (table: ReportTable, row: ReportCell[]) =>
+  row.map((_, index) => reportCellText(table, row, index))
+
+const joined = (texts: readonly string[]) => texts.filter(Boolean).join(' · ')
+
+const headAndRest = ([head = '', ...rest]: readonly string[]) => ({ head, rest: joined(rest) })
+
+export const reportPdf = (store: StoreService, month: Month): Delivery =>
+  pdfDelivery(`laporan-kos-${month}`, TITLE, reportLines(kosReport(store, month)))
+
+export const reportLines = ({ from, to, tables }: KosReport) => [
+  `Rentang ${shortDateText(from)} sampai ${shortDateText(to)}`,
+  ...tables.flatMap((table) => [
+    '',
+    table.title.toUpperCase(),
+    ...(table.rows.length === 0 ? [noData] : []),
+    ...table.rows.map((row) => joined(cellTexts(table, row))),
+    ...(table.note ? [table.note] : []),
+  ]),
+]
+
+const noData = 'Belum ada data.'
+
+/** Numbers stay numbers, to go on counting with. */
+export function reportXlsx(store: StoreService, month: Month): Delivery {
+  const { from, to, tables } = kosReport(store, month)
+  const rows: ReportCell[][] = [
+    [TITLE, `${from} sampai ${to}`],
+    ...tables.flatMap(({ title, headers, rows, note }) => [
+      [''],
+      [title],
+      [...headers],
+      ...rows,
+      ...(note ? [[note]] : []),
+    ]),
+  ]
+  return {
+    subject: TITLE,
+    file: {
+      name: `laporan-kos-${month}.xlsx`,
+      type: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+      content: writeXlsxWorkbook([{ name: 'Laporan', rows, widths: [36, 26] }]),
+    },
+  }
+}

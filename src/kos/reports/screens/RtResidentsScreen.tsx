@@ -1,0 +1,103 @@
+import AssignmentTurnedInOutlined from '@mui/icons-material/AssignmentTurnedInOutlined'
+import PictureAsPdfOutlined from '@mui/icons-material/PictureAsPdfOutlined'
+import ReportOutlined from '@mui/icons-material/ReportOutlined'
+import ShareOutlined from '@mui/icons-material/ShareOutlined'
+import { Button, Card, IconButton } from '@mui/material'
+import { useState } from 'react'
+import { shareText } from '../../../platform/share'
+import { SwitchRow } from '../../../ui/choice-rows'
+import { useAction, useCore } from '../../../ui/core'
+import { useDelivery } from '../../../ui/delivery'
+import { ListRow } from '../../../ui/ListRow'
+import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { BottomBar, Page } from '../../../ui/Page'
+import { VirtualList } from '../../../ui/VirtualList'
+import type { RtResidents } from '../rt-residents'
+
+export function Component() {
+  const residents = useCore((core) => core.reports.rtResidents)
+  const [withNik, setWithNik] = useState(false)
+  return (
+    <Page title="Daftar penghuni untuk RT" width={720} actions={<ShareButtons withNik={withNik} />}>
+      <Loaded from={residents}>
+        {({ canIncludeNik, rows, unreportedIds }) => (
+          <>
+            {canIncludeNik && (
+              <SwitchRow
+                label="Sertakan NIK"
+                hint="Hanya dari KTP yang tersimpan di HP ini"
+                checked={withNik}
+                onChange={setWithNik}
+                testId="rt-nik"
+              />
+            )}
+            <Residents rows={rows} />
+            {unreportedIds.length > 0 && <MarkButton ids={unreportedIds} />}
+          </>
+        )}
+      </Loaded>
+    </Page>
+  )
+}
+
+/** The numbers are opened only when the list is sent. */
+function ShareButtons({ withNik }: { withNik: boolean }) {
+  const text = useAction((core) => async () => shareText(await core.reports.rtListText(withNik)))
+  const pdf = useDelivery((core) => core.reports.rtListPdf)
+  return (
+    <>
+      <IconButton
+        aria-label="Kirim teks"
+        onClick={() => text.run()}
+        disabled={text.busy}
+        data-testid="rt-share"
+      >
+        <ShareOutlined />
+      </IconButton>
+      <IconButton
+        aria-label="PDF"
+        onClick={() => pdf.run(withNik)}
+        disabled={pdf.busy}
+        data-testid="rt-pdf"
+      >
+        <PictureAsPdfOutlined />
+      </IconButton>
+    </>
+  )
+}
+
+const Residents = ({ rows }: Pick<RtResidents, 'rows'>) =>
+  rows.length === 0 ? (
+    <EmptyMessage>Belum ada penghuni.</EmptyMessage>
+  ) : (
+    <Card sx={{ my: 1 }}>
+      <VirtualList id="rt-residents" items={rows} keyOf={(row) => row.customerId} height={() => 72}>
+        {({ customerId, title, details, isReported }) => (
+          <ListRow
+            inItem
+            icon={isReported ? AssignmentTurnedInOutlined : ReportOutlined}
+            title={title}
+            details={details}
+            testId={`rt-${customerId}`}
+          />
+        )}
+      </VirtualList>
+    </Card>
+  )
+
+function MarkButton({ ids }: { ids: string[] }) {
+  const mark = useAction((core) => core.reports.markRtReported, 'Ditandai sudah dilaporkan')
+  return (
+    <BottomBar>
+      <Button
+        variant="contained"
+        fullWidth
+        onClick={() => mark.run(ids)}
+        disabled={mark.busy}
+        data-testid="rt-mark"
+      >
+        Tandai {ids.length} sudah dilaporkan
+      </Button>
+    </BottomBar>
+  )
+}
