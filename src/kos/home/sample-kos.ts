@@ -15,6 +15,7 @@ import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
 import { writeMeterReading } from '../meters/save-meter-reading'
 import { seedSampleParcels } from '../parcels/sample-parcels'
+import { seedSampleReport } from '../reports/sample-report'
 import { saveUnitType } from '../room-types/room-type-form'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
 import { listActiveLocations, saveKosSettings, setKosMode } from '../settings/kos-settings'
@@ -80,6 +81,7 @@ export function seedSampleKos(store: StoreService): void {
   seedSampleGate(store)
   seedSampleGuests(store, [leaseIds[2]!, leaseIds[7]!])
   seedSampleGuardians(store)
+  seedSampleReport(store, leaseIds.slice(0, 4))
 }
 
 /** The kitchen waits for its check of today. */

@@ -42,15 +42,12 @@ test('the page turns from month to month and reads like the house speaks', async
   expect(next).toBe('2026-01')
   expect(tables.at(-1)!.title).toBe('Rekap per jenis sewa 2025')
   const table = (title: string) => tables.find((shown) => shown.title === title)!
-  expect(table('Kendaraan terdaftar').rows).toEqual([{ head: 'Motor', rest: '2' }])
+  expect(table('Kendaraan terdaftar').rows).toEqual([['Motor', '2']])
   expect(table('Belum bayar')).toMatchObject({
-    headings: { head: 'Umur', rest: 'Tagihan · Jumlah' },
-    rows: expect.arrayContaining([{ head: 'Lewat 1–30 hari', rest: '1 · Rp1.000.000' }]),
+    headings: ['Umur', 'Tagihan', 'Jumlah'],
+    rows: expect.arrayContaining([['Lewat 1–30 hari', '1', 'Rp1.000.000']]),
   })
-  expect(table('Deposit yang Anda pegang').rows.at(-1)).toEqual({
-    head: 'Total',
-    rest: 'Rp500.000',
-  })
+  expect(table('Deposit yang Anda pegang').rows.at(-1)).toEqual(['Total', 'Rp500.000'])
 })
 
 test('the PDF holds the same tables', async () => {

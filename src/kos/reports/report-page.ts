@@ -36,19 +36,17 @@ export function reportPage(store: StoreService, chosen?: Month) {
     tables: tables.map((table) => ({
       title: table.title,
       note: table.note,
-      // Two columns speak for themselves.
-      headings: table.headers.length > 2 ? headAndRest(table.headers) : undefined,
-      rows: table.rows.map((row) => headAndRest(cellTexts(table, row))),
+      headings: headingsOf(table),
+      rows: table.rows.map((row) => shownCells(table, row)),
     })),
   }
 }
 
-const cellTexts = (table: ReportTable, row: ReportCell[]) =>
-  row.map((_, index) => reportCellText(table, row, index))
+/** Two columns speak for themselves. */
+const headingsOf = ({ headers }: ReportTable) => (headers.length > 2 ? headers : undefined)
 
-const joined = (texts: readonly string[]) => texts.filter(Boolean).join(' · ')
-
-const headAndRest = ([head = '', ...rest]: readonly string[]) => ({ head, rest: joined(rest) })
+const shownCells = (table: ReportTable, row: ReportCell[]) =>
+  row.map((_, index) => reportCellText(table, row, index)).filter(Boolean)
 
 export const reportPdf = (store: StoreService, month: Month): Delivery =>
   pdfDelivery(`laporan-kos-${month}`, TITLE, reportLines(kosReport(store, month)))
@@ -58,13 +56,18 @@ export const reportLines = ({ from, to, tables }: KosReport) => [
   ...tables.flatMap((table) => [
     '',
     table.title.toUpperCase(),
-    ...(table.rows.length === 0 ? [noData] : []),
-    ...table.rows.map((row) => joined(cellTexts(table, row))),
+    ...rowLines(table),
     ...(table.note ? [table.note] : []),
   ]),
 ]
 
-const noData = 'Belum ada data.'
+function rowLines(table: ReportTable) {
+  if (table.rows.length === 0) return ['Belum ada data.']
+  const cells = table.rows.map((row) => shownCells(table, row))
+  return [headingsOf(table) ?? [], ...cells].filter(({ length }) => length > 0).map(joined)
+}
+
+const joined = (cells: readonly string[]) => cells.join(' · ')
 
 /** Numbers stay numbers, to go on counting with. */
 export function reportXlsx(store: StoreService, month: Month): Delivery {

@@ -15,7 +15,7 @@ afterEach(() => setAppClock(undefined))
 test('new residents are due after a day, reported once, and stay reported', async () => {
   const store = await tenantWithBills()
   const { app, core, db, customerId } = store
-  const due = () => core.kosHome.view().rtReportText
+  const due = () => core.kosHome.view().house?.rtReportText
   const unreported = () => core.reports.rtResidents().unreportedIds
   // Somebody whose profile another phone never wrote.
   db.execute('DELETE FROM kos_tenant_profiles WHERE customer_id = ?', [customerId])

@@ -1,4 +1,5 @@
 import { Box, Card, Typography } from '@mui/material'
+import { Fragment } from 'react'
 import type { ReportPage } from '../report-page'
 
 /** Plain table rows: a large house has hundreds of deposits. */
@@ -15,19 +16,13 @@ export const ReportTableCard = ({ table }: { table: ReportPage['tables'][number]
       <Box component="table" sx={tableLook}>
         {table.headings && (
           <thead>
-            <tr>
-              <th>{table.headings.head}</th>
-              <th>{table.headings.rest}</th>
-            </tr>
+            <Row cells={table.headings} cell="th" />
           </thead>
         )}
         <tbody>
-          {table.rows.map(({ head, rest }, index) => (
+          {table.rows.map((cells, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: rows have no name of their own
-            <tr key={index}>
-              <td>{head}</td>
-              <td>{rest}</td>
-            </tr>
+            <Row key={index} cells={cells} cell="td" />
           ))}
         </tbody>
       </Box>
@@ -40,11 +35,33 @@ export const ReportTableCard = ({ table }: { table: ReportPage['tables'][number]
   </Card>
 )
 
+interface RowProps {
+  cells: readonly string[]
+  cell: 'td' | 'th'
+}
+
+/** What a row is about on the left, all that it says on the right, broken between two values only. */
+const Row = ({ cells: [first, ...others], cell: Cell }: RowProps) => (
+  <tr>
+    <Cell>{first}</Cell>
+    <Cell>
+      {others.map((text, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a value is known by its column
+        <Fragment key={index}>
+          {index > 0 && ' '}
+          <span>{index < others.length - 1 ? `${text} ·` : text}</span>
+        </Fragment>
+      ))}
+    </Cell>
+  </tr>
+)
+
 const tableLook = {
   width: '100%',
   borderCollapse: 'collapse',
   typography: 'body2',
-  '& td, & th': { p: 0, py: 0.5, verticalAlign: 'baseline', overflowWrap: 'anywhere' },
+  '& td, & th': { p: 0, py: 0.5, verticalAlign: 'baseline', overflowWrap: 'break-word' },
+  '& span': { display: 'inline-block' },
   '& th': { typography: 'caption', color: 'text.secondary', textAlign: 'left' },
   '& :is(td, th):last-of-type': { textAlign: 'right', pl: 2 },
   '& td:last-of-type': { fontWeight: 600, fontVariantNumeric: 'tabular-nums' },

@@ -2,9 +2,10 @@ import AssignmentTurnedInOutlined from '@mui/icons-material/AssignmentTurnedInOu
 import PictureAsPdfOutlined from '@mui/icons-material/PictureAsPdfOutlined'
 import ReportOutlined from '@mui/icons-material/ReportOutlined'
 import ShareOutlined from '@mui/icons-material/ShareOutlined'
-import { Button, Card, IconButton } from '@mui/material'
+import { Button, Card } from '@mui/material'
 import { useState } from 'react'
 import { shareText } from '../../../platform/share'
+import { ActionRow } from '../../../ui/ActionRow'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useAction, useCore } from '../../../ui/core'
 import { useDelivery } from '../../../ui/delivery'
@@ -18,7 +19,7 @@ export function Component() {
   const residents = useCore((core) => core.reports.rtResidents)
   const [withNik, setWithNik] = useState(false)
   return (
-    <Page title="Daftar penghuni untuk RT" width={720} actions={<ShareButtons withNik={withNik} />}>
+    <Page title="Daftar penghuni untuk RT" width={720}>
       <Loaded from={residents}>
         {({ canIncludeNik, rows, unreportedIds }) => (
           <>
@@ -31,6 +32,7 @@ export function Component() {
                 testId="rt-nik"
               />
             )}
+            <ShareButtons withNik={withNik} />
             <Residents rows={rows} />
             {unreportedIds.length > 0 && <MarkButton ids={unreportedIds} />}
           </>
@@ -45,24 +47,26 @@ function ShareButtons({ withNik }: { withNik: boolean }) {
   const text = useAction((core) => async () => shareText(await core.reports.rtListText(withNik)))
   const pdf = useDelivery((core) => core.reports.rtListPdf)
   return (
-    <>
-      <IconButton
-        aria-label="Kirim teks"
+    <ActionRow>
+      <Button
+        variant="outlined"
+        startIcon={<ShareOutlined />}
         onClick={() => text.run()}
         disabled={text.busy}
         data-testid="rt-share"
       >
-        <ShareOutlined />
-      </IconButton>
-      <IconButton
-        aria-label="PDF"
+        Kirim teks
+      </Button>
+      <Button
+        variant="outlined"
+        startIcon={<PictureAsPdfOutlined />}
         onClick={() => pdf.run(withNik)}
         disabled={pdf.busy}
         data-testid="rt-pdf"
       >
-        <PictureAsPdfOutlined />
-      </IconButton>
-    </>
+        PDF
+      </Button>
+    </ActionRow>
   )
 }
 
