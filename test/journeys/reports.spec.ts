@@ -1,0 +1,43 @@
+import { readFile } from 'node:fs/promises'
+import { expect, type Page, test } from '@playwright/test'
+import { lookUp, openFromHome } from './people'
+
+test('an owner reads how the month went, whose deposits lie there, and reports newcomers', async ({
+  page,
+}) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Coba dulu dengan Kos Contoh' }).click()
+  await openFromHome(page, 'more-reports')
+  const costs = page.getByTestId('report-figure-expenses')
+  await expect(costs).toContainText('Rp235.000')
+  await expect(page.getByTestId('report-Deposit yang Anda pegang')).toContainText('Rp2.000.000')
+  const name = (await savedAs(page, 'report-xlsx')).name
+  expect(name).toMatch(/^laporan-kos-\d{4}-\d\d\.xlsx$/)
+  await lookUp(page)
+  await page.getByTestId('report-prev').click()
+  await expect(costs).toContainText('Rp0')
+  const pdf = await savedAs(page, 'report-pdf')
+  expect(pdf.name < name).toBe(true)
+  expect(pdf.content.subarray(0, 5).toString()).toBe('%PDF-')
+
+  await openFromHome(page, 'more-deposits')
+  await expect(page.getByTestId('deposits-total')).toContainText('Rp2.000.000')
+  await page.getByTestId('deposit-001').click()
+  await expect(page.getByText('Wulan Safitri').first()).toBeVisible()
+
+  await openFromHome(page, 'home-rt')
+  await page.getByRole('button', { name: 'Tandai 2 sudah dilaporkan' }).click()
+  await expect(page.getByText('Ditandai sudah dilaporkan')).toBeVisible()
+  await expect(page.getByTestId('rt-mark')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByTestId('home-grid')).toBeVisible()
+  await expect(page.getByTestId('home-rt')).toBeHidden()
+})
+
+/** Where there is no share sheet the file is saved. */
+async function savedAs(page: Page, button: string) {
+  const download = page.waitForEvent('download')
+  await page.getByTestId(button).click()
+  const file = await download
+  return { name: file.suggestedFilename(), content: await readFile(await file.path()) }
+}
