@@ -147,6 +147,16 @@ export const calls: Call[] = [
     run: ({ app, db }) => listKosInvoices(app.store(), { period: businessToday(db).slice(0, 7) }),
     withinMs: 30,
   },
+  {
+    name: 'report of a month',
+    run: ({ metered }) => metered.core.reports.month(),
+    withinMs: 100,
+  },
+  {
+    name: 'report of a month with much to repair',
+    run: ({ core }) => core.reports.month(),
+    withinMs: 100,
+  },
   { name: 'all bills, nothing due', run: refreshAllBills, withinMs: 150 },
   { name: 'facilities and checks due', run: ({ core }) => core.facilities.list(), withinMs: 10 },
   { name: 'facility', run: openGas, withinMs: 5 },

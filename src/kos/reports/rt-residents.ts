@@ -35,12 +35,10 @@ export function rtResidents(store: StoreService) {
 const joined = (parts: readonly (string | null)[]) => parts.filter(Boolean).join(' · ')
 
 /** Who has lived here long enough to be reported, and was not. */
-export function tenantsDueForRtReport(store: StoreService): RtTenantRow[] {
-  const lastDay = addDays(businessToday(store.db), -rtReportDays(store))
-  return listResidents(store).filter(
-    ({ reportedAt, movedInOn }) => !reportedAt && movedInOn && movedInOn <= lastDay,
-  )
-}
+export const tenantsDueForRtReport = (store: StoreService): RtTenantRow[] =>
+  listResidents(store, {
+    unreportedSince: addDays(businessToday(store.db), -rtReportDays(store)),
+  })
 
 function rtReportDays({ db }: StoreService) {
   const { rtReportDays: days } = storedKosSetting(db)

@@ -21,11 +21,16 @@ export interface RtTenantRow {
 
 type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode'> & { code: string; floor: number | null }
 
+interface ResidentFilter {
+  /** Only those who had moved in by then and were never reported. */
+  unreportedSince?: Day
+}
+
 /** By floor and room, the holder of the contract first; without identity numbers. */
-export function listResidents(store: StoreService): RtTenantRow[] {
+export function listResidents(store: StoreService, filter: ResidentFilter = {}): RtTenantRow[] {
   store.requirePermission('customers.view')
   const residents = new Map<string, RtTenantRow>()
-  for (const { code, floor: _, ...resident } of residentRows(store)) {
+  for (const { code, floor: _, ...resident } of residentRows(store, filter)) {
     // Who rents two rooms is one resident.
     if (residents.has(resident.customerId)) continue
     residents.set(resident.customerId, { ...resident, nik: null, roomCode: code })
@@ -56,7 +61,7 @@ async function nikOrNone(store: StoreService, customerId: string) {
 }
 
 /** Of somebody who was entered twice, profile and lease may have stayed with the merged record. */
-function residentRows(store: StoreService) {
+function residentRows(store: StoreService, { unreportedSince }: ResidentFilter) {
   const today = businessToday(store.db)
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   return store.db
@@ -75,8 +80,9 @@ function residentRows(store: StoreService) {
          ORDER BY customer_id = c.id DESC LIMIT 1)
        WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
          AND COALESCE(o.from_on, l.start_on) <= ? AND (o.to_on IS NULL OR o.to_on >= ?)
+         ${unreportedSince ? "AND coalesce(p.rt_reported_at, '') = ''" : ''}
        ORDER BY u.id, l.start_on, l.id, o.role <> 'PENANGGUNG', o.created_at, o.id`,
-      [today, today],
+      [unreportedSince ?? today, today],
     )
     .sort(compareFloorThenCode)
 }

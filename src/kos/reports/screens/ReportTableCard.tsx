@@ -35,6 +35,9 @@ export const ReportTableCard = ({ table }: { table: ReportPage['tables'][number]
   </Card>
 )
 
+/** Only names are longer than this, and may be broken. */
+const LONGEST_IN_ONE = 16
+
 interface RowProps {
   cells: readonly string[]
   cell: 'td' | 'th'
@@ -49,7 +52,9 @@ const Row = ({ cells: [first, ...others], cell: Cell }: RowProps) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a value is known by its column
         <Fragment key={index}>
           {index > 0 && ' '}
-          <span>{index < others.length - 1 ? `${text} ·` : text}</span>
+          <span style={{ whiteSpace: text.length > LONGEST_IN_ONE ? 'normal' : 'nowrap' }}>
+            {index < others.length - 1 ? `${text} ·` : text}
+          </span>
         </Fragment>
       ))}
     </Cell>
@@ -60,8 +65,8 @@ const tableLook = {
   width: '100%',
   borderCollapse: 'collapse',
   typography: 'body2',
-  '& td, & th': { p: 0, py: 0.5, verticalAlign: 'baseline', overflowWrap: 'break-word' },
-  '& span': { display: 'inline-block' },
+  '& td, & th': { p: 0, py: 0.5, verticalAlign: 'top', overflowWrap: 'break-word' },
+  '& span': { display: 'inline-block', verticalAlign: 'top' },
   '& th': { typography: 'caption', color: 'text.secondary', textAlign: 'left' },
   '& :is(td, th):last-of-type': { textAlign: 'right', pl: 2 },
   '& td:last-of-type': { fontWeight: 600, fontVariantNumeric: 'tabular-nums' },
