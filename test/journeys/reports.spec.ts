@@ -14,10 +14,11 @@ test('an owner reads how the month went, whose deposits lie there, and reports n
   const name = (await savedAs(page, 'report-xlsx')).name
   expect(name).toMatch(/^laporan-kos-\d{4}-\d\d\.xlsx$/)
   await lookUp(page)
-  await page.getByTestId('report-prev').click()
+  // Three quick taps lead three months back.
+  for (let tap = 0; tap < 3; tap++) await page.getByTestId('report-prev').click()
   await expect(costs).toContainText('Rp0')
   const pdf = await savedAs(page, 'report-pdf')
-  expect(pdf.name < name).toBe(true)
+  expect(monthsOf(name) - monthsOf(pdf.name)).toBe(3)
   expect(pdf.content.subarray(0, 5).toString()).toBe('%PDF-')
 
   await openFromHome(page, 'more-deposits')
@@ -33,6 +34,11 @@ test('an owner reads how the month went, whose deposits lie there, and reports n
   await expect(page.getByTestId('home-grid')).toBeVisible()
   await expect(page.getByTestId('home-rt')).toBeHidden()
 })
+
+const monthsOf = (name: string) => {
+  const [year, month] = name.match(/\d+/g)!.map(Number) as [number, number]
+  return year * 12 + month
+}
 
 /** Where there is no share sheet the file is saved. */
 async function savedAs(page: Page, button: string) {

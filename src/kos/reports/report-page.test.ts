@@ -10,6 +10,7 @@ import type { Delivery } from '../../printing/delivery'
 import { addLeaseDeposit } from '../leases/lease-money'
 import { kosReport } from './kos-report'
 import { reportLines } from './report-page'
+import { shiftMonth } from './shift-month'
 
 afterEach(() => setAppClock(undefined))
 
@@ -32,14 +33,13 @@ async function houseWithDeposit() {
 test('the page turns from month to month and reads like the house speaks', async () => {
   const { core } = await houseWithDeposit()
   expect(core.reports.month()).toMatchObject({
-    ...{ month: '2026-02', title: 'Februari 2026', previous: '2026-01', next: '2026-03' },
+    month: '2026-02',
     tiles: expect.arrayContaining([
       { figure: 'depositsHeld', label: 'Deposit dipegang', amount: 500_000 },
     ]),
   })
-  expect(core.reports.month('2026-01')).toMatchObject({ previous: '2025-12' })
-  const { next, tables } = core.reports.month('2025-12')
-  expect(next).toBe('2026-01')
+  expect([shiftMonth('2026-01', -1), shiftMonth('2025-12', 1)]).toEqual(['2025-12', '2026-01'])
+  const { tables } = core.reports.month('2025-12')
   expect(tables.at(-1)!.title).toBe('Rekap per jenis sewa 2025')
   const table = (title: string) => tables.find((shown) => shown.title === title)!
   expect(table('Kendaraan terdaftar').rows).toEqual([['Motor', '2']])

@@ -3,9 +3,8 @@ import { writeXlsxWorkbook } from '../../data_io/xlsx-writer'
 import { type Delivery, pdfDelivery } from '../../printing/delivery'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { monthYearText, shortDateText } from '../../values/days'
+import { shortDateText } from '../../values/days'
 import { type KosReport, kosReport, type ReportFigures } from './kos-report'
-import { shiftMonth } from './report-span'
 import { type ReportCell, type ReportTable, reportCellText } from './report-table'
 
 const TITLE = 'Laporan kos'
@@ -26,9 +25,6 @@ export function reportPage(store: StoreService, chosen?: Month) {
   const { figures, tables } = kosReport(store, month)
   return {
     month,
-    title: monthYearText(month),
-    previous: shiftMonth(month, -1),
-    next: shiftMonth(month, 1),
     tiles: tiles.flatMap(([figure, label]) => {
       const amount = figures[figure]
       return amount === undefined ? [] : { figure, label, amount }

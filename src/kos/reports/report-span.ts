@@ -15,16 +15,9 @@ export interface ReportSpan {
 }
 
 export function monthSpan(db: LocalDb, month: Month): ReportSpan {
-  const [year, number] = yearAndMonth(month)
+  const [year, number] = month.split('-').map(Number) as [number, number]
   const [from, to] = [monthDate(year, number, 1), monthDate(year, number, 31)]
   const zone = businessZone(db)
   const startOf = (day: Day) => isoUtc(startOfDayInZone(day, zone))
   return { from, to, start: startOf(from), end: startOf(addDays(to, 1)) }
 }
-
-export function shiftMonth(month: Month, by: number): Month {
-  const [year, number] = yearAndMonth(month)
-  return monthDate(year, number + by, 1).slice(0, 7)
-}
-
-const yearAndMonth = (month: Month) => month.split('-').map(Number) as [number, number]

@@ -10,25 +10,30 @@ import { useDelivery } from '../../../ui/delivery'
 import { MoneyFigureCard } from '../../../ui/inputs'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
+import { monthYearText } from '../../../values/days'
 import type { ReportPage } from '../report-page'
+import { shiftMonth } from '../shift-month'
 import { ReportTableCard } from './ReportTableCard'
 
 export function Component() {
-  const [month, setMonth] = useState<string>()
+  const [chosen, setChosen] = useState<string>()
   const call = useCoreClient().reports.month
-  // The month before stays until the next one is there, so that the arrows keep their place.
-  const report = useQuery({ ...coreQuery(call, month), placeholderData: keepPreviousData })
+  // The month before stays until the next one is there, so that the page keeps its place.
+  const report = useQuery({ ...coreQuery(call, chosen), placeholderData: keepPreviousData })
+  const month = chosen ?? report.data?.month
   return (
-    <Page title="Laporan" width={960} actions={<ShareButtons month={report.data?.month} />}>
-      <Loaded from={report}>{(page) => <Report page={page} onTurn={setMonth} />}</Loaded>
+    <Page title="Laporan" width={960} actions={month && <ShareButtons month={month} />}>
+      {month && <MonthRow month={month} onTurn={setChosen} />}
+      <Loaded from={report}>
+        {(page) => <Report page={page} isOld={report.isPlaceholderData} />}
+      </Loaded>
     </Page>
   )
 }
 
-function ShareButtons({ month }: { month: string | undefined }) {
+function ShareButtons({ month }: { month: string }) {
   const pdf = useDelivery((core) => core.reports.pdf)
   const xlsx = useDelivery((core) => core.reports.xlsx)
-  if (!month) return null
   return (
     <>
       <IconButton
@@ -51,32 +56,42 @@ function ShareButtons({ month }: { month: string | undefined }) {
   )
 }
 
-const Report = ({ page, onTurn }: { page: ReportPage; onTurn: (month: string) => void }) => (
-  <Stack spacing={1.5}>
-    <Box sx={{ display: 'flex', alignItems: 'center' }}>
-      <IconButton
-        aria-label="Bulan sebelumnya"
-        onClick={() => onTurn(page.previous)}
-        data-testid="report-prev"
-      >
-        <ChevronLeft />
-      </IconButton>
-      <Typography
-        variant="h6"
-        component="h2"
-        aria-live="polite"
-        sx={{ flex: 1, textAlign: 'center' }}
-      >
-        {page.title}
-      </Typography>
-      <IconButton
-        aria-label="Bulan berikutnya"
-        onClick={() => onTurn(page.next)}
-        data-testid="report-next"
-      >
-        <ChevronRight />
-      </IconButton>
-    </Box>
+interface MonthRowProps {
+  month: string
+  onTurn: (month: string) => void
+}
+
+/** Tells at once where one is, however quickly somebody steps through the months. */
+const MonthRow = ({ month, onTurn }: MonthRowProps) => (
+  <Box sx={{ display: 'flex', alignItems: 'center', pb: 1.5 }}>
+    <IconButton
+      aria-label="Bulan sebelumnya"
+      onClick={() => onTurn(shiftMonth(month, -1))}
+      data-testid="report-prev"
+    >
+      <ChevronLeft />
+    </IconButton>
+    <Typography
+      variant="h6"
+      component="h2"
+      aria-live="polite"
+      sx={{ flex: 1, textAlign: 'center' }}
+      data-testid="report-month"
+    >
+      {monthYearText(month)}
+    </Typography>
+    <IconButton
+      aria-label="Bulan berikutnya"
+      onClick={() => onTurn(shiftMonth(month, 1))}
+      data-testid="report-next"
+    >
+      <ChevronRight />
+    </IconButton>
+  </Box>
+)
+
+const Report = ({ page, isOld }: { page: ReportPage; isOld: boolean }) => (
+  <Stack spacing={1.5} aria-busy={isOld} sx={{ opacity: isOld ? 0.5 : 1 }}>
     <Box
       sx={{
         display: 'grid',
