@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addLease, addRoom } from '../../../test/rooms'
-import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { activityLog, addStaff, signInAs, testStore } from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow, Row, TableName } from '../../db/schema/tables'
@@ -8,7 +8,7 @@ import { insertLeaseOccupant } from '../leases/lease-occupants'
 import { checkTenantErasable } from './erase-refusal'
 import { saveTenant } from './save-tenant'
 
-let app: TestApp
+let app: Awaited<ReturnType<typeof testStore>>
 let customerId: string
 let leaseId: string
 let occupantId: string
@@ -175,7 +175,7 @@ test('pictures go with their files, once the rows are gone for sure', async () =
   await expect(erase()).rejects.toThrow('Anda tidak memiliki akses')
   expect([rows('customers'), rows('kos_photos'), await allFiles()]).toEqual(before)
 
-  signInAs(app, rows('users')[0]!.id)
+  signInAs(app, app.ownerId)
   await erase()
   const kept = rows('kos_photos').filter(({ deleted_at }) => !deleted_at)
   expect(kept.map(({ owner_id }) => owner_id)).toEqual(['reading', 'other-lease'])
