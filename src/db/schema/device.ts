@@ -93,6 +93,8 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_packages_unit_idx ON kos_packages (unit_id)',
   'CREATE INDEX own_kos_tickets_status_idx ON kos_tickets (status)',
   'CREATE INDEX own_kos_tickets_created_idx ON kos_tickets (created_at)',
+  'CREATE INDEX own_kos_tickets_rated_idx ON kos_tickets (updated_at) WHERE rating > 0',
+  'CREATE INDEX own_kos_feedback_at_idx ON kos_feedback (at)',
   'CREATE INDEX own_kos_tickets_number_idx ON kos_tickets (number)',
   'CREATE INDEX own_kos_packages_number_idx ON kos_packages (number)',
   'CREATE INDEX own_kos_facility_checks_at_idx ON kos_facility_checks (facility_id, at)',

@@ -1,6 +1,7 @@
 import type { StoreService } from '../../store/store-service'
 import { announcementAlerts } from '../announcements/emergencies'
 import { facilityAlerts } from '../facilities/facility-alerts'
+import { feedbackAlerts } from '../feedback/feedback-alerts'
 import { packageAlerts } from '../parcels/parcel-alerts'
 import { ticketAlerts } from '../tickets/open-tickets'
 
@@ -17,6 +18,7 @@ const sources: readonly ((store: StoreService) => HomeAlert[])[] = [
   announcementAlerts,
   packageAlerts,
   facilityAlerts,
+  feedbackAlerts,
 ]
 
 /** Where the work waits; every other kind is about open tickets. */
@@ -30,9 +32,17 @@ const pages: Record<string, string> = {
   PACKAGE_LOCKED: '/paket?filter=WAITING',
   FACILITY: '/fasilitas',
   FACILITY_MISSED: '/fasilitas',
+  SATISFACTION: '/laporan',
+  RISK: '/laporan',
 }
 
 export const kosHomeAlerts = (store: StoreService) =>
   sources
     .flatMap((alertsOf) => alertsOf(store))
-    .map((alert) => ({ ...alert, path: pages[alert.kind] ?? '/gangguan' }))
+    .map((alert) => ({ ...alert, path: pageOf(store, alert) }))
+
+/** undefined: this person may not look into it. */
+function pageOf(store: StoreService, { kind }: HomeAlert) {
+  const path = pages[kind] ?? '/gangguan'
+  return path !== '/laporan' || store.hasPermission('reports.view') ? path : undefined
+}

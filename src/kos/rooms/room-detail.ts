@@ -3,6 +3,7 @@ import { findRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
+import { leaseLeavingRisk } from '../feedback/leaving-risk'
 import { billCardsOf, listLeaseInvoices, payableBillId } from '../leases/lease-bills'
 import { leasePeriodLabel } from '../leases/lease-period-text'
 import { type KosLease, loadKosLease } from '../leases/lease-records'
@@ -10,7 +11,7 @@ import { leaseStatusLabel } from '../leases/lease-texts'
 import { roomMeters } from '../meters/room-meters'
 import { houseRuleLabels } from '../settings/house-rule-labels'
 import { effectiveHouseRules } from '../settings/house-rules'
-import { listActiveLocations } from '../settings/kos-settings'
+import { kosFeatureOn, listActiveLocations } from '../settings/kos-settings'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
 import { roomPrices } from './room-prices'
 import { unitTypeProfileForUnit } from './room-records'
@@ -31,6 +32,7 @@ export function roomDetail(store: StoreService, unitId: string) {
     statusText: roomStatusText(row),
     subtitle: subtitleOf(db, row),
     lease: lease && leaseRow(db, lease.id),
+    leavingRisk: lease && leavingRiskText(db, lease.id),
     isLeaseLost: !lease && livedInStatuses.includes(unit.status),
     ...roomOffers(store, row),
     description: unitTypeDescription(unitTypeProfileForUnit(db, unit)),
@@ -81,6 +83,13 @@ function leaseRow(db: LocalDb, leaseId: string) {
     title: `Kontrak ${number} · ${leaseStatusLabel(status)}`,
     details: `${leasePeriodLabel(period_months)} · mulai ${shortDateText(start_on)}`,
   }
+}
+
+function leavingRiskText(db: LocalDb, leaseId: string) {
+  const risk = kosFeatureOn(db, 'survey') && leaseLeavingRisk(db, leaseId)
+  if (!risk) return undefined
+  const ends = risk.daysLeft > 0 ? `${risk.daysLeft} hari lagi` : 'hari ini'
+  return `Penghuni menjawab belum pasti memperpanjang. Kontrak habis ${ends}.`
 }
 
 const MOST_BILLS = 6

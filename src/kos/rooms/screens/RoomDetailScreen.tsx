@@ -1,7 +1,8 @@
 import DescriptionOutlined from '@mui/icons-material/DescriptionOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import History from '@mui/icons-material/History'
-import { Alert, Card, IconButton, List, Typography } from '@mui/material'
+import WarningAmberOutlined from '@mui/icons-material/WarningAmberOutlined'
+import { Alert, Card, IconButton, List, ListItemIcon, Typography } from '@mui/material'
 import { Link, useParams } from 'react-router'
 import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
@@ -74,7 +75,7 @@ function Room({ id, room }: { id: string; room: RoomDetail }) {
   )
 }
 
-function CurrentLease({ room: { lease, isLeaseLost } }: { room: RoomDetail }) {
+function CurrentLease({ room: { lease, isLeaseLost, leavingRisk } }: { room: RoomDetail }) {
   if (isLeaseLost) {
     return (
       <Alert severity="warning" sx={{ mt: 1 }}>
@@ -93,6 +94,20 @@ function CurrentLease({ room: { lease, isLeaseLost } }: { room: RoomDetail }) {
           to={`/kontrak/${lease.id}`}
           testId="room-lease"
         />
+        {leavingRisk && (
+          <ListRow
+            inItem
+            leading={
+              <ListItemIcon>
+                <WarningAmberOutlined color="error" />
+              </ListItemIcon>
+            }
+            title="Risiko pindah"
+            details={leavingRisk}
+            lines={3}
+            testId="room-risk"
+          />
+        )}
       </Card>
     )
   )
