@@ -39,6 +39,7 @@ export const topics = {
   gate: async () => (await import('../kos/gate/api')).gateApi,
   gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,
   guardians: async () => (await import('../kos/guardians/api')).guardiansApi,
+  guardHome: async () => (await import('../kos/guard-home/api')).guardHomeApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   kosImport: async () => (await import('../kos/import/api')).kosImportApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,

@@ -8,6 +8,7 @@ import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { gateRoutes } from '../../kos/gate/screens/routes'
 import { stickerRoutes } from '../../kos/gate-stickers/screens/routes'
+import { guardHomeRoutes } from '../../kos/guard-home/screens/routes'
 import { guardianRoutes } from '../../kos/guardians/screens/routes'
 import { guestRoutes } from '../../kos/guests/screens/routes'
 import { homeRoutes } from '../../kos/home/screens/routes'
@@ -71,6 +72,7 @@ const pages: RouteObject[] = [
   ...staffJobRoutes,
   ...gateRoutes,
   ...guardianRoutes,
+  ...guardHomeRoutes,
 ]
 
 /** Opens without a store, too. */

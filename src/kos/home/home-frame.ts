@@ -4,7 +4,7 @@ import { kosDisplayName } from '../settings/kos-display-name'
 import { type StaffJob, staffJob, staffJobLabel } from '../staff-jobs/staff-jobs'
 
 /** Who has one of these jobs finds their own work at the home, and a short menu beside it. */
-const ownHomes = ['TEKNISI'] as const satisfies readonly StaffJob[]
+const ownHomes = ['SATPAM', 'TEKNISI'] as const satisfies readonly StaffJob[]
 
 export type OwnHome = (typeof ownHomes)[number]
 

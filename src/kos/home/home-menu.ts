@@ -51,6 +51,7 @@ export type MenuIcon =
   | 'report'
   | 'deposits'
   | 'residents'
+  | 'parking'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -134,6 +135,15 @@ const offers: readonly Offer[] = [
     icon: 'facilities',
     group: 'operational',
     path: '/fasilitas',
+    needs: 'services.operate',
+  },
+  {
+    at: 'home',
+    key: 'home-post',
+    label: 'Cari plat & tamu',
+    icon: 'parking',
+    group: 'operational',
+    path: '/cari-plat',
     needs: 'services.operate',
   },
   {
@@ -395,6 +405,23 @@ const offers: readonly Offer[] = [
     needs: 'sales.view',
   },
   { at: 'more', key: 'more-settings', label: 'Pengaturan', icon: 'settings', path: '/pengaturan' },
+
+  { at: 'SATPAM', key: 'more-tickets', label: 'Gangguan', icon: 'repair', path: '/gangguan' },
+  {
+    at: 'SATPAM',
+    key: 'more-facilities',
+    label: 'Fasilitas bersama',
+    icon: 'facilities',
+    path: '/fasilitas',
+  },
+  { at: 'SATPAM', key: 'more-board', label: 'Papan kamar', icon: 'rooms', path: '/kamar' },
+  {
+    at: 'SATPAM',
+    key: 'more-settings',
+    label: 'Pengaturan',
+    icon: 'settings',
+    path: '/pengaturan',
+  },
 
   {
     at: 'TEKNISI',

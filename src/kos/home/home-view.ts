@@ -9,12 +9,16 @@ import { failedPayments } from '../billing/payments/noted-payments'
 import { oldOverpaymentSummary } from '../billing/payments/old-overpayments'
 import { remindersOf } from '../billing/reminders'
 import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
+import { gateButtonText } from '../guard-home/gate-button'
+import { guardHome } from '../guard-home/guard-home'
+import { todayTasks } from '../guard-home/today-tasks'
 import { guardianApprovals } from '../guardians/guardian-approvals'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { metersOfRooms, type UnitMeterSummary } from '../meters/meter-round'
 import { tenantsDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
 import { kosMode } from '../settings/kos-settings'
+import { staffJob } from '../staff-jobs/staff-jobs'
 import { technicianTickets } from '../tickets/technician-tickets'
 import {
   customersWithKosOverpayment,
@@ -34,6 +38,7 @@ export function kosHomeView(store: StoreService) {
   return {
     ...frame,
     house: ownHome ? undefined : houseToday(store),
+    guard: ownHome === 'SATPAM' ? guardHome(store) : undefined,
     technician: ownHome === 'TEKNISI' ? technicianTickets(store) : undefined,
   }
 }
@@ -45,12 +50,15 @@ function houseToday(store: StoreService) {
   const rooms = listRoomBoard(store)
   const isManager = store.hasPermission('settings.manage')
   const isOperator = store.hasPermission('services.operate')
+  const isCaretaker = isOperator && staffJob(store) === 'PENJAGA'
   const meters = isOperator ? metersOfRooms(store, rooms) : []
   return {
     userName: session.name,
     failedPayments: isOperator ? failedPayments(store) : [],
     emergencies: isOperator ? activeEmergencies(store) : [],
     canRaiseEmergency: isOperator && rooms.length > 0,
+    gateButton: isCaretaker ? gateButtonText(store) : undefined,
+    tasks: isCaretaker && rooms.length > 0 ? todayTasks(store, meters) : undefined,
     running: isManager ? runningTile(store) : undefined,
     cashInHand: myCashInHand(store),
     cashReminders: undepositedStaffCash(store),

@@ -36,7 +36,9 @@ const Facilities = ({ checks, canCheck, canManage, rows }: FacilityList) => (
     {checks.length > 0 && (
       <>
         <PaddedSectionTitle>Tugas cek</PaddedSectionTitle>
-        <FacilityTaskTiles checks={checks} canCheck={canCheck} />
+        <Card>
+          <FacilityTaskTiles checks={checks} canCheck={canCheck} />
+        </Card>
       </>
     )}
     <PaddedSectionTitle>Fasilitas</PaddedSectionTitle>

@@ -1,5 +1,5 @@
 import CheckCircleOutlined from '@mui/icons-material/CheckCircleOutlined'
-import { Box, Card } from '@mui/material'
+import { Box } from '@mui/material'
 import { useState } from 'react'
 import { ListRow } from '../../../ui/ListRow'
 import type { FacilityTaskTile } from '../checks-due'
@@ -21,7 +21,7 @@ interface FacilityTaskTilesProps {
 export function FacilityTaskTiles({ checks, canCheck }: FacilityTaskTilesProps) {
   const [chosen, setChosen] = useState<FacilityTaskTile>()
   return (
-    <Card>
+    <>
       {checks.map((check) => (
         <Box key={keyOf(check)} sx={check.isMissed ? warningTint : undefined}>
           <ListRow
@@ -37,6 +37,6 @@ export function FacilityTaskTiles({ checks, canCheck }: FacilityTaskTilesProps) 
         </Box>
       ))}
       {chosen && <CheckDialog {...chosen} onClose={() => setChosen(undefined)} />}
-    </Card>
+    </>
   )
 }

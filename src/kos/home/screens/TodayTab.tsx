@@ -1,6 +1,6 @@
 import ContactPageOutlined from '@mui/icons-material/ContactPageOutlined'
 import PendingActionsOutlined from '@mui/icons-material/PendingActionsOutlined'
-import { Card, Stack } from '@mui/material'
+import { Box, Card, Stack } from '@mui/material'
 import { useNavigate } from 'react-router'
 import { MyCashCard } from '../../../pos/handover/screens/MyCashCard'
 import { OwnerCashReminders } from '../../../pos/handover/screens/OwnerCashReminders'
@@ -11,6 +11,9 @@ import { Loaded } from '../../../ui/Loaded'
 import { HomeEmergencies } from '../../announcements/screens/HomeEmergencies'
 import { FailedPayments } from '../../billing/screens/FailedPayments'
 import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
+import { GateHomeButton } from '../../guard-home/screens/GateHomeButton'
+import { StaffHomeScreen } from '../../guard-home/screens/StaffHomeScreen'
+import { TodayTasksCard } from '../../guard-home/screens/TodayTasksCard'
 import { GuardianApprovals } from '../../guardians/screens/GuardianApprovals'
 import type { MenuEntry } from '../home-menu'
 import type { HouseToday } from '../home-view'
@@ -26,9 +29,10 @@ export function Component() {
   const home = useCore((core) => core.kosHome.view)
   return (
     <Loaded from={home}>
-      {({ house, technician }) => (
+      {({ house, guard, technician }) => (
         <>
           {house && <Today view={house} />}
+          {guard && <StaffHomeScreen home={guard} />}
           {technician && <TechnicianHome tickets={technician} />}
         </>
       )}
@@ -42,6 +46,12 @@ function Today({ view }: { view: HouseToday }) {
     <>
       <HomeEmergencies emergencies={view.emergencies} canRaise={view.canRaiseEmergency} />
       <FailedPayments failed={view.failedPayments} />
+      {view.gateButton && <GateHomeButton label={view.gateButton} />}
+      {view.tasks && (
+        <Box sx={{ mb: 2 }}>
+          <TodayTasksCard tasks={view.tasks} />
+        </Box>
+      )}
       {running && (
         <Card sx={{ mb: 2 }}>
           <ListRow

@@ -74,4 +74,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   report: BarChartOutlined,
   deposits: SavingsOutlined,
   residents: ContactPageOutlined,
+  parking: LocalParkingOutlined,
 }

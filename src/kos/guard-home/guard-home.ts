@@ -1,0 +1,19 @@
+import { myCashInHand } from '../../pos/handover/cash-in-hand'
+import type { StoreService } from '../../store/store-service'
+import { gateButtonText } from './gate-button'
+import { guestsTonight } from './house-guests'
+
+export type GuardHome = ReturnType<typeof guardHome>
+
+/** What a guard needs at the gate, in one answer. */
+export function guardHome(store: StoreService) {
+  return {
+    userName: store.session.name,
+    gateButton: gateButtonText(store),
+    cashInHand: myCashInHand(store),
+    /** undefined: the role of this person lets them do none of it. */
+    work: store.hasPermission('services.operate') ? guardWork(store) : undefined,
+  }
+}
+
+const guardWork = (store: StoreService) => ({ guests: guestsTonight(store) })

@@ -1,0 +1,16 @@
+import type { StoreService } from '../../store/store-service'
+import { facilityTaskTiles } from '../facilities/checks-due'
+import type { UnitMeterSummary } from '../meters/meter-round'
+import { countOpenTickets } from '../tickets/open-tickets'
+
+export type TodayTasks = ReturnType<typeof todayTasks>
+
+/** What a caretaker does on a round through the house. */
+export const todayTasks = (store: StoreService, meters: readonly UnitMeterSummary[]) => ({
+  tickets: `Gangguan terbuka: ${countOpenTickets(store.db)}`,
+  meters:
+    meters.length > 0
+      ? `Meteran: ${meters.filter(({ isDone }) => isDone).length} dari ${meters.length}`
+      : undefined,
+  checks: facilityTaskTiles(store),
+})
