@@ -7,7 +7,8 @@ import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { saveGateSettings } from '../gate/gate-settings'
-import { listActiveLocations } from '../settings/kos-settings'
+import { updateComfortSettings } from '../settings/comfort-settings'
+import { listActiveLocations, setKosMode } from '../settings/kos-settings'
 
 afterEach(() => setAppClock(() => new Date()))
 
@@ -68,6 +69,50 @@ test('a plate is found by a part of it, as long as the vehicle may stand here', 
   expect(found('7uz')).toEqual([motor])
   expect(found('%%')).toEqual([])
   expect(found(' b ')).toBeUndefined()
+})
+
+test('parcels that wait are counted by the limits of the house, and the oldest five are shown', async () => {
+  const store = await house()
+  const { app, core, db } = store
+  const unit_id = addRoom(store, { code: 'A1', status: 'TERISI' })
+  const add = (parcel: Partial<NewRow<'kos_packages'>>) =>
+    insertRow(db, 'kos_packages', {
+      ...{ ...newRow(), kind: 'BARANG', status: 'MENUNGGU', unit_id },
+      ...{ created_at: '2026-03-10T02:00:00.000Z', number: 'P-0009', ...parcel },
+    })
+  updateComfortSettings(app.store(), { foodWaitHours: 3, packageWaitDays: 2 })
+  add({ number: 'P-0001', kind: 'MAKANAN', created_at: '2026-03-09T23:30:00.000Z' })
+  add({ number: 'P-0002', kind: 'MAKANAN', created_at: '2026-03-10T00:30:00.000Z' })
+  add({ number: 'P-0000', created_at: '2026-03-07T02:00:00.000Z', status: 'TERKUNCI' })
+  add({ unit_id: null })
+  for (const status of ['MENUNGGU', 'MENUNGGU', 'MENUNGGU', 'DIAMBIL']) add({ status })
+
+  signInWithJob(store, 'SATPAM')
+  const parcels = () => core.kosHome.view().guard?.work?.parcels
+  expect(parcels()).toMatchObject({
+    canReceive: true,
+    title: 'Paket menunggu (7)',
+    details: '1 belum tahu pemiliknya · 1 makanan lewat 3 jam · 1 terkunci',
+  })
+  expect(parcels()?.first.map(({ title }) => title.slice(0, 6))).toEqual([
+    ...['P-0000', 'P-0001', 'P-0002', 'P-0009', 'P-0009'],
+  ])
+  const { userId } = app.store().session
+  signInAs(store, store.ownerId)
+  core.staffJobs.setRights(userId, { packages: false })
+  signInAs(store, userId)
+  expect(parcels()).toMatchObject({ canReceive: false, title: 'Paket menunggu (7)' })
+
+  signInWithJob(store, 'PENJAGA')
+  const line = () => core.kosHome.view().house?.tasks?.parcels
+  expect(line()).toEqual({
+    title: 'Paket menunggu: 7',
+    details: '1 lama · 1 makanan lewat 3 jam',
+  })
+  signInAs(store, store.ownerId)
+  setKosMode(app.store(), 'SEDERHANA')
+  signInWithJob(store, 'PENJAGA')
+  expect(line()).toBeUndefined()
 })
 
 test('each job finds its own work at the home', async () => {

@@ -2,6 +2,7 @@ import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import type { StoreService } from '../../store/store-service'
 import { gateButtonText } from './gate-button'
 import { guestsTonight } from './house-guests'
+import { waitingParcels } from './waiting-parcels'
 
 export type GuardHome = ReturnType<typeof guardHome>
 
@@ -16,4 +17,7 @@ export function guardHome(store: StoreService) {
   }
 }
 
-const guardWork = (store: StoreService) => ({ guests: guestsTonight(store) })
+const guardWork = (store: StoreService) => ({
+  parcels: waitingParcels(store),
+  guests: guestsTonight(store),
+})

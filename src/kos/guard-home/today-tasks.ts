@@ -1,7 +1,9 @@
 import type { StoreService } from '../../store/store-service'
 import { facilityTaskTiles } from '../facilities/checks-due'
 import type { UnitMeterSummary } from '../meters/meter-round'
+import { kosFeatureOn } from '../settings/kos-settings'
 import { countOpenTickets } from '../tickets/open-tickets'
+import { waitingParcelsLine } from './waiting-parcels'
 
 export type TodayTasks = ReturnType<typeof todayTasks>
 
@@ -12,5 +14,6 @@ export const todayTasks = (store: StoreService, meters: readonly UnitMeterSummar
     meters.length > 0
       ? `Meteran: ${meters.filter(({ isDone }) => isDone).length} dari ${meters.length}`
       : undefined,
+  parcels: kosFeatureOn(store.db, 'packages') ? waitingParcelsLine(store.db) : undefined,
   checks: facilityTaskTiles(store),
 })

@@ -409,6 +409,14 @@ const offers: readonly Offer[] = [
   { at: 'SATPAM', key: 'more-tickets', label: 'Gangguan', icon: 'repair', path: '/gangguan' },
   {
     at: 'SATPAM',
+    key: 'more-packages',
+    label: 'Paket',
+    icon: 'parcels',
+    path: '/paket',
+    feature: 'packages',
+  },
+  {
+    at: 'SATPAM',
     key: 'more-facilities',
     label: 'Fasilitas bersama',
     icon: 'facilities',

@@ -31,7 +31,7 @@ export function FacilityTaskTiles({ checks, canCheck }: FacilityTaskTilesProps) 
             details={check.details}
             lines={3}
             {...(canCheck && { onClick: () => setChosen(check) })}
-            trailing={<CheckCircleOutlined color="action" />}
+            trailing={<CheckCircleOutlined color="action" sx={{ ml: 1 }} />}
             testId={`ftodo-${keyOf(check)}`}
           />
         </Box>

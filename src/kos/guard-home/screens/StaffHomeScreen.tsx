@@ -13,6 +13,7 @@ import { GateHomeButton } from './GateHomeButton'
 import { GuestRoomSheet } from './GuestRoomSheet'
 import { GuestsTonight } from './GuestsTonight'
 import { PlateSearch } from './PlateSearch'
+import { WaitingParcels } from './WaitingParcels'
 
 /** The home of a guard. */
 export const StaffHomeScreen = ({ home }: { home: GuardHome }) => (
@@ -33,6 +34,7 @@ export const StaffHomeScreen = ({ home }: { home: GuardHome }) => (
 
 const GuardWork = ({ work }: { work: NonNullable<GuardHome['work']> }) => (
   <>
+    <WaitingParcels parcels={work.parcels} />
     <PlateSearch place="satpam" />
     <GuestsTonight guests={work.guests} />
     <Tasks />

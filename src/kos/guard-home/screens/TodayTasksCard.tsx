@@ -1,5 +1,6 @@
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
+import Inventory2Outlined from '@mui/icons-material/Inventory2Outlined'
 import { Card, List, Typography } from '@mui/material'
 import { ListRow } from '../../../ui/ListRow'
 import { FacilityTaskTiles } from '../../facilities/screens/FacilityTaskTiles'
@@ -19,6 +20,9 @@ export const TodayTasksCard = ({ tasks }: { tasks: TodayTasks }) => (
           to="/meteran"
           testId="today-meters"
         />
+      )}
+      {tasks.parcels && (
+        <ListRow icon={Inventory2Outlined} {...tasks.parcels} to="/paket" testId="today-packages" />
       )}
     </List>
     <FacilityTaskTiles checks={tasks.checks} canCheck />
