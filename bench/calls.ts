@@ -3,10 +3,12 @@ import { newId } from '../src/db/ids'
 import { activeEmergencies, announcementAlerts } from '../src/kos/announcements/emergencies'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
+import { feedbackAlerts } from '../src/kos/feedback/feedback-alerts'
 import { gatePresenceAt } from '../src/kos/gate/gate-presence'
 import { listGateTenants } from '../src/kos/gate/gate-tenants'
 import { gateGuestsInside } from '../src/kos/gate/gate-visitors'
 import { applyKosImport } from '../src/kos/import/apply-import'
+import { guardHome } from '../src/kos/guard-home/guard-home'
 import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
 import { ticketAlerts } from '../src/kos/tickets/open-tickets'
 import { salesBetween } from '../src/pos/sales/sales-history'
@@ -160,6 +162,7 @@ export const calls: Call[] = [
   { name: 'all bills, nothing due', run: refreshAllBills, withinMs: 150 },
   { name: 'facilities and checks due', run: ({ core }) => core.facilities.list(), withinMs: 10 },
   { name: 'facility', run: openGas, withinMs: 5 },
+  { name: 'what tenants say', run: ({ app }) => feedbackAlerts(app.store()), withinMs: 10 },
   { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
   { name: 'meter round', run: ({ metered }) => metered.core.meters.round(), withinMs: 50 },
   { name: 'meter value with its bill', run: readMeter, withinMs: 15 },
@@ -197,6 +200,12 @@ export const calls: Call[] = [
     withinMs: 20,
   },
   { name: 'guard post', run: lookAtGate, withinMs: 5 },
+  { name: 'home of a guard', run: ({ gate: { app } }) => guardHome(app.store()), withinMs: 5 },
+  {
+    name: 'plate that is typed',
+    run: ({ gate: { core } }) => core.guardHome.searchPlates('10'),
+    withinMs: 5,
+  },
   { name: 'tap at the guard post', run: passGate, withinMs: 50 },
   {
     name: 'sticker scanned',

@@ -10,6 +10,7 @@ import { coreApi } from '../test/core-api'
 import { fillWithAnnouncements } from '../test/many-announcements'
 import { fillWithBills } from '../test/many-bills'
 import { fillWithFacilities } from '../test/many-facilities'
+import { fillWithFeedback } from '../test/many-feedback'
 import { fillWithGateEvents } from '../test/many-gate-events'
 import { fillWithGuardTasks } from '../test/many-guard-tasks'
 import { fillWithParcels } from '../test/many-parcels'
@@ -37,6 +38,7 @@ const roomOf = ({ db }: TestApp, code: string) =>
 
 function buildMetered(house: TestApp, years: number): House['metered'] {
   fillWithBills(house.app, { rooms: 500, months: 12 * years })
+  fillWithFeedback(house.db, 12 * years)
   const roomId = roomOf(house, '102')
   house.db.execute(
     `UPDATE bill_invoices SET status = 'DRAFT', issued_at = NULL, paid_idr = 0 WHERE id = (
@@ -80,6 +82,7 @@ async function buildHouses() {
     const { app, core } = await open(`/${years}-years`)
     fillWithRooms(app.db, { rooms: 500, leases: 450, months: 12 * years })
     fillWithSales({ app, core, db: app.db }, Math.round((SALES_IN_THREE_YEARS * years) / 3))
+    fillWithFeedback(app.db, 12 * years)
     fillWithTickets(app.db, { open: 2_000, done: 2_000 * years })
     fillWithParcels(app.db, Math.round((PARCELS_IN_THREE_YEARS * years) / 3))
     fillWithAnnouncements(app.db, years)

@@ -48,6 +48,7 @@ export function fillWithTickets(db: LocalDb, { open, done }: { open: number; don
       category: categories[index % categories.length]!,
       urgency: urgencies[(index >> 2) % urgencies.length]!,
       status,
+      rating: status === 'BERES' ? 4 : null,
       internal_note: 'Sudah tiga hari begini, mohon dicek',
     })
     histories[status].forEach((to_status, step, all) => {
