@@ -3,7 +3,7 @@ import { setMoment } from '../../../test/bills'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
-import { newRow } from '../../db/ids'
+import { newId, newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { saveGateSettings } from '../gate/gate-settings'
@@ -136,6 +136,10 @@ test('each job finds its own work at the home', async () => {
     gateButton: 'Pos jaga',
     work: { guests: [{ title: 'Kamar A1: Dewi', details: '2 orang · pulang 11 Mar 2026' }] },
   })
+  core.announcements.raiseEmergency({ id: newId(), template: 'KEBAKARAN' })
+  expect(core.kosHome.view().guard?.work?.emergencies).toMatchObject([
+    { title: expect.stringMatching(/^DARURAT: ./) },
+  ])
   expect(core.guardHome.roomsForGuests()).toEqual([
     { unitId: unit_id, leaseId, title: 'Kamar A1', details: 'Sari' },
   ])

@@ -1,5 +1,6 @@
 import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import type { StoreService } from '../../store/store-service'
+import { activeEmergencies } from '../announcements/emergencies'
 import { gateButtonText } from './gate-button'
 import { guestsTonight } from './house-guests'
 import { waitingParcels } from './waiting-parcels'
@@ -18,6 +19,7 @@ export function guardHome(store: StoreService) {
 }
 
 const guardWork = (store: StoreService) => ({
+  emergencies: activeEmergencies(store),
   parcels: waitingParcels(store),
   guests: guestsTonight(store),
 })

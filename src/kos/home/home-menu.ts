@@ -422,6 +422,13 @@ const offers: readonly Offer[] = [
     icon: 'facilities',
     path: '/fasilitas',
   },
+  {
+    at: 'SATPAM',
+    key: 'more-announce',
+    label: 'Pengumuman & DARURAT',
+    icon: 'announce',
+    path: '/pengumuman',
+  },
   { at: 'SATPAM', key: 'more-board', label: 'Papan kamar', icon: 'rooms', path: '/kamar' },
   {
     at: 'SATPAM',

@@ -1,4 +1,5 @@
 import BuildOutlined from '@mui/icons-material/BuildOutlined'
+import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
 import KitchenOutlined from '@mui/icons-material/KitchenOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import PersonAddOutlined from '@mui/icons-material/PersonAddOutlined'
@@ -8,6 +9,7 @@ import { useNavigate } from 'react-router'
 import { MyCashCard } from '../../../pos/handover/screens/MyCashCard'
 import { HomeTileGrid } from '../../../ui/home-tiles'
 import { EmptyMessage } from '../../../ui/Loaded'
+import { HomeEmergencies } from '../../announcements/screens/HomeEmergencies'
 import type { GuardHome } from '../guard-home'
 import { GateHomeButton } from './GateHomeButton'
 import { GuestRoomSheet } from './GuestRoomSheet'
@@ -16,14 +18,18 @@ import { PlateSearch } from './PlateSearch'
 import { WaitingParcels } from './WaitingParcels'
 
 /** The home of a guard. */
-export const StaffHomeScreen = ({ home }: { home: GuardHome }) => (
+export const StaffHomeScreen = ({
+  home: { userName, gateButton, cashInHand, work },
+}: {
+  home: GuardHome
+}) => (
   <div data-testid="home-satpam">
-    {home.gateButton && <GateHomeButton label={home.gateButton} />}
-    {home.cashInHand && (
-      <MyCashCard key={home.cashInHand.shiftId} held={home.cashInHand} userName={home.userName} />
-    )}
-    {home.work ? (
-      <GuardWork work={home.work} />
+    {work && <HomeEmergencies emergencies={work.emergencies} canRaise={false} />}
+    {gateButton && <GateHomeButton label={gateButton} />}
+    {work && <HomeEmergencies emergencies={[]} canRaise />}
+    {cashInHand && <MyCashCard key={cashInHand.shiftId} held={cashInHand} userName={userName} />}
+    {work ? (
+      <GuardWork work={work} />
     ) : (
       <EmptyMessage>
         Peran Anda belum boleh bekerja di pos. Minta pemilik mengubahnya di Staf & PIN.
@@ -47,6 +53,7 @@ const pages: Tile[] = [
   ['satpam-ticket', 'Lapor gangguan', BuildOutlined, '/gangguan/lapor'],
   ['satpam-facilities', 'Fasilitas', KitchenOutlined, '/fasilitas'],
   ['satpam-board', 'Papan kamar', MeetingRoomOutlined, '/kamar'],
+  ['satpam-announce', 'Pengumuman', CampaignOutlined, '/pengumuman'],
 ]
 
 function Tasks() {
