@@ -8,7 +8,7 @@ import { readFeedbackAnswers } from './feedback-answers'
 import { leasesAtRisk } from './leaving-risk'
 
 /** Ten times the average, so 43 for 4.3; null: nobody answered. */
-interface Score {
+export interface Score {
   count: number
   avg10: number | null
 }

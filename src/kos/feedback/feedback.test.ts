@@ -8,6 +8,7 @@ import { insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { setKosMode } from '../settings/kos-settings'
 import { feedbackStats, recentFeedbackSummary } from './feedback-stats'
+import { feedbackTables } from './feedback-tables'
 import { leasesAtRisk } from './leaving-risk'
 
 afterEach(() => setAppClock(() => new Date()))
@@ -43,8 +44,9 @@ function addRating({ db }: TestApp, unit_id: string, rating: number, at: string)
 test('what tenants say is counted by building and business day, and a damaged answer by itself is left out', async () => {
   const store = await testStore()
   const { db } = store
-  const [melati, mawar] = ['a-melati', 'b-mawar'].map((id) => addLocation(store, { id }))
-  const unit_id = addRoom(store, { code: 'A1', location_id: melati! })
+  const melati = addLocation(store, { id: 'a', name: 'Melati' })
+  const mawar = addLocation(store, { id: 'b', name: 'Mawar' })
+  const unit_id = addRoom(store, { code: 'A1', location_id: melati })
   for (const rating of [4, 4, 5]) addRating(store, unit_id, rating, '2026-05-04T00:00:00.000Z')
   addRating(store, unit_id, 1, '2026-04-30T16:59:59.000Z')
   addRating(store, unit_id, 1, '2026-05-31T17:00:00.000Z')
@@ -78,6 +80,19 @@ test('what tenants say is counted by building and business day, and a damaged an
         notes: [{ text: 'Tambah jemuran', room: null }],
       },
     ],
+  ])
+  const tables = feedbackTables(db, { from: '2026-05-01', to: '2026-05-31' })
+  expect(tables.map(({ rows }) => rows)).toEqual([
+    [
+      ['Lainnya', '- (0)', '- (0)', '0', '0', '0'],
+      ['Melati', '4,3 (3)', '4,5 (2)', '1', '0', '0'],
+      ['Mawar', '- (0)', '- (0)', '0', '0', '0'],
+    ],
+    [
+      ['A1', 'Betah'],
+      ['Tanpa nama', 'Tambah jemuran'],
+    ],
+    [],
   ])
   setMoment('2026-05-30T03:00:00Z')
   expect(recentFeedbackSummary(db)).toEqual({ answers: 5, avg10: 44, atRisk: 0 })
