@@ -1,6 +1,7 @@
 import type { Month } from '../../billing/terms/terms'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
+import { feedbackTables } from '../feedback/feedback-tables'
 import { billedAndReceived, billedFees, unpaidTable } from './bill-tables'
 import { expensesTable, profitTable } from './expenses'
 import { facilityTables } from './facility-tables'
@@ -71,6 +72,7 @@ export function kosReport(store: StoreService, month: Month): KosReport {
       ...ticketTables(db, span),
       parcelTable(db, span),
       ...facilityTables(db, span),
+      ...feedbackTables(db, span),
       yearlyIncomeRecap(db, month.slice(0, 4)),
     ],
   }

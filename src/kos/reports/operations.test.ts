@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { addRoom } from '../../../test/rooms'
+import { addLease, addRoom } from '../../../test/rooms'
 import { addLocation, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
@@ -165,4 +165,27 @@ test('guests, fees and sources of tenants; rooms of two buildings never mix', ()
     ['Tamu menginap', 50_000],
     ['Parkir lama', 20_000],
   ])
+})
+
+test('what tenants say counts for their building, and suggestions name no room', () => {
+  const unitId = addRoom(app, { code: 'A1' })
+  const lease_id = addLease(app, unitId, { start_on: '2026-01-01', end_on: '2026-05-10' })
+  const say = (kind: string, answers: object, at = '2026-03-31T16:59:00.000Z') =>
+    insertRow(app.db, 'kos_feedback', {
+      ...{ ...newRow(), kind, at, lease_id, unit_id: unitId },
+      answers_json: JSON.stringify(answers),
+    })
+  say('SURVEI', { comfort: 4, stay: 'MUNGKIN', note: 'Wifi lambat' })
+  say('SURVEI', { comfort: 3, stay: 'YA' }, '2026-02-28T16:59:00.000Z')
+  say('SARAN', { note: 'Tambah jemuran', locationId: 'elsewhere' })
+  const tables = tablesOf('2026-03')
+  expect(tables['Kepuasan penghuni']!.rows).toHaveLength(2)
+  expect(tables['Kepuasan penghuni']!.rows).toContainEqual([
+    ...[expect.any(String), '- (0)', '4,0 (1)', '0', '1', '0'],
+  ])
+  expect(tables['Saran penghuni']!.rows.sort()).toEqual([
+    ['A1', 'Wifi lambat'],
+    ['Tanpa nama', 'Tambah jemuran'],
+  ])
+  expect(tables['Kamar berisiko pindah']!.rows).toEqual([['A1', '30 hari lagi']])
 })
