@@ -2,7 +2,6 @@ import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
-import type { Day } from '../../values/days'
 import type { InvoiceLineDraft, RentPeriod } from '../plan/rent-plan-types'
 import type { BillSchedule } from '../terms/schedules'
 import {
@@ -96,12 +95,8 @@ function unissuedStatus(before = 'DRAFT', isWaiting: boolean) {
  * Takes the planned lines off a bill whose period is no longer planned: its only charge was cancelled,
  * or the tenant leaves earlier. What people added by hand keeps it.
  */
-export function clearUnplannedInvoice(
-  db: LocalDb,
-  { invoice, lines, payments }: StoredInvoice,
-  until: Day,
-) {
-  if (!invoice || outranks(invoice, draft) || invoice.period_from > until) return
+export function clearUnplannedInvoice(db: LocalDb, { invoice, lines, payments }: StoredInvoice) {
+  if (!invoice || outranks(invoice, draft)) return
   const live = mergeInvoiceLines(db, invoice.id, lines, [])
   const changes =
     live.length > 0

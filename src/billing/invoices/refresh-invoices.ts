@@ -2,6 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import { billingAppFor, requireBillingPermission, type ScheduleSource } from '../billing-apps'
 import { draftDay, planRentPeriods, termsOn, walkPeriods } from '../plan/rent-plan'
 import type { RentPeriod } from '../plan/rent-plan-types'
@@ -37,8 +38,7 @@ export function refreshInvoicesOf(
       return undefined
     }
   }
-  const until = planHorizon(day)
-  const plans = planSchedules(db, schedules, { day, until, attempt })
+  const plans = planSchedules(db, schedules, { day, attempt })
   if (plans.length === 0) return []
   const stored = loadStoredInvoices(
     db,
@@ -46,7 +46,7 @@ export function refreshInvoicesOf(
   )
   const write = ({ schedule, planned, unplannedIds }: SchedulePlan) => {
     for (const [id, period] of planned) upsertPeriodInvoice(db, schedule, period, stored(id))
-    for (const id of unplannedIds) clearUnplannedInvoice(db, stored(id), until)
+    for (const id of unplannedIds) clearUnplannedInvoice(db, stored(id))
     return [...planned.keys()]
   }
   // One commit for all: on a phone it takes longer than the bills of a schedule.
@@ -73,7 +73,6 @@ interface ScheduleState extends BilledPeriods {
 
 interface Refresh {
   day: Day
-  until: Day
   attempt: Attempt
 }
 
@@ -89,25 +88,33 @@ function planSchedules(
   const open = active
     .map((schedule) => ({ schedule, terms: terms.get(schedule.id) ?? [], ...billed(schedule.id) }))
     .filter((state) => refresh.attempt(() => hasOpenPeriod(state, refresh)))
-  const sources = loadSources(
-    db,
-    open.map(({ schedule }) => schedule),
-    refresh,
-  )
-  return open.flatMap((state) => {
-    const source = sources.get(state.schedule.id)
-    return (source && refresh.attempt(() => planSchedule(state, source, refresh))) ?? []
+  const byHorizon = groupBy(open, (state) => horizonOf(state, refresh.day))
+  return [...byHorizon].flatMap(([until, states]) => {
+    const schedules = states.map(({ schedule }) => schedule)
+    const sources = loadSources(db, schedules, until, refresh.attempt)
+    return states.flatMap((state) => {
+      const source = sources.get(state.schedule.id)
+      return (
+        (source && refresh.attempt(() => planSchedule(state, source, until, refresh.day))) ?? []
+      )
+    })
   })
+}
+
+/** The first bill of a lease that starts later is there long before its time, and stays up to date. */
+function horizonOf({ open }: ScheduleState, day: Day): Day {
+  const endOfOpen = [...open].map((period) => addDays(`${period}-01`, 30))
+  return [planHorizon(day), ...endOfOpen].sort().at(-1)!
 }
 
 /**
  * Most schedules have nothing to do most days: their periods tell so before meters, vehicles and all
  * else that makes up a bill is read.
  */
-function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, { day, until }: Refresh) {
+function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, { day }: Refresh) {
   if (open.size > 0) return true
   const lease = { startOn: schedule.start_on, endOn: schedule.end_on, moveOutOn: null }
-  return walkPeriods(lease, termsOn(terms, schedule.start_on), until).some(
+  return walkPeriods(lease, termsOn(terms, schedule.start_on), planHorizon(day)).some(
     ({ period, from }) => !issued.has(period) && draftDay(from, termsOn(terms, from)) <= day,
   )
 }
@@ -115,7 +122,8 @@ function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, { day, 
 function planSchedule(
   { schedule, terms, issued, open }: ScheduleState,
   source: ScheduleSource,
-  { day, until }: Refresh,
+  until: Day,
+  day: Day,
 ): SchedulePlan {
   const isIssued = (period: Month) => issued.has(period)
   const input = { ref: source.ref, terms, occupants: source.occupants, until, isIssued }
@@ -138,7 +146,8 @@ function planSchedule(
 function loadSources(
   db: LocalDb,
   schedules: readonly BillSchedule[],
-  { until, attempt }: Refresh,
+  until: Day,
+  attempt: Attempt,
 ): ReadonlyMap<string, ScheduleSource> {
   const load = (app: string, some: readonly BillSchedule[]) => [
     ...billingAppFor(app).loadSources(db, some, until),

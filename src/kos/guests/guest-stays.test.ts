@@ -1,12 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
 import { billOf, issueBills, moneyOf, setMoment } from '../../../test/bills'
-import { addBilledLease } from '../../../test/leases'
+import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { newId } from '../../db/ids'
 import { findRow, updateRow } from '../../db/rows'
 import { refundApprovedSale } from '../../pos/returns/refund-sale'
 import { changeSetting } from '../../store/settings'
+import { createLease } from '../leases/create-lease'
+import { validateRenewal } from '../leases/renew-lease'
 import type { GuestStayInput } from './guest-stays'
 
 let app: TestApp
@@ -107,6 +109,16 @@ test('the lease that follows bills the last guests, and after its end none is ca
   app.db.execute('UPDATE bill_invoice_lines SET deleted_at = created_at')
   expect(next.leaseId).not.toBe(lease.leaseId)
   expect(() => app.core.guests.cancel(id)).toThrow('Biaya tamu ini sudah ditagih')
+})
+
+test('the first bill of a renewal gives up a cancelled guest months before it is due', () => {
+  const terms = { startOn: '2026-02-01', periodMonths: 6, periodPriceIdr: 5_000_000 }
+  const { leaseId } = createLease(app.app.store(), newLease(addRoom(app, { code: 'B1' }), terms))
+  const id = record({ leaseId })
+  validateRenewal(app.app.store(), leaseId, { months: 6, depositTopUpIdr: 0 })
+  expect(guestLines()).toMatchObject([{ period: '2026-08', amount_idr: 150_000 }])
+  app.core.guests.cancel(id)
+  expect(guestLines()).toEqual([])
 })
 
 test('money at the desk is taken once and has a receipt, also in a building with a code', () => {
