@@ -3,6 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace, findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import type { Day } from '../../values/days'
+import { isText, readJsonObject } from '../../values/json'
 import { lineKindLabel } from '../billing-settings'
 import type { BillInvoice } from '../invoices/invoice-rows'
 import { computeLateFee } from '../invoices/late-fee'
@@ -55,9 +56,17 @@ export function freezeLateFeeLine(
  * Takes off the bill what its late fee has become smaller by. A fee that has grown since stays as it
  * is: the rest is added with the next payment.
  */
-export function lowerLateFeeLine(db: LocalDb, invoice: Pick<BillInvoice, 'id'>, day: Day) {
+export function lowerLateFeeLine(
+  db: LocalDb,
+  invoice: Pick<BillInvoice, 'id' | 'status'>,
+  today: Day,
+) {
   const line = findRow(db, 'bill_invoice_lines', lateFeeLineId(invoice.id))
   if (!line || line.deleted_at) return
+  const { frozenOn } = readJsonObject(line.detail_json, 'bill_invoice_lines.detail_json')
+  // A tenant who left has paid the fee up to their last day, however late the money came.
+  const isSettled = invoice.status === 'PAID' && isText(frozenOn) && frozenOn < today
+  const day = isSettled ? frozenOn : today
   if (computeLateFee(db, invoice.id, day).amountIdr < line.amount_idr) {
     freezeLateFeeLine(db, invoice, day)
   }

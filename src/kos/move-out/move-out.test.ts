@@ -5,6 +5,7 @@ import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, ownerPin, type TestApp, testStore } from '../../../test/store'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { waiveLateFee } from '../../billing/payments/bill-changes'
 import type { TermsDocument } from '../../billing/terms/terms'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
@@ -191,6 +192,9 @@ test('the late fee runs to the day of moving out, at most to today', () => {
   save(leaseId)
   finish(leaseId)
   expect(billOf(app, march)).toEqual({ status: 'PAID', total: 1_010_000, paid: 1_010_000 })
+  // Nothing is added for the days until the settlement when the fee is reduced later.
+  waiveLateFee(app.app.store(), march, 4000, 'Sakit')
+  expect(billOf(app, march)).toEqual({ status: 'PAID', total: 1_006_000, paid: 1_006_000 })
 })
 
 test('a bill paid with a fee from after the last day gives back what was too much', () => {
