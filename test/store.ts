@@ -57,7 +57,7 @@ export async function testStore(phone?: Partial<Phone>): Promise<TestApp & { own
   return { ...started, ownerId }
 }
 
-async function createStoreFile() {
+export async function createStoreFile() {
   const files = new Map<string, Uint8Array>()
   const { core, db } = await emptyApp({ databases: memoryDatabases(files) })
   await core.signIn.createStore(newStore, 'LENGKAP')

@@ -5,8 +5,9 @@ import { ensureServiceVariantBySku } from '../../src/pos/checkout/service-varian
 import { resolveCurrentLocationId } from '../../src/store/locations'
 import { changeSetting } from '../../src/store/settings'
 import type { StoreService } from '../../src/store/store-service'
+import { memoryDatabases } from '../memory-databases'
 import { addService } from '../sales'
-import { addStaff, type TestApp, testStore } from '../store'
+import { addStaff, createStoreFile, type TestApp, testStore } from '../store'
 import { type Random, randomFrom } from './random'
 
 /** Rupiah by the name of the place where they lie: "drawer …", "account …", "credit …", "debt". */
@@ -32,7 +33,8 @@ export const GUEST_NIGHT_IDR = 33_333
 
 /** A house with an owner, staff and tenants, in which nobody has paid anything yet. */
 export async function emptyHouse(seed: number): Promise<House> {
-  const test = await testStore()
+  const files = new Map([['/dravio.db', await createStoreFile()]])
+  const test = await testStore({ databases: memoryDatabases(files) })
   const { db, ownerId } = test
   const account = (type: string) =>
     db.selectOne<{ id: string }>('SELECT id FROM cash_accounts WHERE type = ?', [type])!.id
