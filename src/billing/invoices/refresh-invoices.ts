@@ -38,7 +38,7 @@ export function refreshInvoicesOf(
       return undefined
     }
   }
-  const plans = planSchedules(db, schedules, { day, attempt })
+  const plans = planSchedules(db, schedules, day, attempt)
   if (plans.length === 0) return []
   const stored = loadStoredInvoices(
     db,
@@ -71,32 +71,28 @@ interface ScheduleState extends BilledPeriods {
   terms: readonly ScheduleTerms[]
 }
 
-interface Refresh {
-  day: Day
-  attempt: Attempt
-}
-
 function planSchedules(
   db: LocalDb,
   schedules: readonly BillSchedule[],
-  refresh: Refresh,
+  day: Day,
+  attempt: Attempt,
 ): SchedulePlan[] {
   const active = schedules.filter(({ status }) => status === 'ACTIVE')
   const ids = active.map(({ id }) => id)
   const terms = loadTermsOfSchedules(db, ids)
   const billed = billedPeriods(db, ids)
-  const open = active
-    .map((schedule) => ({ schedule, terms: terms.get(schedule.id) ?? [], ...billed(schedule.id) }))
-    .filter((state) => refresh.attempt(() => hasOpenPeriod(state, refresh)))
-  const byHorizon = groupBy(open, (state) => horizonOf(state, refresh.day))
-  return [...byHorizon].flatMap(([until, states]) => {
+  const open = active.flatMap((schedule) => {
+    const state = { schedule, terms: terms.get(schedule.id) ?? [], ...billed(schedule.id) }
+    const horizon = () =>
+      hasOpenPeriod(state, day) ? { ...state, until: horizonOf(state, day) } : []
+    return attempt(horizon) ?? []
+  })
+  return [...groupBy(open, ({ until }) => until)].flatMap(([until, states]) => {
     const schedules = states.map(({ schedule }) => schedule)
-    const sources = loadSources(db, schedules, until, refresh.attempt)
+    const sources = loadSources(db, schedules, until, attempt)
     return states.flatMap((state) => {
       const source = sources.get(state.schedule.id)
-      return (
-        (source && refresh.attempt(() => planSchedule(state, source, until, refresh.day))) ?? []
-      )
+      return (source && attempt(() => planSchedule(state, source, { day, until }))) ?? []
     })
   })
 }
@@ -111,7 +107,7 @@ function horizonOf({ open }: ScheduleState, day: Day): Day {
  * Most schedules have nothing to do most days: their periods tell so before meters, vehicles and all
  * else that makes up a bill is read.
  */
-function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, { day }: Refresh) {
+function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, day: Day) {
   if (open.size > 0) return true
   const lease = { startOn: schedule.start_on, endOn: schedule.end_on, moveOutOn: null }
   return walkPeriods(lease, termsOn(terms, schedule.start_on), planHorizon(day)).some(
@@ -122,8 +118,7 @@ function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, { day }
 function planSchedule(
   { schedule, terms, issued, open }: ScheduleState,
   source: ScheduleSource,
-  until: Day,
-  day: Day,
+  { day, until }: { day: Day; until: Day },
 ): SchedulePlan {
   const isIssued = (period: Month) => issued.has(period)
   const input = { ref: source.ref, terms, occupants: source.occupants, until, isIssued }
