@@ -12,9 +12,12 @@ type Lease = Row<'kos_leases'>
 type Bill = Row<'bill_invoices'>
 type Line = Row<'bill_invoice_lines'> & { bill: Bill; detail: JsonObject }
 
+// HOUSE_SEED=12 npx vitest run src/kos/billing/house-years.test.ts
+const seed = Number(process.env.HOUSE_SEED ?? 11)
+
 test('three years of a house are billed without a gap and with nothing twice', async () => {
   const store = await testStore()
-  const house = new HouseYears(store, 40, '2024-01-03', 11)
+  const house = new HouseYears(store, 40, '2024-01-03', seed)
   for (let day = 0; day < 1045; day++) house.liveOneDay()
   // From now on all bills stay drafts.
   house.isIssuing = false
