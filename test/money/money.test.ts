@@ -13,105 +13,102 @@ const seed = Number(process.env.MONEY_SEED ?? 1)
 const count = Number(process.env.MONEY_OPERATIONS ?? 2000)
 const OPERATIONS_A_FULL_COUNT = 1000
 const MINUTE = 60_000
+const timeout = 30_000 + 30 * count
 
 const turns = operations.flatMap((operation) =>
   Array.from({ length: operation.weight ?? 10 }, () => operation),
 )
 
-test(
-  'whatever happens in whatever order, all money is where it should be',
-  async () => {
-    await storeFile
-    // Later than any other test's, as row ids only count on.
-    let now = Date.parse('2040-01-02T01:00:00Z')
-    setAppClock(() => new Date(now))
-    repeatRandomValues(seed)
-    const house = await emptyHouse(seed)
-    const { db, random } = house
-    const rows = watchRows(db)
-    const repeats: { again: NonNullable<Plan['again']>; made: unknown }[] = []
-    const log: string[] = []
+test('whatever happens in any order, all money is where it should be', { timeout }, async () => {
+  await storeFile
+  // Later than any other test's, as row ids only count on.
+  let now = Date.parse('2040-01-02T01:00:00Z')
+  setAppClock(() => new Date(now))
+  repeatRandomValues(seed)
+  const house = await emptyHouse(seed)
+  const { db, random } = house
+  const rows = watchRows(db)
+  const repeats: { again: NonNullable<Plan['again']>; made: unknown }[] = []
+  const log: string[] = []
 
-    const expectNothingWritten = () => expect(rows.changes().tables).toEqual([])
+  const expectNothingWritten = () => expect(rows.changes().tables).toEqual([])
 
-    function perform(operation: Operation) {
-      const plan = operation.plan(house)
-      const shiftId = openShiftIdOf(house, personOf(house))
-      if (!plan) return log.push(`${operation.name}: not now`)
-      log.push(`${operation.name}${plan.refused ? `, refused as ${plan.refused}` : ''}`)
-      const { run, refused, again, moves = {} } = plan
-      const store = house.app.store()
-      if (refused) {
-        expect(errorOf(() => run(store))).toMatchObject({ code: refused })
-        return expectNothingWritten()
-      }
-      const made = random.percent(10) ? afterMishaps(() => run(store)) : run(store)
-      const { moves: moved } = rows.changes()
-      expect(moved).toEqual(expectedMoves(house, moves))
-      for (const [pot, amount] of Object.entries(moved)) add(house.pots, pot, amount)
-      const drawers = new Set([shiftId, openShiftIdOf(house, personOf(house))])
-      const customers = Object.keys(moved).filter((pot) => pot.startsWith('credit '))
-      expect([
-        ...[...drawers].flatMap((id) => (id ? drawerFaults(house, id) : [])),
-        ...customers.flatMap((pot) => creditFaults(house, pot.slice('credit '.length))),
-      ]).toEqual([])
-      if (again) repeats.push({ again, made })
+  function perform(operation: Operation) {
+    const plan = operation.plan(house)
+    const shiftId = openShiftIdOf(house, personOf(house))
+    if (!plan) return log.push(`${operation.name}: not now`)
+    log.push(`${operation.name}${plan.refused ? `, refused as ${plan.refused}` : ''}`)
+    const { run, refused, again, moves = {} } = plan
+    const store = house.app.store()
+    if (refused) {
+      expect(errorOf(() => run(store))).toMatchObject({ code: refused })
+      return expectNothingWritten()
     }
+    const made = random.percent(10) ? afterMishaps(() => run(store)) : run(store)
+    const { moves: moved } = rows.changes()
+    expect(moved).toEqual(expectedMoves(house, moves))
+    for (const [pot, amount] of Object.entries(moved)) add(house.pots, pot, amount)
+    const drawers = new Set([shiftId, openShiftIdOf(house, personOf(house))])
+    const customers = Object.keys(moved).filter((pot) => pot.startsWith('credit '))
+    expect([
+      ...[...drawers].flatMap((id) => (id ? drawerFaults(house, id) : [])),
+      ...customers.flatMap((pot) => creditFaults(house, pot.slice('credit '.length))),
+    ]).toEqual([])
+    if (again) repeats.push({ again, made })
+  }
 
-    /** It is undone at its end, then breaks off on the way, and works when it is tried again. */
-    function afterMishaps(run: () => unknown) {
-      log.push('  (after it failed twice)')
-      const writes = writesUntil(db, Number.POSITIVE_INFINITY, () =>
-        db.transaction(() => {
-          run()
-          throw mishap
-        }),
-      )
-      expectNothingWritten()
-      const breakOff = () => writesUntil(db, random.from(1, writes - 1), run)
-      // Who called it may go on with what they were doing.
-      if (random.percent(30)) {
-        return db.transaction(() => {
-          breakOff()
-          return run()
-        })
-      }
-      breakOff()
-      expectNothingWritten()
-      return run()
-    }
-
-    function repeatEarlier() {
-      const { again, made } = random.percent(50) ? repeats.at(-1)! : random.oneOf(repeats)
-      log.push('an earlier request once more')
-      expect(again(house.app.store())).toEqual(made)
-      expectNothingWritten()
-    }
-
-    function countEverything() {
-      expect(countAll(db)).toEqual(house.pots)
-      expect(allFaults(house).slice(0, 5)).toEqual([])
-    }
-
-    let done = 0
-    try {
-      while (done++ < count) {
-        // Some things happen in the same moment, and now and then a night passes.
-        now += random.oneOf([0, random.below(MINUTE), random.below(20 * MINUTE)])
-        if (random.percent(10)) signInAs(house, random.oneOf(house.people))
-        perform(random.oneOf(turns))
-        if (repeats.length > 0 && random.percent(10)) repeatEarlier()
-        if (done % OPERATIONS_A_FULL_COUNT === 0 || done === count) countEverything()
-      }
-    } catch (error) {
-      const last = log.slice(-20).join('\n  ')
-      throw new Error(`MONEY_SEED=${seed}, operation ${done} after these:\n  ${last}`, {
-        cause: error,
+  /** It is undone at its end, then breaks off on the way, and works when it is tried again. */
+  function afterMishaps(run: () => unknown) {
+    log.push('  (after it failed twice)')
+    const writes = writesUntil(db, Number.POSITIVE_INFINITY, () =>
+      db.transaction(() => {
+        run()
+        throw mishap
+      }),
+    )
+    expectNothingWritten()
+    const breakOff = () => writesUntil(db, random.from(1, writes - 1), run)
+    // Who called it may go on with what they were doing.
+    if (random.percent(30)) {
+      return db.transaction(() => {
+        breakOff()
+        return run()
       })
     }
-  },
-  30_000 + 30 * count,
-)
+    breakOff()
+    expectNothingWritten()
+    return run()
+  }
+
+  function repeatEarlier() {
+    const { again, made } = random.percent(50) ? repeats.at(-1)! : random.oneOf(repeats)
+    log.push('an earlier request once more')
+    expect(again(house.app.store())).toEqual(made)
+    expectNothingWritten()
+  }
+
+  function countEverything() {
+    expect(countAll(db)).toEqual(house.pots)
+    expect(allFaults(house).slice(0, 5)).toEqual([])
+  }
+
+  let done = 0
+  try {
+    while (done++ < count) {
+      // Some things happen in the same moment, and now and then a night passes.
+      now += random.oneOf([0, random.below(MINUTE), random.below(20 * MINUTE)])
+      if (random.percent(10)) signInAs(house, random.oneOf(house.people))
+      perform(random.oneOf(turns))
+      if (repeats.length > 0 && random.percent(10)) repeatEarlier()
+      if (done % OPERATIONS_A_FULL_COUNT === 0 || done === count) countEverything()
+    }
+  } catch (error) {
+    const last = log.slice(-20).join('\n  ')
+    throw new Error(`MONEY_SEED=${seed}, operation ${done} after these:\n  ${last}`, {
+      cause: error,
+    })
+  }
+})
 
 /** Row ids and codes come out the same for one seed: rows of equal times are sorted by them. */
 function repeatRandomValues(seed: number) {
