@@ -48,15 +48,12 @@ export interface Call {
   withinMs?: number
 }
 
-/** Who is where, as the guard post shows it. */
-function lookAtGate({ gate: { app, db, locationId } }: House) {
-  const tenants = listGateTenants(app.store(), locationId)
-  return [gatePresenceAt(db, locationId, { tenants }), gateGuestsInside(app.store(), locationId)]
-}
+/** What the guard post asks every 20 seconds, and after each tap. */
+const lookAtGate = ({ gate: { core } }: House) => core.gatePost.view()
 
 function passGate(house: House) {
   const { core, occupantId } = house.gate
-  core.gate.recordMovement({ occupantId })
+  core.gatePost.recordMovement({ occupantId })
   return lookAtGate(house)
 }
 

@@ -60,6 +60,7 @@ function buildGate(house: TestApp, years: number): House['gate'] {
   fillWithGuardTasks(house.db, 30 * years)
   const locationId = gatePostLocationId(house.db)
   house.core.gate.saveSettings({ enabled: true }, locationId)
+  house.core.gatePost.acceptDuty()
   const [{ occupantId }] = listGateTenants(house) as [GateTenant]
   const { cardIds } = house.core.gateStickers.sheet({})
   const { code: stickerCode } = findRow(house.db, 'kos_gate_cards', cardIds[0])!

@@ -40,6 +40,7 @@ export const topics = {
   gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,
   guardians: async () => (await import('../kos/guardians/api')).guardiansApi,
   guardHome: async () => (await import('../kos/guard-home/api')).guardHomeApi,
+  gatePost: async () => (await import('../kos/gate-post/api')).gatePostApi,
   roomTypes: async () => (await import('../kos/room-types/api')).roomTypesApi,
   kosImport: async () => (await import('../kos/import/api')).kosImportApi,
   settings: async () => (await import('../kos/settings/api')).settingsApi,

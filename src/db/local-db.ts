@@ -92,6 +92,11 @@ export class LocalDb {
     return this.#db.changes()
   }
 
+  /** Grows with each row that is written: what was read outside of a transaction holds until then. */
+  writtenRows() {
+    return this.#db.changes(true)
+  }
+
   /**
    * All or nothing. Inside another transaction only this part is undone when it fails, and the
    * outer body may go on.

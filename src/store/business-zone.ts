@@ -35,8 +35,9 @@ export const clockTextInZone = (moment: Date, zone: string) =>
 
 /** "06.30" for today, or else "kemarin 06.30" or "3 Mei 06.30". */
 export function recentTimeInZone(moment: Date, zone: string, now = appClock()) {
-  const [day, today] = [localDateInZone(moment, zone), localDateInZone(now, zone)]
-  const clock = clockTextInZone(moment, zone)
+  const [day = '', time = ''] = clockInZone(moment, zone).toISOString().split('T')
+  const clock = time.slice(0, 5).replace(':', '.')
+  const today = localDateInZone(now, zone)
   if (day === today) return clock
   return `${day === dayBefore(today) ? 'kemarin' : dayMonthShortText(day)} ${clock}`
 }

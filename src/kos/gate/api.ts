@@ -1,6 +1,4 @@
 import { signedIn } from '../../store/calls'
-import { cancelGateEvent, setGateEventVehicle } from './gate-corrections'
-import { recordTenantMovement } from './gate-movements'
 import { gateSettingsView, saveGateSettings, setGatePost } from './gate-settings'
 import {
   gateGuestsInside,
@@ -14,9 +12,6 @@ export const gateApi = signedIn({
   settings: gateSettingsView,
   saveSettings: saveGateSettings,
   setPost: setGatePost,
-  recordMovement: recordTenantMovement,
-  cancel: cancelGateEvent,
-  setVehicle: setGateEventVehicle,
   lateEntryForm,
   lateTimeProblem,
   saveLateEntry,

@@ -20,7 +20,7 @@ test('a tap records who passes now, and offers the vehicle that probably goes al
   const { occupantId, locationId, vehicleIds, ...tenant } = addGateTenant(app, '101', {
     vehicles: 2,
   })
-  const tap = () => app.core.gate.recordMovement({ occupantId })
+  const tap = () => app.core.gatePost.recordMovement({ occupantId })
   const first = tap()
   expect(first).toMatchObject({ direction: 'KELUAR', message: 'Sari keluar 08.10' })
   expect(first.suggestedVehicle).toBeUndefined()
@@ -28,7 +28,7 @@ test('a tap records who passes now, and offers the vehicle that probably goes al
     ...{ occupant_id: occupantId, unit_id: tenant.unitId, lease_id: tenant.leaseId, via: 'DAFTAR' },
     ...{ vehicle_id: null, late_entry: 0, late_reason: null, after_gate: 0 },
   })
-  app.core.gate.setVehicle(first.eventId, vehicleIds[1])
+  app.core.gatePost.setVehicle(first.eventId, vehicleIds[1])
   expect(tap()).toMatchObject({
     direction: 'MASUK',
     suggestedVehicle: { vehicleId: vehicleIds[1], plate: 'D 1 101' },
@@ -86,14 +86,14 @@ test.each([
 test('corrections correct movements that stand, and nothing else', () => {
   const { occupantId, locationId } = addGateTenant(app, '101')
   const store = app.app.store()
-  const { eventId } = app.core.gate.recordMovement({ occupantId })
+  const { eventId } = app.core.gatePost.recordMovement({ occupantId })
   expect(() => markGateEventAway(store, eventId, '2027-03-04')).toThrow('Pilih tanggal hari ini')
   markGateEventAway(store, eventId, '2027-03-05')
   const flipId = flipGateEvent(store, eventId)
   expect(() => markGateEventAway(store, eventId)).toThrow('hanya untuk catatan keluar')
   expect(() => cancelGateEvent(store, flipId)).toThrow('tidak bisa dikoreksi lagi')
-  expect(() => app.core.gate.setVehicle(flipId)).toThrow('hanya untuk catatan penghuni')
-  expect(() => app.core.gate.setVehicle(eventId, 'gone')).toThrow('Kendaraan tidak ditemukan')
+  expect(() => app.core.gatePost.setVehicle(flipId)).toThrow('hanya untuk catatan penghuni')
+  expect(() => app.core.gatePost.setVehicle(eventId, 'gone')).toThrow('Kendaraan tidak ditemukan')
   const cancelId = cancelGateEvent(store, eventId)
   expect(() => flipGateEvent(store, eventId)).toThrow('Catatan ini sudah dibatalkan')
   expect(() => flipGateEvent(store, cancelId)).toThrow('Catatan ini sudah dibatalkan')

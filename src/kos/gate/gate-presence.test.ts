@@ -129,8 +129,8 @@ test('with a renewed lease people live here once, and stay where they are', asyn
     return tenants[0]!
   }
   const { occupantId, vehicles: parked } = only()
-  const { eventId } = core.gate.recordMovement({ occupantId })
-  const outId = core.gate.setVehicle(eventId, parked[0]!.vehicleId)
+  const { eventId } = core.gatePost.recordMovement({ occupantId })
+  const outId = core.gatePost.setVehicle(eventId, parked[0]!.vehicleId)
   core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
   expect(only().occupantId).toBe(occupantId)
 
@@ -141,6 +141,6 @@ test('with a renewed lease people live here once, and stay where they are', asyn
   const out = { status: 'DI_LUAR', eventId: outId }
   expect(presence.people.get(renewed.occupantId)).toMatchObject(out)
   expect(presence.vehicles.get(renewed.vehicles[0]!.vehicleId)).toMatchObject(out)
-  const { direction } = core.gate.recordMovement({ occupantId: renewed.occupantId })
+  const { direction } = core.gatePost.recordMovement({ occupantId: renewed.occupantId })
   expect(direction).toBe('MASUK')
 })

@@ -1,7 +1,7 @@
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { staffHasGateRight } from '../staff-jobs/staff-jobs'
-import { gatePostLocationId, isGateEnabled } from './gate-config'
+import { gatePostLocationId, isGateEnabled, readGateDevice } from './gate-config'
 
 export const isKosManager = (store: StoreService) =>
   store.hasPermission('settings.manage') || store.hasPermission('services.manage')
@@ -11,6 +11,10 @@ export const canOperateGate = (store: StoreService, locationId = gatePostLocatio
   store.hasPermission('services.operate') &&
   isGateEnabled(store.db, locationId) &&
   staffHasGateRight(store.db, store.session)
+
+/** Who keeps the gate with this phone, where the guard post takes the place of the home; null: nobody. */
+export const guardOfPost = (store: StoreService) =>
+  readGateDevice(store.db).post && canOperateGate(store) ? store.session.userId : null
 
 /** Comes before all that is written into the gate book of a building. */
 export function requireGateWork(store: StoreService, locationId: string | null) {

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
+import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { compareFloorThenCode } from '../rooms/rooms'
 import { gatePostLocationId } from './gate-config'
@@ -41,12 +42,26 @@ type TenantRow = Omit<GateTenant, 'displayName' | 'vehicles' | 'unitCode' | 'flo
 const livesHere = `l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
   AND (l.prev_lease_id IS NULL OR l.start_on <= ?1)`
 
-/** By floor, room and name. SQL brings them nearly in that order, which saves most comparisons. */
+const lastRead = new WeakMap<LocalDb, { state: string; tenants: readonly GateTenant[] }>()
+
+/** By floor, room and name. Read again only after something was written: a guard post asks all day. */
 export function listGateTenants(
   { db }: Pick<StoreService, 'db'>,
   locationId = gatePostLocationId(db),
-): GateTenant[] {
+): readonly GateTenant[] {
   const today = businessToday(db)
+  // What a transaction sees may be undone.
+  if (db.inTransaction) return readTenants(db, locationId, today)
+  const state = `${locationId} ${today} ${db.writtenRows()}`
+  const last = lastRead.get(db)
+  if (last?.state === state) return last.tenants
+  const tenants = readTenants(db, locationId, today)
+  lastRead.set(db, { state, tenants })
+  return tenants
+}
+
+/** SQL brings them nearly in their order, which saves most comparisons. */
+function readTenants(db: LocalDb, locationId: string, today: Day): GateTenant[] {
   const vehicles = groupBy(currentVehicles(db, locationId, today), ({ leaseId }) => leaseId)
   return db
     .select<TenantRow>(

@@ -3,13 +3,13 @@ import { type CodeFormat, keepCodeReader } from '../../../platform/code-reader'
 import { useAction } from '../../../ui/core'
 import { askCode } from '../../../ui/scan/ask-code'
 import { useKeyboardScanner } from '../../../ui/scan/keyboard-scanner'
-import type { StickerScan } from '../sticker-scan'
+import type { ScannedSticker } from '../../gate-post/scanned-sticker'
 
 const formats: CodeFormat[] = ['qr_code']
 
 /** For the guard post: takes what a hand scanner types, and gives what opens the camera. */
-export function useStickerScanner(onScan: (scan: StickerScan) => void) {
-  const lookup = useAction((core) => core.gateStickers.lookupScan)
+export function useStickerScanner(onScan: (scanned: ScannedSticker) => void) {
+  const lookup = useAction((core) => core.gatePost.scan)
   const take = async (code: string) => {
     const found = await lookup.run(code)
     if (found) onScan(found.value)

@@ -1,5 +1,7 @@
+import HotelOutlined from '@mui/icons-material/HotelOutlined'
 import Logout from '@mui/icons-material/Logout'
 import { Button, Card, Typography } from '@mui/material'
+import { Link } from 'react-router'
 import { useAction } from '../../../ui/core'
 import type { GuestsInside } from '../gate-visitors'
 
@@ -9,7 +11,7 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
     (core) => core.gate.recordGuestExit,
     ({ message }) => message,
   )
-  const { eventId, unitCode, guestCount, sinceText, guestName, needsStay } = group
+  const { eventId, unitCode, guestCount, sinceText, guestName, needsStay, leaseId } = group
   return (
     <Card
       data-testid={`guest-${eventId}`}
@@ -38,6 +40,17 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
       >
         Tamu pulang
       </Button>
+      {needsStay && leaseId && (
+        <Button
+          fullWidth
+          startIcon={<HotelOutlined />}
+          component={Link}
+          to={`/kontrak/${leaseId}/tamu`}
+          data-testid={`guest-stay-${eventId}`}
+        >
+          Catat menginap
+        </Button>
+      )}
     </Card>
   )
 }
