@@ -11,10 +11,13 @@ export interface SearchFieldProps {
   value: string
   onChange: (typed: string) => void
   testId: string
+  /** Opened by a tap: its letters can be typed at once. */
+  autoFocus?: boolean
 }
 
-export const SearchField = ({ label, value, onChange, testId }: SearchFieldProps) => (
+export const SearchField = ({ label, value, onChange, testId, autoFocus }: SearchFieldProps) => (
   <TextField
+    autoFocus={autoFocus}
     placeholder={label}
     value={value}
     onChange={({ target }) => onChange(target.value)}

@@ -7,6 +7,7 @@ import { billRoutes } from '../../kos/billing/screens/routes'
 import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { gateRoutes } from '../../kos/gate/screens/routes'
+import { guardPostRoutes } from '../../kos/gate-post/screens/routes'
 import { stickerRoutes } from '../../kos/gate-stickers/screens/routes'
 import { guardHomeRoutes } from '../../kos/guard-home/screens/routes'
 import { guardianRoutes } from '../../kos/guardians/screens/routes'
@@ -73,6 +74,7 @@ const pages: RouteObject[] = [
   ...gateRoutes,
   ...guardianRoutes,
   ...guardHomeRoutes,
+  ...guardPostRoutes,
 ]
 
 /** Opens without a store, too. */

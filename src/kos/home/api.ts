@@ -1,5 +1,6 @@
 import { signedIn } from '../../store/calls'
 import type { StoreService } from '../../store/store-service'
+import { guardOfPost } from '../gate/gate-rights'
 import { runningItems } from './hidden-features'
 import { kosHomeFrame, ownHomeOf } from './home-frame'
 import { kosMenu, settingsMenu } from './home-menu'
@@ -11,4 +12,5 @@ export const kosHomeApi = signedIn({
   moreMenu: (store: StoreService) => kosMenu(store, ownHomeOf(store) ?? 'more'),
   settingsMenu,
   runningItems,
+  guardOfPost,
 })

@@ -3,8 +3,10 @@ import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
+import { canOperateGate } from '../gate/gate-rights'
 import { countWaitingPackages } from '../parcels/parcel-alerts'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
+import { staffJob } from '../staff-jobs/staff-jobs'
 import { countOpenTickets } from '../tickets/open-tickets'
 import type { OwnHome } from './home-frame'
 
@@ -75,6 +77,8 @@ interface Offer extends Omit<MenuEntry, 'badge' | 'details'> {
   details?: string | ((db: LocalDb) => string)
   needs?: PermissionKey
   feature?: KosFeature
+  /** What permissions alone don't say. */
+  when?: (store: StoreService) => boolean
   /** What waits there. */
   count?: (store: StoreService) => number
 }
@@ -136,6 +140,16 @@ const offers: readonly Offer[] = [
     group: 'operational',
     path: '/fasilitas',
     needs: 'services.operate',
+  },
+  {
+    at: 'home',
+    key: 'home-gate-tile',
+    label: kosGateText('home'),
+    icon: 'shield',
+    group: 'operational',
+    path: '/pos-jaga',
+    // A caretaker has a large button for it.
+    when: (store) => staffJob(store) !== 'PENJAGA' && canOperateGate(store),
   },
   {
     at: 'home',
@@ -606,7 +620,8 @@ export const kosMenu = (store: StoreService, place: MenuPlace): MenuEntry[] =>
     .filter(({ at }) => at === place)
     .filter(({ needs }) => !needs || store.hasPermission(needs))
     .filter(({ feature }) => !feature || kosFeatureOn(store.db, feature))
-    .map(({ at, needs, feature, count, details, ...entry }) => {
+    .filter(({ when }) => !when || when(store))
+    .map(({ at, needs, feature, when, count, details, ...entry }) => {
       const waiting = count?.(store) ?? 0
       const shownDetails = typeof details === 'function' ? details(store.db) : details
       return {

@@ -7,7 +7,7 @@ const TICK_MS = 20_000
 const SHOWN_MS = 20_000
 
 /**
- * Stands on each page of the guard post: rings for a task whose time has come, and lets the page
+ * Stands on all pages of the guard post: rings for a task whose time has come, and lets the page
  * read again, as tasks fall due and people are late although nothing was written.
  */
 export function GuardTaskAlarm() {
@@ -35,10 +35,11 @@ export function GuardTaskAlarm() {
       autoHideDuration={SHOWN_MS}
       onClose={(_, reason) => reason !== 'clickaway' && setAlarm(undefined)}
       data-testid="task-alarm"
+      anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
       // It stays for long, but never before what the guard opens or taps.
       sx={{
         zIndex: 'appBar',
-        bottom: { xs: 'calc(max(var(--bottom-bar, 0px), env(safe-area-inset-bottom)) + 16px)' },
+        top: { xs: 72 },
         pointerEvents: 'none',
         '.MuiSnackbarContent-message': { fontSize: '1.125rem', fontWeight: 700 },
       }}

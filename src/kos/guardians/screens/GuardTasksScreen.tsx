@@ -2,14 +2,12 @@ import { Stack } from '@mui/material'
 import { useCore } from '../../../ui/core'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
-import { GuardTaskAlarm } from './GuardTaskAlarm'
 import { GuardTasks } from './GuardTasks'
 
 export function Component() {
   const tasks = useCore((core) => core.guardians.tasks)
   return (
     <Page title="Tugas wali" width={720}>
-      <GuardTaskAlarm />
       <Loaded from={tasks}>
         {(list) =>
           list.length === 0 ? (

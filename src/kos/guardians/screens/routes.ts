@@ -4,5 +4,4 @@ export const guardianRoutes: RouteObject[] = [
   { path: 'wali/:occupantId', lazy: () => import('./GuardianListScreen') },
   { path: 'wali/:occupantId/baru', lazy: () => import('./GuardianFormScreen') },
   { path: 'wali/:occupantId/persetujuan/:id', lazy: () => import('./GuardianConsentScreen') },
-  { path: 'pos-jaga/tugas', lazy: () => import('./GuardTasksScreen') },
 ]

@@ -7,13 +7,20 @@ import type { CoreClient } from '../../../ui/core-connection'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { MaxWidthBox } from '../../../ui/layout'
 import { appIdentity } from '../../../values/identity'
+import { usePostHome } from '../../gate-post/screens/post-home'
 import type { KosHomeFrame } from '../home-frame'
 import { HomeMenuButton } from './HomeMenuButton'
 import { HomeNavigation, NAVIGATION_HEIGHT } from './HomeNavigation'
 import { homeTabs, tabsOf } from './home-tabs'
 
-/** What stands round the parts of the home. */
 export function Component() {
+  const post = usePostHome()
+  if (post.isPending) return null
+  return post.isHome ? <Navigate to="/pos-jaga" replace /> : <Home />
+}
+
+/** What stands round the parts of the home. */
+function Home() {
   const { pathname } = useLocation()
   const frame = useFrame(pathname === homeTabs.today)
   const name = frame?.houseName ?? ''

@@ -1,0 +1,45 @@
+import { createContext, useContext, useEffect, useState } from 'react'
+import { Outlet } from 'react-router'
+import { browserPagePhone } from '../../../platform/page-phone'
+import { GuardTaskAlarm } from '../../guardians/screens/GuardTaskAlarm'
+
+interface NightLook {
+  isDark: boolean
+  turn: () => void
+}
+
+const NightContext = createContext<NightLook>({ isDark: false, turn: () => {} })
+
+export const useNightLook = () => useContext(NightContext)
+
+/** What holds as long as somebody keeps the gate, on whichever page of the guard post. */
+export function Component() {
+  const [isDark, setDark] = useState(isPageDark)
+  useEffect(() => {
+    const { device } = browserPagePhone()
+    void device.keepScreenOn(true)
+    return () => void device.keepScreenOn(false)
+  }, [])
+  useEffect(() => showDark(isDark), [isDark])
+  return (
+    <NightContext value={{ isDark, turn: () => setDark(!isDark) }}>
+      <GuardTaskAlarm />
+      <Outlet />
+    </NightContext>
+  )
+}
+
+const page = document.documentElement
+
+const isPageDark = () => page.hasAttribute('data-dark')
+
+/** Gives the phone's own look back afterwards. */
+function showDark(isDark: boolean) {
+  const before = isPageDark()
+  const show = (dark: boolean) => {
+    page.toggleAttribute('data-dark', dark)
+    page.toggleAttribute('data-light', !dark)
+  }
+  show(isDark)
+  return () => show(before)
+}

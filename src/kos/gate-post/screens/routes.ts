@@ -1,0 +1,16 @@
+import type { RouteObject } from 'react-router'
+
+/** Under one frame, which keeps the screen awake and dark. */
+export const guardPostRoutes: RouteObject[] = [
+  {
+    path: 'pos-jaga',
+    lazy: () => import('./PostFrame'),
+    children: [
+      { index: true, lazy: () => import('./GuardPostScreen') },
+      { path: 'tugas', lazy: () => import('../../guardians/screens/GuardTasksScreen') },
+      { path: 'tamu', lazy: () => import('../../gate/screens/GuestVisitsScreen') },
+      { path: 'tamu/masuk', lazy: () => import('../../gate/screens/GuestEntryScreen') },
+      { path: 'terlewat', lazy: () => import('../../gate/screens/LateEntryScreen') },
+    ],
+  },
+]

@@ -1,0 +1,76 @@
+import { expect, type Page, test } from '@playwright/test'
+import { fillPhone, guardPostPhone } from './filled-phone'
+import { lookUp, typePin } from './people'
+
+/** The tenants of the house each have a tile; what stands on it is told as well. */
+const tile = (page: Page, name: string) => page.getByRole('button', { name: `${name}, di ` })
+
+async function signIn(page: Page, username: string) {
+  await page.getByTestId(`login-${username}`).click()
+  await typePin(page, '1234')
+  await expect(page.getByTestId('gate-post')).toBeVisible()
+}
+
+test("a guard's evening: who leaves and comes home, a visitor, a sticker and the next guard", async ({
+  page,
+}) => {
+  await fillPhone(page, await guardPostPhone())
+  await page.goto('/')
+  await signIn(page, 'agus')
+  await page.getByTestId('gate-accept').click()
+  await expect(page.getByTestId('gate-accept-card')).toBeHidden()
+
+  // One after the other, without waiting.
+  await tile(page, 'Budi').click()
+  await tile(page, 'Rina').click()
+  await expect(page.getByTestId('gate-toast-text')).toHaveText(/^Rina keluar/)
+  await page.getByTestId('gate-toast-vehicle').click()
+  await expect(page.getByTestId('gate-toast-text')).toContainText('D 4821 KQ')
+  await expect(page.getByTestId('gate-filter-DI_LUAR')).toContainText('2')
+
+  // The wrong one, by the button; and by a second tap.
+  await tile(page, 'Maya').click()
+  await expect(page.getByTestId('gate-toast-text')).toHaveText(/^Maya keluar/)
+  await page.getByTestId('gate-undo').click()
+  await expect(tile(page, 'Maya')).toContainText('belum ada catatan')
+  await lookUp(page)
+  await tile(page, 'Maya').click()
+  await lookUp(page)
+  await tile(page, 'Maya').click()
+  await expect(page.getByTestId('gate-toast-text')).toHaveText('Maya: dibatalkan')
+  await expect(tile(page, 'Maya')).toContainText('belum ada catatan')
+
+  await page.getByTestId('gate-search').click()
+  await page.getByTestId('gate-search-typed').fill('102')
+  await expect(tile(page, 'Rina')).toBeHidden()
+  // Both taps on Budi's tile were a while apart.
+  await page.waitForTimeout(5000)
+  await tile(page, 'Budi').click()
+  await expect(tile(page, 'Budi')).toContainText('masuk')
+  await page.getByTestId('gate-search-close').click()
+
+  await page.getByTestId('gate-guests').click()
+  await page.getByTestId('guest-in-open').click()
+  await page.getByTestId('guest-room-102').click()
+  await page.getByTestId('guest-in-save').click()
+  await expect(page.getByText('Kamar 102 · 1 orang')).toBeVisible()
+  await lookUp(page)
+  await page.getByRole('button', { name: 'Kembali' }).click()
+  await expect(page.getByTestId('gate-guests')).toHaveText('Tamu di dalam 1')
+
+  await page.keyboard.type('DK1.aB3_-xYzQw9LmNoP\n')
+  await expect(page.getByTestId('gate-sticker-plate')).toContainText('B 3157 TZE')
+  await page.getByTestId('gate-driver-one').click()
+  await page.getByTestId('gate-sticker-KELUAR').click()
+  await expect(tile(page, 'Maya')).toContainText('keluar')
+
+  await page.getByTestId('gate-menu').click()
+  await page.getByTestId('gate-menu-guard').click()
+  const handover = 'Jaga Agus: 3 keluar, 1 masuk, 0 tugas wali terbuka, 1 tamu belum pulang.'
+  await expect(page.getByText(handover)).toBeVisible()
+  await page.getByTestId('gate-change-lock').click()
+  await signIn(page, 'joko')
+  await expect(page.getByTestId('gate-accept-card')).toContainText(handover)
+  await page.getByTestId('gate-accept').click()
+  await expect(page.getByTestId('gate-duty')).toHaveText('Jaga: Joko')
+})
