@@ -2,7 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { fillPhone, guardPostPhone } from './filled-phone'
 import { lookUp, typePin } from './people'
 
-/** The tenants of the house each have a tile; what stands on it is told as well. */
+/** Its name tells where the tenant is. */
 const tile = (page: Page, name: string) => page.getByRole('button', { name: `${name}, di ` })
 
 async function signIn(page: Page, username: string) {
@@ -43,7 +43,7 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await page.getByTestId('gate-search').click()
   await page.getByTestId('gate-search-typed').fill('102')
   await expect(tile(page, 'Rina')).toBeHidden()
-  // Both taps on Budi's tile were a while apart.
+  // Sooner, a second tap would take the first one back.
   await page.waitForTimeout(5000)
   await tile(page, 'Budi').click()
   await expect(tile(page, 'Budi')).toContainText('masuk')

@@ -13,7 +13,6 @@ const DOUBLE_TAP_MS = 400
 /** What the post says of the last tap. */
 export interface Passing {
   occupantId: string
-  name: string
   text: string
   /** undefined: it was taken back. */
   direction?: Direction
@@ -21,9 +20,10 @@ export interface Passing {
   vehicle?: TenantVehicle | undefined
 }
 
-type Whereabouts = ReadonlyMap<string, boolean>
+/** By occupant: where a tap has put them, since the movement that was known by then. */
+type Tapped = ReadonlyMap<string, Pick<PostTenant, 'isOut' | 'since'>>
 
-const nobody: Whereabouts = new Map()
+const nobody: Tapped = new Map()
 
 /**
  * Records tenants who pass, one tap each, without waiting for the one before. A second tap on the same
@@ -32,7 +32,7 @@ const nobody: Whereabouts = new Map()
 export function usePassing() {
   const core = useCoreClient()
   const [passing, setPassing] = useState<Passing>()
-  const [outside, setOutside] = useState(nobody)
+  const [tapped, setTapped] = useState(nobody)
   /** `eventId` undefined: it is still being stored. */
   const taps = useRef(new Map<string, { at: number; eventId?: string }>())
   const rest = useRef(0)
@@ -43,20 +43,21 @@ export function usePassing() {
     rest.current = window.setTimeout(() => {
       taps.current.clear()
       setPassing(undefined)
-      setOutside(nobody)
+      setTapped(nobody)
     }, SHOWN_MS)
   }, [])
 
-  /** Shows somebody there at once, and gives back where they were when `work` fails. */
-  const move = useCallback(
-    async <T>(occupantId: string, isOut: boolean, work: () => Promise<T>) => {
-      const show = (out: boolean) => setOutside((before) => new Map(before).set(occupantId, out))
-      show(isOut)
+  /** Shows somebody on the other side at once; back again when `work` fails. */
+  const turn = useCallback(
+    async <T>({ occupantId, isOut, since }: PostTenant, work: () => Promise<T>) => {
+      const show = (out: boolean) =>
+        setTapped((before) => new Map(before).set(occupantId, { isOut: out, since }))
+      show(!isOut)
       restLater()
       try {
         return await work()
       } catch (error) {
-        show(!isOut)
+        show(isOut)
         showErrorSnack(error)
       }
     },
@@ -64,34 +65,36 @@ export function usePassing() {
   )
 
   const takeBack = useCallback(
-    async ({ occupantId, name, isOut }: Pick<PostTenant, 'occupantId' | 'name' | 'isOut'>) => {
+    async (tenant: PostTenant) => {
+      const { occupantId, name } = tenant
       const eventId = taps.current.get(occupantId)?.eventId
       if (!eventId) return
       taps.current.delete(occupantId)
-      const done = await move(occupantId, !isOut, () => core.gatePost.cancel(eventId))
-      if (done) setPassing({ occupantId, name, text: `${name}: dibatalkan` })
+      const done = await turn(tenant, () => core.gatePost.cancel(eventId))
+      if (done) setPassing({ occupantId, text: `${name}: dibatalkan` })
     },
-    [core, move],
+    [core, turn],
   )
 
   const tap = useCallback(
     async (tenant: PostTenant) => {
-      const { occupantId, name, isOut } = tenant
+      const { occupantId, isOut } = tenant
       const at = performance.now()
       const before = taps.current.get(occupantId)
-      if (before && at - before.at < DOUBLE_TAP_MS) return
-      if (before) return takeBack(tenant)
+      const age = before ? at - before.at : SHOWN_MS
+      if (age < DOUBLE_TAP_MS) return
+      if (age < SHOWN_MS) return takeBack(tenant)
       taps.current.set(occupantId, { at })
-      const done = await move(occupantId, !isOut, () =>
-        core.gatePost.recordMovement({ occupantId }),
-      )
+      // What the guard saw counts, also when another phone has just recorded the same.
+      const passes = { occupantId, direction: isOut ? 'MASUK' : 'KELUAR' }
+      const done = await turn(tenant, () => core.gatePost.recordMovement(passes))
       if (!done) return taps.current.delete(occupantId)
       const { eventId, direction, message, suggestedVehicle: vehicle } = done
       taps.current.set(occupantId, { at, eventId })
-      setPassing({ occupantId, name, text: message, direction, vehicle })
+      setPassing({ occupantId, text: message, direction, vehicle })
       setTimeout(tapFeedback)
     },
-    [core, move, takeBack],
+    [core, turn, takeBack],
   )
 
   const addVehicle = async ({ vehicle, ...shown }: Passing) => {
@@ -107,12 +110,14 @@ export function usePassing() {
     }
   }
 
-  return { tap, takeBack, addVehicle, passing, outside }
+  return { tap, takeBack, addVehicle, passing, tapped }
 }
 
-/** The taps of the last moments come before what was read, which follows shortly. */
-export const afterTaps = (tenants: readonly PostTenant[], outside: Whereabouts) =>
+/** A tap shows before it is stored and read again. */
+export const afterTaps = (tenants: readonly PostTenant[], tapped: Tapped) =>
   tenants.map((tenant) => {
-    const isOut = outside.get(tenant.occupantId) ?? tenant.isOut
-    return isOut === tenant.isOut ? tenant : { ...tenant, isOut, presenceText: 'mencatat…' }
+    const tap = tapped.get(tenant.occupantId)
+    return tap && tap.since === tenant.since && tap.isOut !== tenant.isOut
+      ? { ...tenant, isOut: tap.isOut, presenceText: 'mencatat…' }
+      : tenant
   })
