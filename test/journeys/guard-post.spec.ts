@@ -11,6 +11,17 @@ async function signIn(page: Page, username: string) {
   await expect(page.getByTestId('gate-post')).toBeVisible()
 }
 
+/** Within a moment, as no test types from outside on a busy machine. */
+const scanByHand = (page: Page, code: string) =>
+  page.evaluate(
+    (keys) => {
+      for (const key of keys) {
+        document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+      }
+    },
+    [...code, 'Enter'],
+  )
+
 test("a guard's evening: who leaves and comes home, a visitor, a sticker and the next guard", async ({
   page,
 }) => {
@@ -58,7 +69,7 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await page.getByRole('button', { name: 'Kembali' }).click()
   await expect(page.getByTestId('gate-guests')).toHaveText('Tamu di dalam 1')
 
-  await page.keyboard.type('DK1.aB3_-xYzQw9LmNoP\n')
+  await scanByHand(page, 'DK1.aB3_-xYzQw9LmNoP')
   await expect(page.getByTestId('gate-sticker-plate')).toContainText('B 3157 TZE')
   await page.getByTestId('gate-driver-one').click()
   await page.getByTestId('gate-sticker-KELUAR').click()
