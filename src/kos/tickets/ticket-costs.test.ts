@@ -62,6 +62,14 @@ test('what the house pays is an expense for this ticket, and adds up', async () 
   )
   const [last] = core.tickets.page(ticketId).history.slice(-1)
   expect(last?.details).toMatch(/^Internal: Biaya Rp25\.000 \(EXP/)
+
+  // Another device cancels what was booked by mistake.
+  const cancel = (id: string) =>
+    updateRow(db, 'expenses', { voided_at: '2026-01-11T03:00:00.000Z' }, 'id = ?', [id])
+  cancel(expenseId!)
+  expect(core.tickets.page(ticketId).actions?.costs.text).toBe('Rp50.000 · biaya gedung')
+  for (const { id } of db.select<{ id: string }>('SELECT id FROM expenses')) cancel(id)
+  expect(core.tickets.page(ticketId).actions?.costs.text).toBe('Belum ada')
 })
 
 test('a tenant who is charged is not let off by what the house pays beside it', async () => {

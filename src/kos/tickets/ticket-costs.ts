@@ -140,7 +140,8 @@ export function ticketCosts(store: StoreService, ticket: TicketView) {
   const { db } = store
   const isCharged = ticket.charge_to_tenant === 1
   const { paid } = db.selectOne<{ paid: number | null }>(
-    `SELECT sum(e.amount) AS paid FROM kos_cost_links c JOIN expenses e ON e.id = c.expense_id
+    `SELECT sum(iif(e.voided_at IS NULL, e.amount, 0)) AS paid
+     FROM kos_cost_links c JOIN expenses e ON e.id = c.expense_id
      WHERE c.ticket_id = ? AND c.deleted_at IS NULL`,
     [ticket.id],
   )!
