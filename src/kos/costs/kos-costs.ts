@@ -11,6 +11,10 @@ type CostCause = Pick<
   'location_id' | 'unit_id' | 'ticket_id' | 'facility_id'
 >
 
+/** Whose purchases and repairs the house pays. */
+export const maySpend = (store: StoreService) =>
+  store.hasPermission('finance.manage') || store.hasPermission('shift.manage')
+
 /** An expense of the house with what caused it; belongs in the transaction of the cause. */
 export function recordKosCost(store: StoreService, expense: NewExpense, cause: CostCause) {
   return store.db.transaction(() => {

@@ -4,7 +4,8 @@ import { requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { type Day, shortDateText, shortDateTimeText } from '../../values/days'
+import { type Day, dateTimeShortText, shortDateText } from '../../values/days'
+import { maySpend } from '../costs/kos-costs'
 import { scheduleText, yearlyDay } from './check-schedule'
 import { facilityEventLabel } from './facility-events'
 import {
@@ -40,8 +41,7 @@ export function facilityPage(store: StoreService, id: string) {
     needsCare: status !== 'NORMAL',
     canOperate: store.hasPermission('services.operate'),
     canManage: store.hasPermission('settings.manage'),
-    /** Whose purchases the house pays. */
-    canSpend: store.hasPermission('finance.manage') || store.hasPermission('shift.manage'),
+    canSpend: maySpend(store),
     events: eventsOf(facility),
     settings: {
       showOnLink: show_on_link === 1,
@@ -122,7 +122,7 @@ function history(db: LocalDb, { id, kind }: Facility, tasks: readonly FacilityTa
     const what = task_id ? (titles.get(task_id) ?? 'Cek') : facilityEventLabel(status, kind)
     return {
       key,
-      title: `${shortDateTimeText(at)} · ${what}`,
+      title: `${dateTimeShortText(at)} · ${what}`,
       details: [userName ?? '-', note, photo_id && 'berfoto'].filter(Boolean).join(' · '),
     }
   })

@@ -144,6 +144,8 @@ test('staff pay from their own drawer, and charge nobody', async () => {
   expect(() => core.tickets.addCost(ticketId, house(50_000))).toThrow('melebihi uang tunai')
   expect(costOf(app, ticketId)).toEqual([50_000, 0])
   signInAs(app, addStaff(app, 'PETUGAS'))
-  expect(core.tickets.page(ticketId).actions?.costs.canCharge).toBe(false)
+  expect(core.tickets.page(ticketId).actions?.costs).toMatchObject({
+    ...{ text: 'Rp50.000 · biaya gedung', canAdd: false, canCharge: false },
+  })
   expect(() => core.tickets.addCost(ticketId, tenant(1000))).toThrow('tidak memiliki akses')
 })

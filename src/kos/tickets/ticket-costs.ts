@@ -10,7 +10,7 @@ import { rupiahText } from '../../values/money'
 import { cleanPublicText } from '../../values/texts'
 import { billedLines, isBilledIn } from '../billing/billed-lines'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
-import { recordKosCost } from '../costs/kos-costs'
+import { maySpend, recordKosCost } from '../costs/kos-costs'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-records'
 import { addTicketLog } from './ticket-logs'
 import { loadTicket, type TicketView, updateTicketRow } from './ticket-records'
@@ -151,9 +151,12 @@ export function ticketCosts(store: StoreService, ticket: TicketView) {
     isCharged && `${rupiahText(ticket.cost_idr ?? 0)} · ditagihkan ke penghuni`,
     houseIdr > 0 && `${rupiahText(houseIdr)} · biaya gedung`,
   ]
+  const canCharge = ticket.lease_id !== null && store.hasPermission('services.manage')
   return {
     text: text.filter(Boolean).join('\n') || 'Belum ada',
-    canCharge: ticket.lease_id !== null && store.hasPermission('services.manage'),
+    /** Otherwise every amount would be refused. */
+    canAdd: canCharge || maySpend(store),
+    canCharge,
     bill: isCharged ? billOfTicket(db, ticket.id) : undefined,
   }
 }

@@ -23,8 +23,9 @@ interface TicketActionsProps {
 export function TicketActions({ id, actions }: TicketActionsProps) {
   const [asked, setAsked] = useState<'note' | 'assign' | 'urgency' | 'cost'>()
   const close = () => setAsked(undefined)
+  const { costs } = actions
   return (
-    <Card>
+    <Card sx={{ mt: 1.5 }}>
       <List disablePadding>
         <ListRow
           icon={NoteAddOutlined}
@@ -50,9 +51,10 @@ export function TicketActions({ id, actions }: TicketActionsProps) {
         <ListRow
           icon={PaymentsOutlined}
           title="Biaya perbaikan"
-          details={actions.costs.text}
-          lines={4}
-          onClick={() => setAsked('cost')}
+          {...(costs.canAdd
+            ? { details: costs.text, onClick: () => setAsked('cost') }
+            : { details: `${costs.text}\nDicatat oleh yang mengurus kas.` })}
+          lines={5}
           testId="ticket-cost"
         />
       </List>
@@ -65,7 +67,7 @@ export function TicketActions({ id, actions }: TicketActionsProps) {
         />
       )}
       {asked === 'assign' && <AssignSheet id={id} onClose={close} />}
-      {asked === 'cost' && <TicketCostDialog id={id} costs={actions.costs} onClose={close} />}
+      {asked === 'cost' && <TicketCostDialog id={id} costs={costs} onClose={close} />}
       {asked === 'urgency' && (
         <UrgencySheet id={id} urgencies={actions.urgencies} onClose={close} />
       )}
