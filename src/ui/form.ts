@@ -28,6 +28,8 @@ interface FormPlan<Values, Result> {
    * saved or left on purpose. With the id of the record: `room/${id}`. Without a name it does not.
    */
   draft?: string
+  /** It also holds what no draft keeps, such as photos: that is not left without a question. */
+  hasMore?: boolean
   /** Asked before saving; "no" leaves the form as it stands. */
   mayStart?: (values: Values) => Promise<boolean>
   save: (core: CoreClient, values: Values) => Promise<Result>
@@ -54,7 +56,14 @@ interface FormPlan<Values, Result> {
  */
 export function useForm<Values extends object, Result>(
   stored: Values,
-  { draft: draftName, mayStart, save, doneText, onSaved }: FormPlan<Values, Result>,
+  {
+    draft: draftName,
+    hasMore = false,
+    mayStart,
+    save,
+    doneText,
+    onSaved,
+  }: FormPlan<Values, Result>,
 ) {
   const [touched, setTouched] = useState<Partial<Values>>({})
   const [wasSent, setWasSent] = useState(false)
@@ -170,7 +179,7 @@ export function useForm<Values extends object, Result>(
     /** Of the `<form>`. */
     props: { noValidate: true, onSubmit: send, onKeyDown: moveOnEnter },
     isRestored: isRestored && isTyped,
-    hasUnsaved: () => isTyped && !isDone.current && !action.busy,
+    hasUnsaved: () => (isTyped || hasMore) && !isDone.current && !action.busy,
     /** Before leaving: what was typed has served, or is not wanted. */
     finish,
     /** Back to what is stored. */

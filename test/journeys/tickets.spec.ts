@@ -37,6 +37,8 @@ test('a guard reports a fault, and it is late until somebody mends it', async ({
   await lookUp(page)
   await page.getByTestId('ticket-move-SELESAI').click()
   await addPhoto(page, 'note-photo')
+  // A thumb beside the dialog must not throw the photo away.
+  await page.mouse.click(5, 5)
   await page.getByTestId('note-tenant').fill('AC sudah dingin lagi')
   await page.getByTestId('note-ok').click()
   await expect(page.getByText('1 foto laporan · 1 foto sesudah')).toBeVisible()

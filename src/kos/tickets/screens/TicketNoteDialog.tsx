@@ -29,6 +29,7 @@ export function TicketNoteDialog(props: TicketNoteDialogProps) {
     { tenantNote: '', internalNote: '' },
     {
       draft,
+      hasMore: pictures.length > 0,
       save: (core, notes) => save(core, notes, { pictures, showOnLink }),
       onSaved: onClose,
     },

@@ -28,6 +28,7 @@ export function Component() {
 function Form({ unitId, choices }: { unitId: string | null; choices: ReportForm }) {
   const goBack = useGoBack()
   const photos = usePickedPhotos()
+  const { length: count } = photos.pictures
   const start: TicketReport = {
     unitId,
     area: 'KAMAR',
@@ -37,6 +38,7 @@ function Form({ unitId, choices }: { unitId: string | null; choices: ReportForm 
   }
   const form = useForm(start, {
     draft: `ticket/${unitId ?? 'new'}`,
+    hasMore: count > 0,
     save: (core, report) =>
       core.tickets.report(
         { ...report, unitId: report.area === 'KAMAR' ? report.unitId : null },
@@ -46,7 +48,6 @@ function Form({ unitId, choices }: { unitId: string | null; choices: ReportForm 
     onSaved: goBack,
   })
   const { values, set } = form
-  const { length: count } = photos.pictures
   return (
     <PageForm form={form} submit="Simpan laporan" icon={Check} testId="ticket-save">
       <PaddedSectionTitle>Di mana</PaddedSectionTitle>
