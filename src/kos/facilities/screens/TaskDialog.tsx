@@ -26,6 +26,7 @@ const newTask: FacilityTaskRow['values'] = {
 }
 
 const LEAP_YEAR = 2028
+const lastDateOf = (month: number) => daysInMonth(LEAP_YEAR, month)
 const months = Array.from({ length: 12 }, (_, index) => ({
   value: String(index + 1),
   label: monthYearText(`${LEAP_YEAR}-${String(index + 1).padStart(2, '0')}`).split(' ')[0]!,
@@ -37,14 +38,15 @@ const datesTo = (last: number) =>
 export function TaskDialog({ facilityId, schedules, task, onClose }: TaskDialogProps) {
   const form = useForm(task?.values ?? newTask, {
     save: (core, { month, date, ...typed }) => {
-      const monthDay = typed.every === 'YEARLY' ? month * 100 + date : date
+      const monthDay =
+        typed.every === 'YEARLY' ? month * 100 + Math.min(date, lastDateOf(month)) : date
       return core.facilities.saveTask(facilityId, { ...typed, monthDay }, task?.id)
     },
     onSaved: onClose,
   })
   const { values, set } = form
   const { every, month, date } = values
-  const lastDate = every === 'YEARLY' ? daysInMonth(LEAP_YEAR, month) : 31
+  const lastDate = every === 'YEARLY' ? lastDateOf(month) : 31
   return (
     <FormDialog
       form={form}
@@ -92,7 +94,7 @@ export function TaskDialog({ facilityId, schedules, task, onClose }: TaskDialogP
               value={String(month)}
               onChange={({ target }) => {
                 const chosen = Number(target.value)
-                set({ month: chosen, date: Math.min(date, daysInMonth(LEAP_YEAR, chosen)) })
+                set({ month: chosen, date: Math.min(date, lastDateOf(chosen)) })
               }}
               testId="ftask-month"
               sx={{ flex: 2 }}
