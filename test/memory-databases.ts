@@ -5,6 +5,14 @@ const sqlite = await sqlite3InitModule()
 // Tests provoke errors on purpose.
 sqlite.config.warn = () => {}
 
+const leftOpen = new Set<() => void>()
+
+/** The files of a worker share one memory, which is soon full of databases that nobody closed. */
+export function closeLeftDatabases() {
+  for (const close of leftOpen) close()
+  leftOpen.clear()
+}
+
 /** Database files in memory: what was closed can be opened again. */
 export function memoryDatabases(files = new Map<string, Uint8Array>()): Databases {
   return {
@@ -14,9 +22,11 @@ export function memoryDatabases(files = new Map<string, Uint8Array>()): Database
       if (content?.length) load(db, content)
       files.set(path, content ?? new Uint8Array())
       const close = db.close.bind(db)
+      leftOpen.add(close)
       db.close = () => {
         if (db.isOpen() && files.has(path)) files.set(path, sqlite.capi.sqlite3_js_db_export(db))
         close()
+        leftOpen.delete(close)
       }
       return { sqlite, db }
     },
