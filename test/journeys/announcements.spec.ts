@@ -39,6 +39,9 @@ test('an emergency reaches the silent rooms one after another, until it is over'
   await lookUp(page)
   await page.getByTestId('ack-close').click()
   await expect(page.getByTestId('ack-banner')).toBeHidden()
+  // Nothing is left here that would warn people again.
+  await expect(write).toBeHidden()
+  await expect(page.getByTestId('ack-copy-group')).toBeHidden()
   await page.goBack()
   await expect(page.getByTestId('emergency-button')).toBeVisible()
   await expect(page.getByText('DARURAT: Kebakaran', { exact: true })).toBeHidden()

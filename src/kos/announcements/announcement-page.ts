@@ -1,6 +1,7 @@
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
 import { tenantLinkUrl } from '../messages/tenant-link'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import {
@@ -30,11 +31,12 @@ export function announcementPage(store: StoreService, id: string) {
   const { db } = store
   const announcement = loadAnnouncement(db, id)
   const { active } = announcementState(announcement)
+  const isOver = isPastEmergency(announcement)
   const status = announcementAckStatus(db, announcement)
   const asksForAnswers = announcement.level !== 'INFO'
-  const canWrite = store.hasPermission('customers.contact')
+  const mayContact = store.hasPermission('customers.contact')
   // In an emergency whoever is on duty may call, also without a right to the tenants' numbers.
-  const canCall = canWrite || store.hasPermission('services.operate')
+  const canCall = mayContact || store.hasPermission('services.operate')
   const contacts =
     asksForAnswers && canCall
       ? roomContacts(
@@ -48,12 +50,13 @@ export function announcementPage(store: StoreService, id: string) {
     levelLabel: labelOf(moduleCatalog.kos.announcementLevels, announcement.level),
     isEmergency: isEmergency(announcement),
     active,
+    isOver,
     title: announcement.title,
     body: announcement.body ?? '',
     offlineNote: waitsForNetwork(db, id) ? moduleCatalog.kos.announceOfflineNote : null,
     shareText: announcementShareText(db, announcement),
     countText: countText(announcement.level, status),
-    canWrite,
+    canWrite: mayContact && !isOver,
     unanswered: status.notAnswered.length,
     canClose: active && store.hasPermission('services.operate'),
     rooms: status.rooms.map((answers) => ({
@@ -65,6 +68,12 @@ export function announcementPage(store: StoreService, id: string) {
       phone: contacts ? phoneOf(contacts, answers) : null,
     })),
   }
+}
+
+/** Whoever were told of it now would run for nothing. */
+function isPastEmergency(announcement: Announcement) {
+  const { reason } = announcementState(announcement)
+  return isEmergency(announcement) && (reason === 'CLOSED' || reason === 'ENDED')
 }
 
 const phoneOf = (
@@ -103,6 +112,9 @@ export function nextUnansweredRoomMessage(
   store.requirePermission('customers.contact')
   const { db } = store
   const announcement = loadAnnouncement(db, id)
+  if (isPastEmergency(announcement)) {
+    throw new AppError('INVALID', 'Keadaan darurat ini sudah selesai')
+  }
   const next = announcementAckStatus(db, announcement).notAnswered.find(
     ({ room }) => !messaged.includes(room.unitId),
   )

@@ -227,6 +227,12 @@ test('every silent room is written to in turn, and only an emergency speaks of o
     'DARURAT Kos Melati: Kebakaran\nSegera keluar.\nTekan "Saya aman" di tautan masing-masing.',
   )
 
+  // Once it is over nobody is to hear of it as if it were now.
+  const past = emergency()
+  closeAnnouncement(app.app.store(), past)
+  expect(page(past)).toMatchObject({ isOver: true, canWrite: false })
+  expect(() => next([], past)).toThrow('Keadaan darurat ini sudah selesai')
+
   const notice = post({ level: 'PENTING', body: 'Jam 8 sampai 11' })
   expect(next([], notice)?.text).toBe('PENTING Kos Melati: Air mati\nJam 8 sampai 11')
 

@@ -32,7 +32,7 @@ function Announcement({ page }: { page: AnnouncementPage }) {
   return (
     <Stack component="section" sx={{ flex: 1 }}>
       <Text page={page} />
-      <CopyButton text={page.shareText} />
+      {!page.isOver && <CopyButton text={page.shareText} />}
       <PaddedSectionTitle>
         <span data-testid="ack-count">{page.countText}</span>
       </PaddedSectionTitle>
@@ -64,7 +64,7 @@ const Text = ({ page }: { page: AnnouncementPage }) => (
         {page.offlineNote && (
           <ListRow icon={CloudUploadOutlined} title={page.offlineNote} testId="ack-offline" />
         )}
-        {page.isEmergency && (
+        {page.isEmergency && !page.isOver && (
           <ListRow title="Urutan saran: (1) kirim ke grup WA kos, (2) telepon kamar yang belum menjawab." />
         )}
       </List>
