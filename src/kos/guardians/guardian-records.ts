@@ -46,11 +46,13 @@ export function listOccupantGuardians(db: LocalDb, occupantId: string): Guardian
     .sort((a, b) => guardianRank(a.now) - guardianRank(b.now))
 }
 
-/** What the guardians of a tenant, and the tenant about them, did on their web pages. */
+/**
+ * What the guardians of a tenant, and the tenant about them, did on their web pages, also under the
+ * lease before a renewal.
+ */
 const listGuardianRequests = (db: LocalDb, occupantId: string) =>
   db.select<GuardianRequest>(
-    `SELECT r.* FROM kos_guardians g
-     JOIN kos_guardian_requests r ON r.guardian_id = g.id AND r.occupant_id = g.occupant_id
+    `SELECT r.* FROM kos_guardians g JOIN kos_guardian_requests r ON r.guardian_id = g.id
      WHERE g.occupant_id = ? AND r.deleted_at IS NULL`,
     [occupantId],
   )

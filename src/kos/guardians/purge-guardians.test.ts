@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { addGateTenant } from '../../../test/gate'
 import { sentBy } from '../../../test/outbox'
+import { addLease } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { appClock, isoUtc, setAppClock } from '../../db/clock'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
+import { insertLeaseOccupant } from '../leases/lease-occupants'
 import { endGuardiansOfEndedLeases } from './end-guardians'
 import { loadGuardian } from './guardian-records'
 import { anonymiseOldGuardians, purgeOldGuardTasks } from './purge-guardians'
@@ -45,6 +47,43 @@ test('guardians end with the lease, once, and all phones hear of it', async () =
   expect(stored('MENUNGGU')).toMatchObject({ status: 'SELESAI', version: 2 })
   expect(stored('DICABUT')).toMatchObject({ status: 'DICABUT', version: 1 })
   expect(end()).toBe(0)
+})
+
+test('under a renewal the tenant keeps the guardians, their consent and their links', () => {
+  const { customer_id, unit_id } = findRow(app.db, 'kos_leases', tenant.leaseId)!
+  const renewal = addLease(app, unit_id, { prev_lease_id: tenant.leaseId, customer_id })
+  const occupant = { leaseId: renewal, customerId: customer_id as string, fromOn: '2027-06-01' }
+  const occupant_id = insertLeaseOccupant(app.db, { ...occupant, role: 'PENANGGUNG' })
+  addGuardian('mother', 40, { status: 'AKTIF', consent_id: 'consent' })
+  addGuardian('stopped', 40, { status: 'AKTIF', phone: '0813' })
+  addGuardian('aunt', 40, { status: 'AKTIF', phone: '0814' })
+  addGuardian('aunt again', 1, {
+    status: 'MENUNGGU',
+    phone: '+62814',
+    occupant_id,
+    lease_id: renewal,
+  })
+  const request = { guardian_id: 'stopped', occupant_id: tenant.occupantId, kind: 'CABUT_WALI' }
+  insertRow(app.db, 'kos_guardian_requests', {
+    id: 'r',
+    ...request,
+    at: daysAgo(1),
+    ...stampsOf(1),
+  })
+
+  updateRow(app.db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [tenant.leaseId])
+  expect(endGuardiansOfEndedLeases(app.db)).toBe(1)
+  expect(stored('mother')).toMatchObject({
+    ...{ status: 'AKTIF', occupant_id, lease_id: renewal, version: 2 },
+    ...{ consent_id: 'consent', track_code: 'mother' },
+  })
+  expect(stored('aunt').status).toBe('SELESAI')
+  // What the tenant decided on the web page still holds.
+  expect(loadGuardian(app.db, 'stopped').now.status).toBe('DICABUT')
+
+  updateRow(app.db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [renewal])
+  endGuardiansOfEndedLeases(app.db)
+  expect(stored('mother').status).toBe('SELESAI')
 })
 
 test('who a guardian was is forgotten a month after the end', async () => {
