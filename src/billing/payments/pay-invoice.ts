@@ -6,13 +6,12 @@ import { insertRow } from '../../db/rows'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
 import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
 import { writeAudit } from '../../store/audit'
-import { nextDocumentNumber } from '../../store/document-numbers'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { type BillingApp, billingAppFor, requireBillingPermission } from '../billing-apps'
-import { billingConfig, lineKindLabel } from '../billing-settings'
+import { lineKindLabel } from '../billing-settings'
 import { allocatePayments } from '../invoices/allocation'
 import {
   type BillInvoice,
@@ -33,6 +32,7 @@ import { spendDeposit } from './deposit-use'
 import { freezeLateFeeLine } from './late-fee-line'
 import { postKosPaymentExcess } from './payment-excess'
 import { isCreditMethod, paymentMethodByCode } from './payment-methods'
+import { nextReceiptNumber } from './receipt-number'
 
 export interface BillPaymentRequest {
   invoiceId: string
@@ -130,7 +130,7 @@ function newPayment(store: StoreService, invoice: BillInvoice, request: BillPaym
   const payment = {
     id,
     invoice_id: invoice.id,
-    number: nextDocumentNumber(db, billingConfig.receipt.prefix, 'bill_payments'),
+    number: nextReceiptNumber(db),
     amount_idr: amountIdr,
     method,
     sale_id: sellParts(store, app, invoice, parts, { method, appliedIdr, idempotencyKey }),

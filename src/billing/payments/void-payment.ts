@@ -6,13 +6,11 @@ import { insertRow, requireRow } from '../../db/rows'
 import { unreturnedLines } from '../../pos/returns/refund-plan'
 import { type RefundMethod, refundApprovedSale } from '../../pos/returns/refund-sale'
 import { writeAudit } from '../../store/audit'
-import { nextDocumentNumber } from '../../store/document-numbers'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { rupiahText } from '../../values/money'
 import { billingAppFor, requireBillingPermission } from '../billing-apps'
-import { billingConfig } from '../billing-settings'
 import {
   type BillInvoice,
   type BillPayment,
@@ -29,6 +27,7 @@ import {
 import { returnToDeposit } from './deposit-use'
 import { reverseHeldExcessPosting } from './payment-excess'
 import { isCreditMethod } from './payment-methods'
+import { nextReceiptNumber } from './receipt-number'
 
 /**
  * Cancels a payment: its row stays, and a correction beside it takes everything back that it moved.
@@ -149,7 +148,7 @@ function insertCorrection(
   insertRow(db, 'bill_payments', {
     id,
     invoice_id: payment.invoice_id,
-    number: nextDocumentNumber(db, billingConfig.receipt.prefix, 'bill_payments'),
+    number: nextReceiptNumber(db),
     amount_idr: -payment.amount_idr,
     method: payment.method,
     alloc_json: JSON.stringify({ voids: payment.id, excess: 0 - excessIdr } satisfies AllocJson),

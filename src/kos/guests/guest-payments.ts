@@ -1,6 +1,7 @@
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { billingConfig, paymentMethodLabel } from '../../billing/billing-settings'
 import { isCreditMethod, paymentMethodByCode } from '../../billing/payments/payment-methods'
+import { nextReceiptNumber } from '../../billing/payments/receipt-number'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
@@ -11,7 +12,6 @@ import { inviteLineShown } from '../../pos/printer/made-with-footer'
 import { writeAudit } from '../../store/audit'
 import { businessProfile } from '../../store/business-profile'
 import { businessToday } from '../../store/business-zone'
-import { nextDocumentNumber } from '../../store/document-numbers'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
@@ -79,7 +79,7 @@ function newPayment(
 ): GuestPayment {
   const { db } = store
   const { amountIdr, method, idempotencyKey } = paid
-  const receiptNumber = nextDocumentNumber(db, billingConfig.receipt.prefix, 'bill_payments')
+  const receiptNumber = nextReceiptNumber(db)
   const { code } = loadKosUnit(db, stay.unit_id)
   const note = `Tamu menginap ${stay.number}: ${stayText(stay)}`
   kosEnsureCashShift(store)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { billOf, issueBills, moneyOf, setMoment } from '../../../test/bills'
+import { billOf, issueBills, moneyOf, pay, setMoment } from '../../../test/bills'
 import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -159,6 +159,25 @@ test('money at the desk is taken once and has a receipt, also in a building with
   changeSetting(app.db, 'kos', { madeWith: false })
   const { phone, text } = app.core.guests.receipt(id, paid)
   expect([phone, text.split('\n').at(-1)]).toEqual([null, 'Penerima PETUGAS'])
+})
+
+test('no receipt has the number of another one, also on a phone that joined again', () => {
+  const payGuest = () =>
+    app.core.guests.pay(record({ payMode: 'LANGSUNG' }), 'key', 'CASH').receiptNumber
+  const bill = issueBills(app, lease.scheduleId)[0]!
+  const payBill = () => {
+    pay(app, { invoiceIds: [bill], amountIdr: 100_000 })
+    const { number } = app.db.selectOne<{ number: string }>(
+      'SELECT number FROM bill_payments ORDER BY number DESC',
+    )!
+    return number
+  }
+  const numbers = [payGuest(), payBill()]
+  app.db.execute('DELETE FROM counters')
+  numbers.push(payBill())
+  app.db.execute('DELETE FROM counters')
+  numbers.push(payGuest())
+  expect(numbers.map((number) => number.slice(-4))).toEqual(['0001', '0002', '0003', '0004'])
 })
 
 test('what is on the bill or free is not paid at the desk, and only with money that comes in', () => {
