@@ -5,6 +5,7 @@ import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow } from '../../db/rows'
 import { cancelGateEvent, flipGateEvent } from './gate-corrections'
+import type { GuestsInside } from './gate-visitors'
 
 let app: TestApp
 let room: ReturnType<typeof addGateTenant>
@@ -77,6 +78,16 @@ test.each([
   }
   setClock(time)
   expect(inside()).toMatchObject([{ needsStay }])
+})
+
+test('after midnight the guest is noted for the night that goes on', () => {
+  arrive()
+  setClock('2027-03-06T01:00')
+  const [{ leaseId, night }] = inside() as [GuestsInside]
+  const { values } = app.core.guests.form(leaseId!, night)
+  expect(values).toMatchObject({ fromOn: '2027-03-05', toOn: '2027-03-06' })
+  app.core.guests.record({ ...values, leaseId: leaseId!, guestName: 'Budi' })
+  expect(inside()).toMatchObject([{ needsStay: false }])
 })
 
 test('refuses visitors that nobody can have', () => {

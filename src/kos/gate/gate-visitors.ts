@@ -35,6 +35,8 @@ export interface GuestsInside {
   guestCount: number
   /** They seem to stay the night, and nobody has said so. */
   needsStay: boolean
+  /** The day on which the night that goes on began; undefined by day. */
+  night: Day | undefined
 }
 
 /** Who came first stands first. */
@@ -53,6 +55,7 @@ export function gateGuestsInside(
     leaseId: entry.lease_id,
     guestCount: entry.guest_count ?? 1,
     needsStay: night !== undefined && !hasGuestStay(db, entry.unit_id, night),
+    night,
   }))
 }
 

@@ -2,7 +2,7 @@ import { asOptions, moduleCatalog } from '../../catalog/module-catalog'
 import { newId } from '../../db/ids'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { addDays } from '../../values/days'
+import { addDays, type Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { loadKosLease } from '../leases/lease-records'
 import { loadKosUnit } from '../rooms/room-records'
@@ -12,10 +12,11 @@ import type { GuestStayInput } from './guest-stays'
 
 export type GuestForm = ReturnType<typeof guestForm>
 
-export function guestForm(store: StoreService, leaseId: string) {
+/** `night`: after midnight it is still yesterday's for which somebody stays. */
+export function guestForm(store: StoreService, leaseId: string, night?: Day) {
   const { db } = store
   const unit = loadKosUnit(db, loadKosLease(db, leaseId).unit_id)
-  const today = businessToday(db)
+  const fromOn = night ?? businessToday(db)
   return {
     /** Under which the stay is recorded, once. */
     stayId: newId(),
@@ -28,8 +29,8 @@ export function guestForm(store: StoreService, leaseId: string) {
       relation: 'TEMAN',
       guestGender: null,
       guestCount: 1,
-      fromOn: today,
-      toOn: addDays(today, 1),
+      fromOn,
+      toOn: addDays(fromOn, 1),
       payMode: guestRulesForUnit(db, unit).payMode,
       note: '',
     } satisfies Omit<GuestStayInput, 'leaseId'> as Omit<GuestStayInput, 'leaseId'>,

@@ -11,7 +11,7 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
     (core) => core.gate.recordGuestExit,
     ({ message }) => message,
   )
-  const { eventId, unitCode, guestCount, sinceText, guestName, needsStay, leaseId } = group
+  const { eventId, unitCode, guestCount, sinceText, guestName, leaseId, needsStay, night } = group
   return (
     <Card
       data-testid={`guest-${eventId}`}
@@ -45,7 +45,7 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
           fullWidth
           startIcon={<HotelOutlined />}
           component={Link}
-          to={`/kontrak/${leaseId}/tamu`}
+          to={`/kontrak/${leaseId}/tamu?malam=${night}`}
           data-testid={`guest-stay-${eventId}`}
         >
           Catat menginap

@@ -5,7 +5,7 @@ import Remove from '@mui/icons-material/Remove'
 import { Box, FormHelperText, IconButton, Stack, TextField, Typography } from '@mui/material'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useParams } from 'react-router'
+import { useParams, useSearchParams } from 'react-router'
 import { coreQuery, useCoreClient, useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { DateFieldTile } from '../../../ui/inputs'
@@ -22,7 +22,8 @@ import { GuestPaymentDialog } from './GuestPaymentDialog'
 
 export function Component() {
   const { id = '' } = useParams()
-  const start = useFreshCore((core) => core.guests.form, id)
+  const night = useSearchParams()[0].get('malam') ?? undefined
+  const start = useFreshCore((core) => core.guests.form, id, night)
   return (
     <Page
       title={start.data ? `Tamu menginap · ${start.data.roomCode}` : 'Tamu menginap'}
