@@ -25,10 +25,17 @@ test('a parcel is taken in by two letters of the name and a photo while the cour
 
   await page.getByTestId('package-save').click()
   await expect(page.getByText('Foto paket & label wajib')).toBeVisible()
+  // A large picture takes a moment to read; nobody has to wait for it.
+  await page.evaluate(() => {
+    const read = window.createImageBitmap
+    window.createImageBitmap = async (picture: ImageBitmapSource) => {
+      await new Promise((resolve) => setTimeout(resolve, 500))
+      return read(picture)
+    }
+  })
   const camera = page.waitForEvent('filechooser')
   await page.getByTestId('package-photo').click()
   await (await camera).setFiles({ name: 'paket.jpg', mimeType: 'image/jpeg', buffer })
-  await expect(page.getByText('Foto paket tersimpan')).toBeVisible()
   await page.getByTestId('package-save').click()
   await expect(page.getByText('P-0001 tercatat.')).toBeVisible()
   await expect(page.getByTestId('package-list')).toContainText('Kamar 201 · Maya Anggraini')

@@ -9,6 +9,7 @@ import { CameraPhotoButton, useCameraPhoto } from '../../photos/screens/camera-p
 import type { MeterEntryView, MeterLine } from '../meter-entry'
 import { typedMeterMilli } from '../meter-keypad'
 import { judgeMeterValue, type MeterValueCheck, meterSpikeText } from '../meter-values'
+import type { TypedMeterReading } from '../save-meter-reading'
 import { MeterConflictCard } from './MeterConflictCard'
 import { MeterValueField } from './MeterValueField'
 import { useSmallerValueQuestion } from './SmallerValueDialog'
@@ -39,7 +40,10 @@ export function MeterLineForm({
   const camera = useCameraPhoto()
   const usages = useCore((core) => core.meters.usages, line.leaseId, line.meter)
   const question = useSmallerValueQuestion()
-  const save = useAction((core) => core.meters.save, `Angka ${line.roomCode} tersimpan`)
+  const save = useAction(
+    (core) => async (reading: TypedMeterReading) => core.meters.save(reading, await camera.ready()),
+    `Angka ${line.roomCode} tersimpan`,
+  )
 
   const valueMilli = typedMeterMilli(typed)
   const check =
@@ -56,7 +60,7 @@ export function MeterLineForm({
     if (!explanation) return
     const { unitId, meter } = line
     const reading = { unitId, meter, valueMilli, context: view.context, ...explanation }
-    if (await save.run(reading, camera.photo)) onSaved()
+    if (await save.run(reading)) onSaved()
   }
 
   return (

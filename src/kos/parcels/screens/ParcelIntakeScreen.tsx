@@ -63,7 +63,7 @@ function Intake({ start }: { start: IntakeForm }) {
     draft: 'package',
     mayStart: async ({ codIdr, codMode }) =>
       codIdr === 0 || codMode === 'HUBUNGI' || guardCashReceipt(),
-    save: (core, { picked, unitId, courier, ...typed }) =>
+    save: async (core, { picked, unitId, courier, ...typed }) =>
       core.parcels.takeIn(
         {
           ...typed,
@@ -71,7 +71,7 @@ function Intake({ start }: { start: IntakeForm }) {
           unitId: unitId || null,
           courier: courier || null,
         },
-        camera.photo,
+        await camera.ready(),
       ),
     doneText: ({ text }) => text,
     onSaved: goBack,
@@ -80,7 +80,10 @@ function Intake({ start }: { start: IntakeForm }) {
   const needsPhoto = values.kind !== 'MAKANAN' && values.kind !== 'MINUMAN'
   const photo = form.checked(
     'photo',
-    needsPhoto && !camera.photo && 'Foto paket & label wajib untuk barang dan dokumen',
+    needsPhoto &&
+      !camera.photo &&
+      !camera.busy &&
+      'Foto paket & label wajib untuk barang dan dokumen',
   )
   return (
     <PageForm

@@ -1,7 +1,7 @@
 import CameraAltOutlined from '@mui/icons-material/CameraAltOutlined'
 import Check from '@mui/icons-material/Check'
 import { Button, type ButtonProps } from '@mui/material'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { pickPhoto } from '../../../platform/pickers'
 import { useAction } from '../../../ui/core'
 
@@ -11,12 +11,15 @@ export const captureCameraPhotoBytes = () => pickPhoto('camera', { maxWidth: 128
 /** One photo that waits to be saved with a form; a new one takes its place. */
 export function useCameraPhoto() {
   const [photo, setPhoto] = useState<Uint8Array>()
+  const latest = useRef<Promise<Uint8Array | undefined>>(undefined)
   const camera = useAction(() => captureCameraPhotoBytes)
   const take = async () => {
-    const taken = (await camera.run())?.value
-    if (taken) setPhoto(taken)
+    latest.current = camera.run().then((done) => done?.value ?? photo)
+    setPhoto(await latest.current)
   }
-  return { photo, take, busy: camera.busy }
+  /** The phone reads a large picture for a second or two; who saves meanwhile has it, too. */
+  const ready = async () => latest.current
+  return { photo, take, ready, busy: camera.busy }
 }
 
 interface CameraPhotoButtonProps extends ButtonProps {
