@@ -92,7 +92,7 @@ function ParcelRow({
         }
         title={title}
         details={details}
-        lines={4}
+        lines={5}
         to={`/paket/${id}`}
         testId={`package-${id}`}
       />
