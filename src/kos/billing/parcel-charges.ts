@@ -52,13 +52,30 @@ export interface WrongCodBill {
   id: string
   number: string
   amountIdr: number
+  /** Only a later bill can take the discount. */
+  isPaid: boolean
 }
 
-/** Issued bills that ask another room than that of the parcel to pay for it. */
-export const wrongCodBills = (db: LocalDb, packageId: string) =>
-  db.select<WrongCodBill>(
-    `SELECT i.id, i.number, b.amount_idr AS amountIdr FROM kos_packages p JOIN ${parcelBills}
-       AND p.id = ? AND billed.unit_id <> p.unit_id AND ${isBilledIn('FIXED')}
-     ORDER BY i.period_from, i.id`,
-    [packageId],
-  )
+/**
+ * Issued bills that ask somebody to pay for a parcel that went to another room or got lost, until the
+ * tenant has a discount for it.
+ */
+export const wrongCodBills = (db: LocalDb, packageId: string): WrongCodBill[] =>
+  db
+    .select<Omit<WrongCodBill, 'isPaid'> & { status: string }>(
+      `SELECT i.id, i.number, b.amount_idr AS amountIdr, i.status
+       FROM kos_packages p JOIN ${parcelBills}
+         AND p.id = ? AND (billed.unit_id <> p.unit_id OR p.status = 'HILANG')
+         AND ${isBilledIn('FIXED')}
+         AND NOT EXISTS (
+         SELECT 1 FROM bill_invoices later JOIN bill_invoice_lines less ON less.invoice_id = later.id
+         WHERE later.schedule_id = i.schedule_id AND later.deleted_at IS NULL
+           AND later.status <> 'VOID' AND less.deleted_at IS NULL AND less.source = 'MANUAL'
+           AND less.amount_idr <= -b.amount_idr
+           AND less.created_at >= (SELECT min(at) FROM kos_package_logs
+             WHERE package_id = p.id AND event IN ('UBAH_PENERIMA', 'KLAIM_SELESAI')
+               AND at >= b.created_at AND deleted_at IS NULL))
+       ORDER BY i.period_from, i.id`,
+      [packageId],
+    )
+    .map(({ status, ...bill }) => ({ ...bill, isPaid: status === 'PAID' }))

@@ -57,7 +57,7 @@ export function parcelPage(store: StoreService, packageId: string) {
       ? `Kode salah ${packageCodeTries} kali. Paket dikunci${isSynced ? ' dan pemilik sudah diberi tahu' : ''}.`
       : null,
     claim: isMissed ? { note: row.claim_note } : null,
-    wrongPayments: wrongPaymentsOf(store, packageId),
+    wrongPayments: wrongPaymentsOf(store, row),
     handOut: row.status === 'MENUNGGU' && canOperate ? handOutOf(store, parcel) : null,
     recipientLabel:
       isHere && canOperate
@@ -77,7 +77,8 @@ export function parcelPage(store: StoreService, packageId: string) {
 }
 
 /** What people paid for it, or are asked to pay, who should not have got it. */
-function wrongPaymentsOf(store: StoreService, packageId: string) {
+function wrongPaymentsOf(store: StoreService, { id: packageId, status }: PackageView['row']) {
+  const isLost = status === 'HILANG'
   const text = ({ number, amountIdr }: WrongCodSale) => `${number} · ${rupiahText(amountIdr)}`
   const isOpenTo = (key: PermissionKey, path: string) => (store.hasPermission(key) ? path : null)
   return [
@@ -89,8 +90,12 @@ function wrongPaymentsOf(store: StoreService, packageId: string) {
     })),
     ...wrongCodBills(store.db, packageId).map((bill) => ({
       id: bill.id,
-      title: 'COD masuk tagihan orang yang salah',
-      details: `${text(bill)}. Beri potongan di tagihan itu.`,
+      title: isLost ? 'COD paket hilang masuk tagihan' : 'COD masuk tagihan orang yang salah',
+      details: `${text(bill)}. ${
+        bill.isPaid
+          ? 'Sudah lunas: beri potongan di tagihan berikutnya.'
+          : 'Beri potongan di tagihan itu.'
+      }`,
       path: isOpenTo('services.operate', `/tagihan/${bill.id}`),
     })),
   ]

@@ -9,10 +9,12 @@ import {
   type TestApp,
   testStore,
 } from '../../../test/store'
+import { addInvoiceLine } from '../../billing/payments/bill-changes'
 import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { changeSetting } from '../../store/settings'
+import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { updateComfortSettings } from '../settings/comfort-settings'
 import { setStaffRights } from '../staff-jobs/staff-jobs'
 import { type PackageIntake, recordPackage } from './intake'
@@ -180,6 +182,40 @@ test('what the house paid to the courier comes back in cash, also from the secon
     ...{ method: 'CASH', reason: 'Paket tertukar', idempotencyKey: 'retur-paket-1' },
   })
   expect(page(id).wrongPayments).toEqual([])
+})
+
+test('who was billed for a parcel that they never got is to have a discount, once', async () => {
+  const plan = () =>
+    refreshAllKosInvoices(app.app.store(), (error) => {
+      throw error
+    })
+  const ids = [50_250, 20_000].map((codIdr) => receive({ codMode: 'TAGIHAN', codIdr }))
+  for (const id of ids) await withCode(id)
+  now = Date.parse('2026-03-12T03:00:00.000Z')
+  plan()
+  app.db.execute("UPDATE bill_invoices SET status = 'ISSUED' WHERE status = 'DRAFT'")
+  const wrong = (id: string) =>
+    page(id).wrongPayments.map(({ title, details }) => `${title}: ${details}`)
+  expect(ids.flatMap(wrong)).toEqual([])
+
+  now += HOUR
+  const [mixedUp, lost] = ids as [string, string]
+  for (const id of ids) app.core.parcels.recordClaim(id)
+  app.core.parcels.resolveClaim(mixedUp, 'TERTUKAR', otherRoomId)
+  app.core.parcels.resolveClaim(lost, 'HILANG')
+  expect(wrong(mixedUp)).toEqual([
+    expect.stringMatching(/orang yang salah: .* · Rp50\.250\. Beri potongan di tagihan itu/),
+  ])
+  expect(wrong(lost)).toEqual([expect.stringMatching(/paket hilang .* · Rp20\.000\./)])
+  const { id: invoiceId } = page(lost).wrongPayments[0]!
+  updateRow(app.db, 'bill_invoices', { status: 'PAID' }, 'id = ?', [invoiceId])
+  expect(wrong(lost)).toEqual([expect.stringContaining('potongan di tagihan berikutnya')])
+
+  updateRow(app.db, 'bill_invoices', { status: 'ISSUED' }, 'id = ?', [invoiceId])
+  const discount = { invoiceId, kind: 'DISCOUNT', label: 'Paket hilang', amountIdr: -20_000 }
+  addInvoiceLine(app.app.store(), discount)
+  expect(wrong(lost)).toEqual([])
+  expect(wrong(mixedUp)).toHaveLength(1)
 })
 
 test('food that nobody fetched may be thrown away after a day, with a photo', async () => {
