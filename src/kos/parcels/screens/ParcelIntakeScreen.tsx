@@ -210,6 +210,9 @@ function FoundRecipients({ typed, onPick }: FoundRecipientsProps) {
 
 type IntakeValues = ReturnType<typeof useForm<typeof nothingYet, unknown>>
 
+/** It opens below the edge of a small screen. */
+const showWhole = (section: HTMLElement | null) => section?.scrollIntoView({ block: 'nearest' })
+
 /** What most parcels do without. */
 function More({ form, codModes }: { form: IntakeValues } & Pick<IntakeForm, 'codModes'>) {
   const { values, set } = form
@@ -226,7 +229,7 @@ function More({ form, codModes }: { form: IntakeValues } & Pick<IntakeForm, 'cod
         Rak, resi, COD
       </Button>
       {isOpen && (
-        <Stack spacing={2} sx={{ pt: 1 }}>
+        <Stack ref={showWhole} spacing={2} sx={{ pt: 1 }}>
           <Stack direction="row" spacing={2}>
             <TextField
               label="Rak"
