@@ -8,20 +8,23 @@ import { useAction } from '../../../ui/core'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { askSignature } from '../../../ui/signature/ask-signature'
+import { useCameraPhoto } from '../../photos/screens/camera-photo'
 import type { HandOutDialogProps } from './HandOutBar'
+
+const pickPerson = () => pickPhoto('gallery', { maxWidth: 1600, maxHeight: 1600, quality: 85 })
 
 /** Who takes a parcel for somebody else leaves their name, and a signature or a photo. */
 export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogProps) {
-  const [photo, setPhoto] = useState<Uint8Array>()
+  const person = useCameraPhoto(pickPerson)
   const [signature, setSignature] = useState<Uint8Array>()
   const form = useForm(
     { name: '', code: '' },
     {
       draft: `package-out/${parcel.id}`,
       mayStart,
-      save: (core, { name, code }) =>
+      save: async (core, { name, code }) =>
         core.parcels.handOut(parcel.id, {
-          ...{ mode: 'OTHER', name, code, photo, signature },
+          ...{ mode: 'OTHER', name, code, photo: await person.ready(), signature },
           noCode: parcel.canManage && !code.trim(),
         }),
       doneText: 'Paket diserahkan',
@@ -29,10 +32,6 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
     },
   )
   const name = form.values.name.trim()
-  const take = useAction(() => async () => {
-    const taken = await pickPhoto('gallery', { maxWidth: 1600, maxHeight: 1600, quality: 85 })
-    if (taken) setPhoto(taken)
-  })
   const sign = useAction(() => async () => {
     const title = 'Tanda tangan pengambil'
     const statement = `Paket ${parcel.number} diambil oleh ${name}.`
@@ -43,7 +42,7 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
   })
   const proof = form.checked(
     'proof',
-    !photo && !signature && 'Foto pengambil atau tanda tangan wajib',
+    !person.photo && !person.busy && !signature && 'Foto pengambil atau tanda tangan wajib',
     'Cukup salah satu',
   )
   return (
@@ -93,9 +92,9 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
         </Button>
         <Button
           variant="outlined"
-          startIcon={photo ? <Check /> : <AddAPhotoOutlined />}
-          disabled={take.busy}
-          onClick={() => take.run()}
+          startIcon={person.photo ? <Check /> : <AddAPhotoOutlined />}
+          disabled={person.busy}
+          onClick={person.take}
           data-testid="package-other-photo"
         >
           Foto pengambil

@@ -9,10 +9,10 @@ import { useAction } from '../../../ui/core'
 export const captureCameraPhotoBytes = () => pickPhoto('camera', { maxWidth: 1280, quality: 80 })
 
 /** One photo that waits to be saved with a form; a new one takes its place. */
-export function useCameraPhoto() {
+export function useCameraPhoto(pick = captureCameraPhotoBytes) {
   const [photo, setPhoto] = useState<Uint8Array>()
   const latest = useRef<Promise<Uint8Array | undefined>>(undefined)
-  const camera = useAction(() => captureCameraPhotoBytes)
+  const camera = useAction(() => pick)
   const take = async () => {
     latest.current = camera.run().then((done) => done?.value ?? photo)
     setPhoto(await latest.current)
