@@ -34,7 +34,7 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
   const name = form.values.name.trim()
   const sign = useAction(() => async () => {
     const title = 'Tanda tangan pengambil'
-    const statement = `Paket ${parcel.number} diambil oleh ${name}.`
+    const statement = `Paket ${parcel.number} diambil${name && ` oleh ${name}`}.`
     const signed = await askSignature({ title, statement, name })
     if (!signed) return
     setSignature(signed.png)
