@@ -1,0 +1,14 @@
+import { Accounts } from './accounts'
+import { Reports } from './reports'
+import { CloudFrame } from './stand-in'
+
+/** Speaks the cloud's side to the app, in a test's own process or behind an address. */
+export class StandInCloud extends CloudFrame {
+  readonly accounts = new Accounts()
+  readonly reports = new Reports(this.accounts)
+
+  constructor() {
+    super()
+    for (const { calls } of [this.accounts, this.reports]) this.add(calls)
+  }
+}
