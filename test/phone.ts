@@ -11,6 +11,9 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
   databases: memoryDatabases(),
   files: memoryFiles(),
   keystore: memoryKeystore(),
+  network: async () => {
+    throw new TypeError('No network')
+  },
   device: {
     info: async () => ({ model: 'SM-A155F', release: '14', sdk: 34, abi: 'arm64-v8a' }),
     keepScreenOn: async () => {},

@@ -55,6 +55,9 @@ test('the sample store stands beside the own one, survives a restart and leaves 
   expect(await files.list('kos_photos')).toEqual([])
 
   await expect(demo.phone.push.start()).rejects.toThrow('Kos Contoh tanpa internet')
+  await expect(demo.cloud.callJson('GET', '/api/v1/sync/devices')).rejects.toMatchObject({
+    code: 'SERVER_UNREACHABLE',
+  })
 
   await askAgain('app', 'leaveDemo')
   expect(await askAgain('app', 'isDemo')).toBe(false)

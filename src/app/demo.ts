@@ -38,9 +38,9 @@ export async function openDemo(own: AppContext): Promise<AppContext> {
   let db: LocalDb | undefined
   try {
     db = openLocalDb(phone.databases.open(DATABASE))
-    if (!hasBusinessProfile(db)) await fillSampleStore(db, phone)
-    upgradeKosPengelola(db)
     const demo = new AppContext({ db, phone, device: sampleDevice, own })
+    if (!hasBusinessProfile(db)) await fillSampleStore(demo)
+    upgradeKosPengelola(db)
     demo.setUser(loadSession(db, ownerId(db)))
     return demo
   } catch (error) {
@@ -62,12 +62,13 @@ export async function leaveDemo(app: AppContext): Promise<AppContext> {
   return app.own
 }
 
-async function fillSampleStore(db: LocalDb, phone: Phone) {
+async function fillSampleStore(demo: AppContext) {
+  const { db } = demo
   const pinHash = await hashPin(sampleStore.pin)
   // Whole or not at all, also when the app is closed meanwhile.
   db.transaction(() => {
     const owner = loadSession(db, createStore(db, sampleStore, pinHash))
-    seedSampleKos(new StoreService({ db, phone }, owner))
+    seedSampleKos(new StoreService(demo, owner))
   })
 }
 
@@ -76,6 +77,10 @@ const ownerId = (db: LocalDb) =>
     `SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id
      WHERE r.system_role = 'OWNER' AND u.deleted_at IS NULL ORDER BY u.created_at, u.id LIMIT 1`,
   )!.id
+
+const noNetwork = async () => {
+  throw notAvailable('Kos Contoh tanpa internet')
+}
 
 /**
  * The same phone, on which everything is stored in the sample's own folder and nothing comes from
@@ -93,10 +98,9 @@ const phoneInDemo = ({
   device,
   bluetooth,
   location,
+  network: noNetwork,
   push: {
-    start: async () => {
-      throw notAvailable('Kos Contoh tanpa internet')
-    },
+    start: noNetwork,
     requestPermission: async () => {},
     token: async () => undefined,
     next: () => new Promise(() => {}),

@@ -1,6 +1,7 @@
 import { browserDatabases } from './databases'
 import { browserFiles } from './files'
 import { browserKeystore } from './keystore'
+import { browserNetwork } from './network'
 import type { CorePhone } from './phone'
 
 /** The half of the phone that lives in the core's worker. */
@@ -9,4 +10,5 @@ export const browserCorePhone = async (): Promise<CorePhone> => ({
   databases: await browserDatabases(),
   files: await browserFiles(),
   keystore: browserKeystore(),
+  network: browserNetwork,
 })

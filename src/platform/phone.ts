@@ -4,17 +4,19 @@ import type { Device } from './device'
 import type { Files } from './files'
 import type { Keystore } from './keystore'
 import type { Location } from './location'
+import type { Network } from './network'
 import type { Push } from './push'
 import type { AppUpdate } from './update'
 
 /**
- * What the core asks of the phone. Storage and keys are at hand in the core's own worker; the rest
- * lives in the page and answers from there.
+ * What the core asks of the phone. Storage, keys and the network are at hand in the core's own worker;
+ * the rest lives in the page and answers from there.
  */
 export interface CorePhone {
   databases: Databases
   files: Files
   keystore: Keystore
+  network: Network
 }
 
 export interface PagePhone {

@@ -2,6 +2,7 @@ import type { LocalDb } from '../db/local-db'
 import type { Phone } from '../platform/phone'
 import { ErrorLog } from '../support/error-log'
 import { AppError } from '../values/app-error'
+import { ApiClient } from './api-client'
 import type { DeviceInfo } from './device-info'
 import { PeriodicWork } from './periodic-work'
 import type { UserSession } from './session'
@@ -12,6 +13,7 @@ export class AppContext {
   readonly db: LocalDb
   readonly phone: Phone
   readonly device: DeviceInfo
+  readonly cloud: ApiClient
   readonly errorLog: ErrorLog
   readonly work: PeriodicWork
   /** In the sample store: the phone's own one, which waits underneath. */
@@ -23,6 +25,7 @@ export class AppContext {
     this.phone = parts.phone
     this.device = parts.device
     this.own = parts.own
+    this.cloud = new ApiClient(parts)
     this.errorLog = new ErrorLog(parts.db)
     this.work = new PeriodicWork((error) => this.errorLog.report(error, 'job'))
   }

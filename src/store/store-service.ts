@@ -2,17 +2,27 @@ import type { PermissionKey, SystemRole } from '../catalog/access-catalog'
 import type { LocalDb } from '../db/local-db'
 import type { Phone } from '../platform/phone'
 import { AppError } from '../values/app-error'
+import type { ApiClient } from './api-client'
 import { type UserSession, userLocationScope } from './session'
+
+/** What belongs to one open database, whoever is signed in. */
+export interface OpenStore {
+  db: LocalDb
+  phone: Phone
+  cloud: ApiClient
+}
 
 /** What every business operation starts from: the database, the phone and who is asking. */
 export class StoreService {
   readonly db: LocalDb
   readonly phone: Phone
+  readonly cloud: ApiClient
   readonly session: UserSession
 
-  constructor({ db, phone }: { db: LocalDb; phone: Phone }, session: UserSession) {
+  constructor({ db, phone, cloud }: OpenStore, session: UserSession) {
     this.db = db
     this.phone = phone
+    this.cloud = cloud
     this.session = session
   }
 

@@ -17,3 +17,5 @@ export const appIdentity = {
 const site = 'https://dravio.example'
 export const termsUrl = `${site}/syarat`
 export const privacyUrl = `${site}/privasi`
+/** Another cloud, such as a test's, is set when the app is built. */
+export const cloudUrl: string = import.meta.env.VITE_CLOUD_URL || 'https://cloud.dravio.example'

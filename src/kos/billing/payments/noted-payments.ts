@@ -1,9 +1,8 @@
 import type { BillPaymentResult } from '../../../billing/payments/pay-invoice'
 import type { LocalDb } from '../../../db/local-db'
-import type { Phone } from '../../../platform/phone'
 import { businessToday } from '../../../store/business-zone'
 import { loadSession } from '../../../store/session'
-import { StoreService } from '../../../store/store-service'
+import { type OpenStore, StoreService } from '../../../store/store-service'
 import { AppError } from '../../../values/app-error'
 import { rupiahText } from '../../../values/money'
 import { listKosInvoices } from '../kos-invoices'
@@ -48,11 +47,6 @@ export function undoPayment({ db }: StoreService, key: string): boolean {
     writePaymentNote(db, key, undefined)
     return storedKosPayments(db, key).length === 0
   })
-}
-
-interface OpenStore {
-  db: LocalDb
-  phone: Phone
 }
 
 /**
