@@ -7,7 +7,7 @@ const tables = {
   sale_item_lots: 'sale_item_id, lot_id, qty_milli, created_at',
   appointments: 'status, sale_id, done_at, updated_at',
   sale_tips: 'sale_id, amount, method, voided_at, updated_at, version DEFAULT 1',
-  service_orders: `number, status, sale_id, picked_up_at, prepaid_sale_id, paid_full_at, updated_at`,
+  service_orders: `number, status, sale_id, received_at, picked_up_at, prepaid_sale_id, paid_full_at, updated_at`,
   service_order_events: 'order_id, at, status, note, channel, user_id',
   laundry_quota_txns: `customer_id, package_id, kind, qty_milli, grant_id, expires_at, ref_type,
     ref_id, note, user_id, at, created_at, updated_at`,

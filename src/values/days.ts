@@ -92,6 +92,13 @@ const fullMonthNames = [
   'Desember',
 ]
 
+/** The week begins with Monday. */
+export const weekdayNames = ['Senin', 'Selasa', 'Rabu', 'Kamis', 'Jumat', 'Sabtu', 'Minggu']
+
+/** "Minggu, 5 Januari 2025" */
+export const longDayText = (day: Day) =>
+  `${weekdayNames[(parseYmd(day).getUTCDay() + 6) % 7]}, ${Number(day.slice(8))} ${monthYearText(day)}`
+
 /** "2026-03" → "Maret 2026" */
 export const monthYearText = (month: string) =>
   `${fullMonthNames[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`

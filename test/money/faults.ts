@@ -3,7 +3,7 @@ import type { Shift } from '../../src/pos/cash/open-shifts'
 import { shiftSummary } from '../../src/pos/cash/shift-summary'
 import { headOf } from './credit'
 import { type House, heldIn } from './house'
-import { reportFaults } from './reports'
+import { dailyFaults, reportFaults } from './reports'
 
 /** What a tenant's credit is held for; it says itself what came in and went out. */
 const heldRefs = "('kos_booking', 'kos_deposit')"
@@ -155,5 +155,6 @@ export function allFaults(house: House): string[] {
     ...idsOf('shifts').flatMap((id) => drawerFaults(house, id)),
     ...idsOf('customers').flatMap((id) => creditFaults(house, id)),
     ...reportFaults(house),
+    ...dailyFaults(house),
   ]
 }

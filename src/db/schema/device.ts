@@ -75,6 +75,9 @@ export const ownTables = {
 
 /** What this app looks up in the contract's tables beyond the contract's own indexes. */
 export const ownIndexes = [
+  'CREATE INDEX own_cash_movements_at_idx ON cash_movements (at)',
+  'CREATE INDEX own_refunds_at_idx ON refunds (at)',
+  'CREATE INDEX own_shifts_closed_at_idx ON shifts (closed_at)',
   'CREATE INDEX own_bill_payments_number_idx ON bill_payments (number)',
   'CREATE INDEX own_receivables_number_idx ON receivables (number)',
   'CREATE INDEX own_reward_redemptions_number_idx ON reward_redemptions (number)',

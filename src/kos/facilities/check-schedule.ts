@@ -1,9 +1,13 @@
 import { localDateInZone } from '../../store/business-zone'
-import { addDays, type Day, daysInMonth, monthNames, parseYmd } from '../../values/days'
+import {
+  addDays,
+  type Day,
+  daysInMonth,
+  monthNames,
+  parseYmd,
+  weekdayNames,
+} from '../../values/days'
 import type { FacilityTask } from './facility-records'
-
-/** From Monday, which is day 1 of a schedule. */
-export const weekdayNames = ['Senin', 'Selasa', 'Rabu', 'Kamis', 'Jumat', 'Sabtu', 'Minggu']
 
 /** A day with what schedules ask of it, so that many of them can look at the same days. */
 export interface CalendarDay {

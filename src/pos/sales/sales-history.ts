@@ -52,8 +52,8 @@ export function salesBetween(
   }
 }
 
-/** Sales without a location belong to the main one. */
-function outletScope(db: LocalDb, userId: string) {
+/** Of the sales `s` those that a person may see; without a location they belong to the main one. */
+export function outletScope(db: LocalDb, userId: string) {
   const allowed = allowedLocationIds(db, userId)
   return allowed
     ? {

@@ -4,8 +4,7 @@ import { FormDialog } from '../../../ui/FormDialog'
 import { required, useForm } from '../../../ui/form'
 import { OptionChips } from '../../../ui/OptionChips'
 import { SelectField } from '../../../ui/SelectField'
-import { daysInMonth, monthYearText } from '../../../values/days'
-import { weekdayNames } from '../check-schedule'
+import { daysInMonth, monthYearText, weekdayNames } from '../../../values/days'
 import type { FacilityPage, FacilityTaskRow } from '../facility-page'
 
 interface TaskDialogProps {
