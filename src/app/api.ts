@@ -18,6 +18,7 @@ export const topics = {
   sales: async () => (await import('../pos/sales/api')).salesApi,
   returns: async () => (await import('../pos/returns/api')).returnsApi,
   voids: async () => (await import('../pos/voids/api')).voidsApi,
+  dailyReport: async () => (await import('../backoffice/reports/api')).dailyReportApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
   identity: async () => (await import('../kos/identity/api')).identityApi,

@@ -14,6 +14,8 @@ export const jobs = (app: AppContext): Job[] => [
     every: MINUTE,
     inBackground: true,
   },
+  // Asked often, so that it comes at six; what is not due costs nothing.
+  { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
   {
     run: hourly(
@@ -40,6 +42,11 @@ async function storeLeftPayments(app: AppContext) {
   if (readPaymentNotes(app.db).length === 0) return
   const { storeLeftPayments } = await import('../kos/billing/payments/noted-payments')
   storeLeftPayments(app, (error) => app.errorLog.record(error, 'payments'))
+}
+
+async function sendDailyReport(app: AppContext) {
+  const { runDailyEmailReport } = await import('../backoffice/reports/daily-email')
+  await runDailyEmailReport(app)
 }
 
 /** Once an hour, and as soon as what it depends on is another. */

@@ -8,6 +8,9 @@ export const usernameProblem = (username: string) =>
     ? undefined
     : 'Username 3–32 karakter (huruf kecil, angka, . _ -)'
 
+export const emailProblem = (email: string) =>
+  /^[^@\s]+@[^@\s]+\.[^@\s]{2,}$/.test(email.trim()) ? undefined : 'Alamat e-mail tidak valid.'
+
 /** Nobody has to give a number. */
 export const phoneProblem = (phone: string) =>
   phone.trim() && !normalizeIdPhone(phone)

@@ -2,6 +2,7 @@ import { createBrowserRouter, type RouteObject } from 'react-router'
 import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
+import { dailyReportRoutes } from '../../backoffice/reports/screens/routes'
 import { announcementRoutes } from '../../kos/announcements/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
 import { facilityRoutes } from '../../kos/facilities/screens/routes'
@@ -49,6 +50,7 @@ const pages: RouteObject[] = [
   ...paymentProofRoutes,
   ...saleRoutes,
   ...printerRoutes,
+  ...dailyReportRoutes,
   ...setupRoutes,
   ...roomRoutes,
   ...typeRoutes,

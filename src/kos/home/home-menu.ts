@@ -598,6 +598,16 @@ const offers: readonly Offer[] = [
   {
     at: 'settings',
     section: 'Tagihan',
+    key: 'settings-daily-report',
+    label: 'Laporan Harian',
+    details: 'Angka kemarin lewat e-mail',
+    icon: 'report',
+    path: '/pengaturan/laporan-harian',
+    needs: 'settings.manage',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
     key: 'settings-staff',
     label: 'Staf & PIN',
     icon: 'staff',
