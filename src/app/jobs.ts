@@ -16,6 +16,7 @@ export const jobs = (app: AppContext): Job[] => [
   },
   // Asked often, so that it comes at six; what is not due costs nothing.
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
+  { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
   // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
   {
     run: hourly(
@@ -47,6 +48,11 @@ async function storeLeftPayments(app: AppContext) {
 async function sendDailyReport(app: AppContext) {
   const { runDailyEmailReport } = await import('../backoffice/reports/daily-email')
   await runDailyEmailReport(app)
+}
+
+async function sendContacts(app: AppContext) {
+  const { pushContacts } = await import('../sync/contacts/push-contacts')
+  await pushContacts(app)
 }
 
 /** Once an hour, and as soon as what it depends on is another. */
