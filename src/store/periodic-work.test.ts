@@ -47,6 +47,16 @@ test('a job never runs beside itself, and stopping waits for it', async () => {
   expect(run).toHaveBeenCalledTimes(1)
 })
 
+test('who comes back from the sample store finds each job once', async () => {
+  const job = { run: vi.fn(), firstAfter: MINUTE }
+  const work = workWith(job)
+  await work.stop()
+  work.add(job)
+  work.start()
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  expect(job.run).toHaveBeenCalledTimes(1)
+})
+
 test('a failing job is reported and runs again', async () => {
   const run = vi.fn(() => {
     throw new Error('no network')

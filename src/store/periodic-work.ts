@@ -39,10 +39,11 @@ export class PeriodicWork {
     for (const job of this.#jobs) this.#arm(job)
   }
 
-  /** Resolves when the jobs that were running have ended. */
+  /** Forgets the jobs, as whoever starts again adds them anew; resolves when the running ones end. */
   async stop() {
     for (const clear of this.#timers ?? []) clear()
     this.#timers = undefined
+    this.#jobs.length = 0
     await Promise.all(this.#running.values())
   }
 

@@ -53,7 +53,7 @@ test('a failed report gives its entries back', () => {
   log.record(repeated, 'app')
   const taken = log.takePending()
   log.record(repeated, 'app')
-  log.putBack(taken)
+  log.returnPending(taken)
   expect(log.takePending()).toMatchObject([{ count: 2 }])
   expect(log.takePending()).toEqual([])
 })

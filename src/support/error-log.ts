@@ -88,7 +88,7 @@ export class ErrorLog {
   }
 
   /** After a report that could not be sent. */
-  putBack(entries: ErrorLogEntry[]) {
+  returnPending(entries: ErrorLogEntry[]) {
     for (const entry of entries) {
       const known = this.#pending.get(entry.hash)
       if (known) this.#pending.set(entry.hash, { ...known, count: known.count + entry.count })
