@@ -24,7 +24,7 @@ export async function dailyEmailForm(store: StoreService) {
     /** Why no report comes, if anything stands in its way. */
     problem: isConnected
       ? enabled && lastError && `Laporan terakhir belum terkirim. ${lastError}`
-      : 'Laporan baru bisa dikirim setelah HP ini tersambung ke akun pemilik.',
+      : 'HP ini belum tersambung ke akun pemilik, jadi laporan belum bisa dikirim.',
   }
 }
 

@@ -24,7 +24,7 @@ function DailyReportForm({ values: stored, canChange, problem, sentText }: Start
   const form = useForm(stored, {
     draft: 'daily-report',
     save: (core, typed) => core.dailyReport.save(typed),
-    doneText: (_, { enabled }) => `Laporan harian ${enabled ? 'dinyalakan' : 'dimatikan'}`,
+    doneText: 'Laporan harian disimpan',
     onSaved: goBack,
   })
   const { values, set } = form
@@ -49,7 +49,7 @@ function DailyReportForm({ values: stored, canChange, problem, sentText }: Start
         autoComplete="email"
         slotProps={{ htmlInput: { maxLength: 120, 'data-testid': 'daily-report-to' } }}
         {...form.text('to', {
-          check: (to) => (values.enabled || to.trim() !== '') && emailProblem(to),
+          check: (to) => (to.trim() ? emailProblem(to) : values.enabled && 'Isi alamat e-mail'),
         })}
       />
       <Typography variant="body2" color="textSecondary">
