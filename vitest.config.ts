@@ -7,6 +7,7 @@ export default defineConfig({
     // All files share one loaded core: what a test sets for the whole process, it sets back.
     isolate: false,
     testTimeout: 30_000,
+    hookTimeout: 30_000,
     // Shops run on Indonesian phones; a fixed zone also keeps local dates the same on every machine.
     env: { TZ: 'Asia/Jakarta' },
   },
