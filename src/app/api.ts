@@ -11,6 +11,7 @@ export const topics = {
   staffJobs: async () => (await import('../kos/staff-jobs/api')).staffJobsApi,
   locations: async () => (await import('../admin/locations/api')).locationsApi,
   business: async () => (await import('../admin/business/api')).businessApi,
+  ownerAccount: async () => (await import('../sync/owner-account/api')).ownerAccountApi,
   printer: async () => (await import('../pos/printer/api')).printerApi,
   cash: async () => (await import('../pos/cash/api')).cashApi,
   handover: async () => (await import('../pos/handover/api')).handoverApi,

@@ -17,6 +17,7 @@ export const jobs = (app: AppContext): Job[] => [
   // Asked often, so that it comes at six; what is not due costs nothing.
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
+  { run: () => connectPhone(app), firstAfter: 3 * SECOND, every: 5 * MINUTE, onReturn: true },
   // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
   {
     run: hourly(
@@ -53,6 +54,13 @@ async function sendDailyReport(app: AppContext) {
 async function sendContacts(app: AppContext) {
   const { pushContacts } = await import('../sync/contacts/push-contacts')
   await pushContacts(app)
+}
+
+/** The owner is signed in to their account, and this phone waits for its token. */
+async function connectPhone(app: AppContext) {
+  if (!app.db.readMeta('owner_session') || !(await app.cloud.needsToken())) return
+  const { connectPhoneLater } = await import('../sync/owner-account/owner-account')
+  await connectPhoneLater(app)
 }
 
 /** Once an hour, and as soon as what it depends on is another. */

@@ -26,6 +26,14 @@ export interface CallOptions {
   needsAnswer?: boolean
 }
 
+interface ClientParts {
+  db: LocalDb
+  phone: Phone
+  device: DeviceInfo
+  /** Of the sample store: the phone's own one. */
+  own?: object
+}
+
 type PhoneRequest = Omit<HttpRequest, 'token'>
 
 /**
@@ -35,13 +43,16 @@ type PhoneRequest = Omit<HttpRequest, 'token'>
  */
 export class ApiClient {
   readonly device: DeviceInfo
+  /** In the sample store nothing comes from or goes to the cloud. */
+  readonly isSample: boolean
   readonly #transport: HttpTransport
   readonly #token: SealedSecret<string>
   #renewing: Promise<string | undefined> | undefined
   #isRefused = false
 
-  constructor({ db, phone, device }: { db: LocalDb; phone: Phone; device: DeviceInfo }) {
+  constructor({ db, phone, device, own }: ClientParts) {
     this.device = device
+    this.isSample = own !== undefined
     this.#transport = new HttpTransport(phone.network, cloudUrl)
     this.#token = new SealedSecret(
       { db, phone },

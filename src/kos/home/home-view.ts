@@ -2,6 +2,7 @@ import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import { undepositedStaffCash } from '../../pos/handover/cash-reminders'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
+import { ownerPromptNeeded } from '../../sync/owner-account/account-view'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { activeEmergencies } from '../announcements/emergencies'
@@ -66,6 +67,7 @@ function houseToday(store: StoreService) {
     guardianApprovals: guardianApprovals(store),
     comfort: isOperator && rooms.length > 0 ? kosHomeAlerts(store) : undefined,
     setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
+    needsOwnerAccount: isManager && ownerPromptNeeded(store),
     rooms: rooms.length > 0 ? unitStatusCounts(rooms) : undefined,
     money: isOperator && rooms.length > 0 ? moneyBlock(store, meters) : undefined,
     overdueBookings: listOverdueBookings(db).map((booking) => ({

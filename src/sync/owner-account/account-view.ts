@@ -1,0 +1,51 @@
+import { appClock, isoUtc } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import type { StoreService } from '../../store/store-service'
+import { normalizeIdPhone } from '../../values/account-rules'
+import { ownerSessionOf } from './owner-session'
+
+/** Staff have nothing to do with it, and the sample store has no owner to sign in. */
+const isOffered = ({ session, cloud }: StoreService) =>
+  session.systemRole === 'OWNER' && !cloud.isSample
+
+export async function ownerAccountView(store: StoreService) {
+  const session = isOffered(store) ? await ownerSessionOf(store).load() : undefined
+  return {
+    isOffered: isOffered(store),
+    isConnected: !(await store.cloud.needsToken()),
+    account: session && {
+      name: session.name,
+      phoneMasked: session.phoneMasked,
+      email: session.email,
+      emailConfirmed: session.emailConfirmed,
+      helpText: `Halo, saya ${session.name} pemilik ${businessName(store.db)}. E-mail konfirmasi Akun Dravio belum masuk ke ${session.email ?? '-'}. No. HP ${session.phoneMasked}.`,
+    },
+  }
+}
+
+const businessName = (db: LocalDb) =>
+  db.selectOne<{ name: string }>('SELECT name FROM business_profile LIMIT 1')?.name ?? ''
+
+/** What the store knows of its owner already. */
+export function newOwnerStart({ db, session }: StoreService) {
+  const owner = db.selectOne<{ name: string; phone: string | null }>(
+    `SELECT u.name, u.phone FROM users u JOIN roles r ON r.id = u.role_id
+     WHERE r.system_role = 'OWNER' AND u.deleted_at IS NULL ORDER BY u.created_at, u.id LIMIT 1`,
+  )
+  const shop = db.selectOne<{ phone: string | null }>('SELECT phone FROM business_profile LIMIT 1')
+  const phone = normalizeIdPhone(owner?.phone) ?? normalizeIdPhone(shop?.phone)
+  return { name: owner?.name ?? session.name, phone: phone?.replace('+62', '0') ?? '' }
+}
+
+const SNOOZE_KEY = 'owner_prompt_until'
+const SNOOZE_MS = 7 * 24 * 60 * 60 * 1000
+
+/** Whether the home asks for an account, without which tenants get no links. */
+export function ownerPromptNeeded(store: StoreService) {
+  const until = Date.parse(store.db.readMeta(SNOOZE_KEY) ?? '')
+  const isSnoozed = until > appClock().getTime()
+  return isOffered(store) && !isSnoozed && !store.db.readMeta('api_token')
+}
+
+export const snoozeOwnerPrompt = ({ db }: StoreService) =>
+  db.writeMeta(SNOOZE_KEY, isoUtc(new Date(appClock().getTime() + SNOOZE_MS)))
