@@ -10,6 +10,8 @@ interface PageFormProps {
   form: Form
   /** What the button will do: "Simpan 14 kamar" */
   submit?: string
+  /** Of the button while it does that. */
+  busyText?: string
   icon?: typeof SvgIcon
   testId?: string
   /** While there is nothing that could be saved. */
@@ -49,9 +51,19 @@ export function PageForm({ form, id, spacing = 0, locked, children, ...button }:
   )
 }
 
-type SaveBarProps = Pick<PageFormProps, 'form' | 'submit' | 'icon' | 'testId' | 'disabled'>
+type SaveBarProps = Pick<
+  PageFormProps,
+  'form' | 'submit' | 'busyText' | 'icon' | 'testId' | 'disabled'
+>
 
-const SaveBar = ({ form, submit, icon: Icon, testId, disabled }: SaveBarProps) => (
+const SaveBar = ({
+  form,
+  submit,
+  busyText = 'Menyimpan…',
+  icon: Icon,
+  testId,
+  disabled,
+}: SaveBarProps) => (
   <BottomBar>
     <Button
       type="submit"
@@ -61,7 +73,7 @@ const SaveBar = ({ form, submit, icon: Icon, testId, disabled }: SaveBarProps) =
       disabled={disabled || form.busy}
       data-testid={testId}
     >
-      {form.busy ? 'Menyimpan…' : submit}
+      {form.busy ? busyText : submit}
     </Button>
   </BottomBar>
 )

@@ -15,6 +15,9 @@ export const appIdentity = {
 
 // The maker's pages; their host is a reserved name until the real one is known.
 const site = 'https://dravio.example'
+/** Cannot be a mobile number, so that nobody else is written to until the real one is known. */
+export const supportWhatsApp = '6280000000000'
+
 export const termsUrl = `${site}/syarat`
 export const privacyUrl = `${site}/privasi`
 /** Another cloud, such as a test's, is set when the app is built. */

@@ -33,6 +33,7 @@ import { vendorRoutes } from '../../kos/vendors/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
 import { saleRoutes } from '../../pos/sales/screens/routes'
+import { ownerAccountRoutes } from '../../sync/owner-account/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
 
@@ -77,6 +78,7 @@ const pages: RouteObject[] = [
   ...guardianRoutes,
   ...guardHomeRoutes,
   ...guardPostRoutes,
+  ...ownerAccountRoutes,
 ]
 
 /** Opens without a store, too. */

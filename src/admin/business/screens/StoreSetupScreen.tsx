@@ -3,7 +3,6 @@ import {
   CardContent,
   Checkbox,
   FormControlLabel,
-  Link,
   RadioGroup,
   TextField,
   Typography,
@@ -12,6 +11,7 @@ import { RadioRow } from '../../../ui/choice-rows'
 import { useCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
+import { OutsideLink } from '../../../ui/OutsideLink'
 import { Page } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PinField } from '../../../ui/PinField'
@@ -150,9 +150,3 @@ export function Component() {
     </Page>
   )
 }
-
-const OutsideLink = ({ href, children }: { href: string; children: string }) => (
-  <Link href={href} target="_blank" rel="noreferrer">
-    {children}
-  </Link>
-)

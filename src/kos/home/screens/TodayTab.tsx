@@ -4,6 +4,7 @@ import { Box, Card, Stack } from '@mui/material'
 import { useNavigate } from 'react-router'
 import { MyCashCard } from '../../../pos/handover/screens/MyCashCard'
 import { OwnerCashReminders } from '../../../pos/handover/screens/OwnerCashReminders'
+import { OwnerAccountPrompt } from '../../../sync/owner-account/screens/OwnerAccountPrompt'
 import { useCore } from '../../../ui/core'
 import { HomeTileGrid } from '../../../ui/home-tiles'
 import { ListRow } from '../../../ui/ListRow'
@@ -72,6 +73,7 @@ function Today({ view }: { view: HouseToday }) {
         <GuardianApprovals waiting={view.guardianApprovals} />
         {comfort && <ComfortCard alerts={comfort} />}
         {setUpText && <SetUpCard text={setUpText} />}
+        {view.needsOwnerAccount && <OwnerAccountPrompt />}
         {rooms && <RoomCounts counts={rooms} />}
         {money && <MoneyBlock money={money} />}
         <OverdueBookings bookings={view.overdueBookings} />

@@ -1,4 +1,5 @@
 import { Box } from '@mui/material'
+import { OwnerAccountCard } from '../../../sync/owner-account/screens/OwnerAccountCard'
 import { useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
@@ -21,6 +22,7 @@ export function Component() {
           ))
         }
       </Loaded>
+      <OwnerAccountCard />
     </Page>
   )
 }

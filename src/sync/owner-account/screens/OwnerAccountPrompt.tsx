@@ -1,0 +1,45 @@
+import LinkIcon from '@mui/icons-material/Link'
+import { Box, Button, Card, Typography } from '@mui/material'
+import { Link } from 'react-router'
+import { useAction, useCore } from '../../../ui/core'
+import { accountPaths } from './account-paths'
+
+/** On the home of an owner whose tenants have no links yet. */
+export function OwnerAccountPrompt() {
+  const { data } = useCore((core) => core.ownerAccount.view)
+  const snooze = useAction((core) => core.ownerAccount.snoozePrompt)
+  const account = data?.account
+  const next = account?.emailConfirmed ? accountPaths.account : accountPaths.confirm
+  return (
+    <Card sx={{ p: 2 }} data-testid="home-free-link">
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5 }}>
+        <LinkIcon color="primary" />
+        <Typography component="h2" sx={{ fontWeight: 700 }}>
+          Nyalakan tautan penghuni gratis
+        </Typography>
+      </Box>
+      <Typography variant="body2" color="textSecondary" sx={{ my: 1.5, overflowWrap: 'anywhere' }}>
+        {account
+          ? `Tinggal satu langkah: buka tautan konfirmasi di e-mail ${account.email ?? 'Anda'}.`
+          : 'Penghuni bisa melihat tagihan, kuitansi, dan lapor gangguan dari tautan. Cukup daftar akun pemilik dengan e-mail, sekali saja.'}
+      </Typography>
+      <Button
+        fullWidth
+        variant="contained"
+        component={Link}
+        to={account ? next : accountPaths.register}
+        data-testid="home-free-link-go"
+      >
+        {account ? 'Lanjutkan' : 'Daftar akun pemilik'}
+      </Button>
+      <Button
+        fullWidth
+        disabled={snooze.busy}
+        onClick={() => snooze.run()}
+        data-testid="home-free-link-later"
+      >
+        Nanti
+      </Button>
+    </Card>
+  )
+}

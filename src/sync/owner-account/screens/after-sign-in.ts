@@ -1,0 +1,19 @@
+import { useNavigate } from 'react-router'
+import { useGoBack } from '../../../ui/Page'
+import { showSnack } from '../../../ui/snackbar'
+import type { AccountState } from '../owner-account'
+import { accountPaths } from './account-paths'
+
+/** Back to where the owner came from, or on to the e-mail that has to be confirmed. */
+export function useAfterSignIn() {
+  const navigate = useNavigate()
+  const goBack = useGoBack()
+  return (state: AccountState) => {
+    if (!state.emailConfirmed) return navigate(accountPaths.confirm, { replace: true })
+    showSnack(connectedText('Akun pemilik tersambung.', state))
+    goBack()
+  }
+}
+
+export const connectedText = (text: string, { isConnected }: AccountState) =>
+  isConnected ? `${text} Tautan penghuni sudah menyala.` : text

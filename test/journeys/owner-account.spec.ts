@@ -1,0 +1,75 @@
+import { expect, type Page, test } from '@playwright/test'
+import { StandInCloud } from '../cloud/cloud'
+import { createStore, lookUp, openFromHome } from './people'
+
+// Its requests would not pass by here.
+test.use({ serviceWorkers: 'block' })
+
+/** What the app sends to the cloud is answered in this process. */
+async function reach(cloud: StandInCloud, page: Page) {
+  await page.context().route('https://cloud.dravio.example/**', async (route) => {
+    const request = route.request()
+    const body = request.postDataBuffer()
+    try {
+      const answer = await cloud.answer(
+        new Request(request.url(), {
+          method: request.method(),
+          headers: await request.allHeaders(),
+          ...(body && { body: new Uint8Array(body) }),
+        }),
+      )
+      await route.fulfill({
+        status: answer.status,
+        headers: Object.fromEntries(answer.headers),
+        body: Buffer.from(await answer.arrayBuffer()),
+      })
+    } catch {
+      await route.abort()
+    }
+  })
+}
+
+test('an owner registers on a bad line, confirms the e-mail, and signs out and in again', async ({
+  page,
+}) => {
+  const cloud = new StandInCloud()
+  await reach(cloud, page)
+  await createStore(page)
+  await page.getByTestId('home-free-link-go').click()
+  await expect(page.getByTestId('owner-reg-name')).toHaveValue('Sari Dewi')
+  await page.getByTestId('owner-reg-phone').fill('0812-3456-7890')
+  await page.getByTestId('owner-reg-email').fill('sari@gmial.com')
+  await page.getByTestId('owner-reg-email-fix').click()
+  await page.getByTestId('owner-reg-password').fill('melati-8-kamar')
+  await page.getByTestId('owner-reg-submit').click()
+  await expect(page.getByText('Centang persetujuan')).toBeVisible()
+  await page.getByTestId('owner-reg-terms').check()
+  cloud.fail('POST /api/v1/accounts/auth/register', { breaks: 'after' })
+  await page.getByTestId('owner-reg-submit').click()
+  await expect(page.getByText('Butuh internet untuk masuk')).toBeVisible()
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('melati-8')
+  await page.getByTestId('owner-reg-submit').click()
+
+  await expect(page.getByTestId('wait-email')).toHaveText('sari@gmail.com')
+  await expect(page.getByTestId('wait-resend')).toBeDisabled()
+  await page.getByTestId('wait-check').click()
+  await expect(page.getByText('E-mail belum dikonfirmasi.')).toBeVisible()
+  cloud.accounts.confirm()
+  // Back from the mail app, nobody has to tap anything.
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect(page.getByText('Tautan penghuni sudah menyala')).toBeVisible()
+  await expect(page.getByTestId('home-grid')).toBeVisible()
+  await expect(page.getByTestId('home-free-link')).toBeHidden()
+
+  await openFromHome(page, 'settings-types')
+  await page.goBack()
+  await page.getByTestId('owner-manage').click()
+  await page.getByTestId('owner-logout').click()
+  await page.getByTestId('owner-logout-ok').click()
+  await page.getByTestId('owner-sign-in').click()
+  await lookUp(page)
+  await page.getByTestId('owner-login').fill('sari@gmail.com')
+  await page.getByTestId('owner-password').fill('melati-8-kamar')
+  await page.getByTestId('owner-login-submit').click()
+  await expect(page.getByTestId('owner-manage')).toBeVisible()
+})
