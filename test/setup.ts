@@ -1,9 +1,10 @@
 import { afterAll, afterEach } from 'vitest'
 import { setAppClock } from '../src/db/clock'
 import { loadHash } from '../src/values/hash'
-import { closeLeftDatabases } from './memory-databases'
+import { closeDatabases, closeLeftDatabases } from './memory-databases'
 
 await loadHash()
 
 afterEach(() => setAppClock(undefined))
 afterAll(closeLeftDatabases)
+afterAll(closeDatabases)
