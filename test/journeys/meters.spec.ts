@@ -59,6 +59,7 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
 
   await page.goBack()
   await openFromHome(page, 'home-board')
+  await lookUp(page)
   await page.getByText(/^\d*1$/).click()
   await expect(page.getByTestId('room-meter-AIR')).toContainText('Air: 36 m³')
   await page.getByTestId('room-meter-AIR').click()

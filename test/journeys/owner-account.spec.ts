@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { StandInCloud } from '../cloud/cloud'
-import { createStore, lookUp, openFromHome } from './people'
+import { createStore, lookUp } from './people'
 
 // Its requests would not pass by here.
 test.use({ serviceWorkers: 'block' })
@@ -61,11 +61,13 @@ test('an owner registers on a bad line, confirms the e-mail, and signs out and i
   await expect(page.getByTestId('home-grid')).toBeVisible()
   await expect(page.getByTestId('home-free-link')).toBeHidden()
 
-  await openFromHome(page, 'settings-types')
-  await page.goBack()
+  await page.getByTestId('home-menu').click()
+  await page.getByTestId('home-menu-settings').click()
+  await lookUp(page)
   await page.getByTestId('owner-manage').click()
   await page.getByTestId('owner-logout').click()
   await page.getByTestId('owner-logout-ok').click()
+  await lookUp(page)
   await page.getByTestId('owner-sign-in').click()
   await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@gmail.com')
