@@ -94,6 +94,27 @@ test('the address ends without slashes, and a call says what it carries', async 
   expect(asked[0]?.[1].headers).not.toHaveProperty('authorization')
 })
 
+test('pictures go out and come back as they are, also after a renewal', async () => {
+  const { cloud, store } = await connectedPhone()
+  const kept = new Map<string, Uint8Array>()
+  cloud.add({
+    'PUT /api/v1/photos/kos/:id': (call) => {
+      cloud.accounts.deviceOf(call)
+      kept.set(call.params.id!, call.bytes)
+      return { type: call.headers.get('content-type') }
+    },
+    'GET /api/v1/photos/kos/:id': ({ params }) => new Response(kept.get(params.id!)?.slice()),
+  })
+  cloud.accounts.expireTokens()
+  const photo = { bytes: Uint8Array.of(0x89, 0x50, 0), contentType: 'image/png' }
+  const sent = await store.app.cloud.sendBytes('PUT', '/api/v1/photos/kos/1', photo)
+  expect(sent).toEqual({ type: 'image/png' })
+  expect(await store.app.cloud.getBytes('/api/v1/photos/kos/1')).toEqual({
+    bytes: photo.bytes,
+    type: 'image/jpeg',
+  })
+})
+
 test('an expired token is renewed once for all who meet it', async () => {
   const { cloud, report } = await connectedPhone()
   cloud.accounts.expireTokens()

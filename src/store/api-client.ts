@@ -47,7 +47,7 @@ export class ApiClient {
   readonly isSample: boolean
   readonly #transport: HttpTransport
   readonly #token: SealedSecret<string>
-  #renewing: Promise<string | undefined> | undefined
+  #requesting: Promise<string> | undefined
   #isRefused = false
 
   constructor({ db, phone, device, own }: ClientParts) {
@@ -115,8 +115,18 @@ export class ApiClient {
     return { bytes: result.bytes, type: result.headers.get('content-type') ?? 'image/jpeg' }
   }
 
-  /** `bearer` is the session of an owner whose e-mail is confirmed, or the token to be renewed. */
-  async requestApiToken(bearer: string): Promise<string> {
+  /**
+   * `bearer` is the session of an owner whose e-mail is confirmed, or the token to be renewed. Who
+   * asks meanwhile gets the same new one: of two, the cloud might only know the last.
+   */
+  requestApiToken(bearer: string): Promise<string> {
+    this.#requesting ??= this.#newToken(bearer).finally(() => {
+      this.#requesting = undefined
+    })
+    return this.#requesting
+  }
+
+  async #newToken(bearer: string) {
     const { id, model, platform, appVersion } = this.device
     const { token } = await this.callJson('POST', '/api/v1/devices/token', {
       as: { session: bearer },
@@ -150,16 +160,13 @@ export class ApiClient {
   async #renew(expired: string): Promise<string | undefined> {
     // Another call may have been through this while ours was on its way.
     if (this.#token.current !== expired) return this.#token.current
-    this.#renewing ??= this.requestApiToken(expired)
-      .catch((error) => {
-        if (!(error instanceof ApiStatusError)) throw error
-        this.#isRefused = error.status === 401 || error.status === 403
-        return undefined
-      })
-      .finally(() => {
-        this.#renewing = undefined
-      })
-    return this.#renewing
+    try {
+      return await this.requestApiToken(expired)
+    } catch (error) {
+      if (!(error instanceof ApiStatusError)) throw error
+      this.#isRefused = error.status === 401 || error.status === 403
+      return undefined
+    }
   }
 }
 

@@ -32,6 +32,7 @@ async function respond(cloud: StandInCloud, request: IncomingMessage, response: 
       ...(body.length > 0 && { body: new Uint8Array(body) }),
     }),
   )
-  response.writeHead(answer.status, Object.fromEntries(answer.headers))
+  // On a kept line a browser sends what broke off again by itself.
+  response.writeHead(answer.status, { ...Object.fromEntries(answer.headers), connection: 'close' })
   response.end(new Uint8Array(await answer.arrayBuffer()))
 }

@@ -24,12 +24,19 @@ test('an owner registers, confirms the e-mail, and the phone gets its token', as
   })
   expect(await core.ownerAccount.refresh()).toMatchObject({ emailConfirmed: false })
   cloud.accounts.confirm()
-  expect(await core.ownerAccount.refresh()).toEqual({ emailConfirmed: true, isConnected: true })
-  expect(cloud.receivedBy('POST /api/v1/devices/token')[0]?.body).toMatchObject({
-    deviceId: store.app.device.id,
-    model: 'SM-A155F',
-    platform: 'android',
-  })
+  // The open screen and the app itself ask when the owner comes back from their mail.
+  const state = { emailConfirmed: true, isConnected: true }
+  const asked = [core.ownerAccount.refresh(), core.ownerAccount.refresh()]
+  expect(await Promise.all(asked)).toEqual([state, state])
+  expect(cloud.receivedBy('POST /api/v1/devices/token').map(({ body }) => body)).toEqual([
+    {
+      deviceId: store.app.device.id,
+      model: 'SM-A155F',
+      platform: 'android',
+      appVersion: '0.3.0',
+      app: 'kos',
+    },
+  ])
   expect(await core.ownerAccount.view()).toMatchObject({
     account: { name: 'Sari Dewi', phoneMasked: '0812-****-7890', email, emailConfirmed: true },
   })
