@@ -11,12 +11,6 @@ const leftOpen = new Set<() => void>()
 export function closeLeftDatabases() {
   for (const close of leftOpen) close()
   leftOpen.clear()
-const open = new Set<() => void>()
-
-/** SQLite's memory is shared by all test files and gives nothing back by itself. */
-export function closeDatabases() {
-  for (const close of open) close()
-  open.clear()
 }
 
 /** Database files in memory: what was closed can be opened again. */
@@ -33,11 +27,6 @@ export function memoryDatabases(files = new Map<string, Uint8Array>()): Database
         if (db.isOpen() && files.has(path)) files.set(path, sqlite.capi.sqlite3_js_db_export(db))
         close()
         leftOpen.delete(close)
-      open.add(close)
-      db.close = () => {
-        if (db.isOpen() && files.has(path)) files.set(path, sqlite.capi.sqlite3_js_db_export(db))
-        close()
-        open.delete(close)
       }
       return { sqlite, db }
     },

@@ -1,10 +1,9 @@
 import { afterAll, afterEach } from 'vitest'
 import { setAppClock } from '../src/db/clock'
 import { loadHash } from '../src/values/hash'
-import { closeDatabases, closeLeftDatabases } from './memory-databases'
+import { closeLeftDatabases } from './memory-databases'
 
 await loadHash()
 
 afterEach(() => setAppClock(undefined))
 afterAll(closeLeftDatabases)
-afterAll(closeDatabases)

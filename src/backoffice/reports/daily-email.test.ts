@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { connectedStore } from '../../../test/cloud/connected-store'
+import { connectedStore } from '../../../test/cloud/connected-phones'
 import { sell } from '../../../test/sales'
 import { activityLog, addStaff, restart, signInAs, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'

@@ -9,9 +9,6 @@ export const ownerNameProblem = (name: string) => name.trim().length < 2 && 'Isi
 export const ownerPhoneProblem = (phone: string) =>
   !normalizeIdPhone(phone) && 'No. HP tidak valid (contoh: 0812-3456-7890).'
 
-export const emailProblem = (email: string) =>
-  !/^[^@\s]+@[^@\s]+\.[^@\s]{2,}$/.test(email.trim()) && 'Alamat e-mail tidak valid.'
-
 export const passwordProblem = (password: string) =>
   password.length < MIN_PASSWORD && `Kata sandi minimal ${MIN_PASSWORD} huruf.`
 

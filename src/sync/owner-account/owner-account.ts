@@ -2,17 +2,11 @@ import type { LocalDb } from '../../db/local-db'
 import { ApiStatusError } from '../../platform/http-transport'
 import type { Caller } from '../../store/api-client'
 import type { OpenStore } from '../../store/store-service'
-import { plainPhone } from '../../values/account-rules'
+import { emailProblem, plainPhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { appIdentity } from '../../values/identity'
 import { isText, type JsonObject } from '../../values/json'
-import {
-  emailProblem,
-  ownerNameProblem,
-  ownerPhoneProblem,
-  passwordProblem,
-  termsProblem,
-} from './account-rules'
+import { ownerNameProblem, ownerPhoneProblem, passwordProblem, termsProblem } from './account-rules'
 import { mergeAccount, newOwnerSession, type OwnerSession, ownerSessionOf } from './owner-session'
 
 /** How things stand after a step: what the screen says and where it leads follow from it. */

@@ -13,9 +13,9 @@ import { Loaded } from '../../../ui/Loaded'
 import { OutsideLink } from '../../../ui/OutsideLink'
 import { Page } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
+import { emailProblem } from '../../../values/account-rules'
 import { privacyUrl, termsUrl } from '../../../values/identity'
 import {
-  emailProblem,
   MIN_PASSWORD,
   ownerNameProblem,
   ownerPhoneProblem,
