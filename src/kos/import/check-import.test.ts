@@ -38,6 +38,11 @@ test('columns are known by other names, and unknown ones are passed over', async
     rowsWithErrors: 0,
     isReady: true,
   })
+  const titled = await read('Kos Melati;;\nPer Maret 2026\n\nNama;Kamar;HP\n;A1;\n')
+  expect(app.core.kosImport.check(titled)).toMatchObject({
+    rows: [{ number: 5, title: 'Baris 5 · Kamar A1', errors: [] }],
+    headerMessages: [],
+  })
   const noRooms = await read('Nama;HP\nBudi;0813\n')
   expect(() => app.core.kosImport.check(noRooms)).toThrow('Kolom "kamar" wajib ada di baris judul')
   expect(app.core.kosImport.check(await read('kamar;hp\n')).isReady).toBe(false)

@@ -3,7 +3,7 @@ import type { ImportSheet } from '../../data_io/import-sheet'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { houseNow } from './house-now'
-import { mapImportHeaders } from './import-columns'
+import { mapImportHeaders, withoutTitle } from './import-columns'
 import { parseKosImportRow } from './import-row'
 import { planRows } from './row-checks'
 
@@ -54,11 +54,12 @@ export function checkKosImport(store: StoreService, sheet: ImportSheet): KosImpo
 
 export function planKosImport(db: LocalDb, sheet: ImportSheet) {
   const headerMessages: string[] = []
-  const headers = mapImportHeaders(sheet.headers, headerMessages)
+  const table = withoutTitle(sheet)
+  const headers = mapImportHeaders(table.headers, headerMessages)
   const house = houseNow(db)
   const rows = planRows(
     house,
-    sheet.rows.map((row) => parseKosImportRow(row, headers)),
+    table.rows.map((row) => parseKosImportRow(row, headers)),
   )
   return { rows, headerMessages, house }
 }

@@ -1,4 +1,5 @@
 import { type ImportColumn, normalizeHeaderKey } from '../../data_io/import-columns'
+import type { ImportSheet } from '../../data_io/import-sheet'
 import { AppError } from '../../values/app-error'
 
 /** In the order of the template. */
@@ -27,14 +28,29 @@ export type ImportColumnKey = (typeof importColumns)[number]['key']
 /** Where each column of the file stands. */
 export type ImportHeaders = ReadonlyMap<ImportColumnKey, number>
 
+const columnOf = (header: string) => {
+  const wanted = normalizeHeaderKey(header)
+  return importColumns.find(
+    ({ key, aliases }) => key === wanted || (aliases as readonly string[]).includes(wanted),
+  )
+}
+
+const MOST_TITLE_ROWS = 10
+
+/** Above its columns a house's own list often has a title. */
+export function withoutTitle({ headers, rows, allRows }: ImportSheet) {
+  const at = allRows
+    .slice(0, MOST_TITLE_ROWS)
+    .findIndex(({ cells }) => cells.some((cell) => columnOf(cell)?.key === 'kamar'))
+  if (at < 1) return { headers, rows }
+  return { headers: allRows[at]!.cells.map((cell) => cell.trim()), rows: allRows.slice(at + 1) }
+}
+
 /** Tells in `messages` which columns mean nothing here. */
 export function mapImportHeaders(headers: readonly string[], messages: string[]): ImportHeaders {
   const places = new Map<ImportColumnKey, number>()
   for (const [index, header] of headers.entries()) {
-    const wanted = normalizeHeaderKey(header)
-    const column = importColumns.find(
-      ({ key, aliases }) => key === wanted || (aliases as readonly string[]).includes(wanted),
-    )
+    const column = columnOf(header)
     if (!column) {
       if (header.trim()) messages.push(`Kolom "${header}" tidak dikenal, dilewati`)
     } else if (!places.has(column.key)) places.set(column.key, index)
