@@ -1,7 +1,9 @@
 import { createStore, type NewStore } from '../admin/business/store-setup'
 import { upgradeKosPengelola } from '../admin/staff/role-upgrades'
+import { insertStaff } from '../admin/staff/staff-accounts'
 import { type LocalDb, openLocalDb } from '../db/local-db'
-import { seedSampleKos } from '../kos/home/sample-kos'
+import { sampleHouse, seedSampleKos } from '../kos/home/sample-kos'
+import { setStaffRights } from '../kos/staff-jobs/staff-jobs'
 import { notAvailable } from '../platform/not-available'
 import type { Phone } from '../platform/phone'
 import { browserUpdate } from '../platform/update'
@@ -17,12 +19,12 @@ import { DATABASE, DEMO_FOLDER } from './store-files'
 
 const sampleStore: NewStore = {
   name: 'Kos Ceria',
-  address: '',
-  phone: '',
+  address: sampleHouse.address,
+  phone: sampleHouse.ownerPhone,
   ownerName: 'Ratna Wulandari',
   username: 'contoh',
   pin: samplePin,
-  ownerPhone: '',
+  ownerPhone: sampleHouse.ownerPhone,
 }
 
 const sampleDevice: DeviceInfo = {
@@ -68,9 +70,17 @@ async function fillSampleStore(demo: AppContext) {
   // Whole or not at all, also when the app is closed meanwhile.
   db.transaction(() => {
     const owner = loadSession(db, createStore(db, sampleStore, pinHash))
-    seedSampleKos(new StoreService(demo, owner))
+    const store = new StoreService(demo, owner)
+    seedSampleKos(store)
+    setStaffRights(store, insertStaff(store, guard(db), pinHash), { job: 'SATPAM' })
   })
 }
+
+/** Whoever signs in as the guard sees what guards see. */
+const guard = (db: LocalDb) => ({
+  ...{ name: 'Agus Widodo', username: 'agus', phone: sampleHouse.guardPhone, courier: false },
+  roleId: db.selectOne<{ id: string }>("SELECT id FROM roles WHERE system_role = 'PETUGAS'")!.id,
+})
 
 const ownerId = (db: LocalDb) =>
   db.selectOne<{ id: string }>(

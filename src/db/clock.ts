@@ -7,6 +7,18 @@ export function setAppClock(next: (() => Date) | undefined) {
   clock = next ?? (() => new Date())
 }
 
+/** A sample house needs a past: `work`, which must not wait, happens that long ago. */
+export function hoursAgo<Result>(hours: number, work: () => Result): Result {
+  const present = clock
+  const moment = present().getTime() - hours * 60 * 60 * 1000
+  clock = () => new Date(moment)
+  try {
+    return work()
+  } finally {
+    clock = present
+  }
+}
+
 /** Row timestamps are UTC texts, so that they sort by time. */
 export const isoUtc = (moment: Date) => moment.toISOString()
 

@@ -9,7 +9,7 @@ test('an owner reads how the month went, whose deposits lie there, and reports n
   await page.getByRole('button', { name: 'Coba dulu dengan Kos Contoh' }).click()
   await openFromHome(page, 'more-reports')
   const costs = page.getByTestId('report-figure-expenses')
-  await expect(costs).toContainText('Rp235.000')
+  await expect(costs).toContainText('Rp445.000')
   await expect(page.getByTestId('report-Deposit yang Anda pegang')).toContainText('Rp2.000.000')
   const name = (await savedAs(page, 'report-xlsx')).name
   expect(name).toMatch(/^laporan-kos-\d{4}-\d\d\.xlsx$/)

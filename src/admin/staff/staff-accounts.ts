@@ -48,10 +48,26 @@ export async function createStaff(store: StoreService, input: NewStaff) {
   const staysAway = input.withoutPhone && requireRole(db, input.roleId).systemRole === 'PETUGAS'
   const pin = staysAway ? randomPin() : input.pin.trim()
   requirePinFormat(pin)
-  const pin_hash = await hashPin(pin)
+  const pinHash = await hashPin(pin)
+  const staff = { name, username, phone, courier, roleId: input.roleId, locationIds: asked }
+  return insertStaff(store, staff, pinHash)
+}
 
+interface CheckedStaff {
+  name: string
+  username: string
+  phone: string | null
+  roleId: string
+  courier: boolean
+  locationIds?: StaffInput['locationIds']
+}
+
+/** What is left to do once the PIN is hashed; gives the new person's id. */
+export function insertStaff(store: StoreService, staff: CheckedStaff, pin_hash: string) {
+  const { db } = store
+  const { name, username, phone, courier, locationIds: asked } = staff
   return db.transaction(() => {
-    const role = requireRole(db, input.roleId)
+    const role = requireRole(db, staff.roleId)
     if (db.selectOne('SELECT id FROM users WHERE lower(username) = ?', [username])) {
       throw new AppError('INVALID', 'Username sudah dipakai').at('username')
     }

@@ -1,4 +1,4 @@
-import { nowIso } from '../../db/clock'
+import { hoursAgo, nowIso } from '../../db/clock'
 import { insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
@@ -8,18 +8,15 @@ import { closeAnnouncement, postAnnouncement } from './post-announcement'
 /** One that stands, and an emergency that is over, with the answers that some gave. */
 export function seedSampleAnnouncements(store: StoreService, leaseIds: readonly string[]) {
   const { db } = store
-  postAnnouncement(store, {
-    level: 'PENTING',
-    title: 'Air mati Sabtu pagi',
-    body: 'Air mati Sabtu jam 08.00 sampai 11.00 karena tandon dibersihkan.',
-  })
-  const emergency = postAnnouncement(store, {
-    level: 'DARURAT',
-    title: 'Kebakaran di dapur lantai 1',
-    body: fillEmergencyTemplate(db, 'KEBAKARAN').body,
-    template: 'KEBAKARAN',
-  })
-  const at = nowIso()
+  const emergency = hoursAgo(LONG_AGO, () =>
+    postAnnouncement(store, {
+      level: 'DARURAT',
+      title: 'Kebakaran di dapur lantai 1',
+      body: fillEmergencyTemplate(db, 'KEBAKARAN').body,
+      template: 'KEBAKARAN',
+    }),
+  )
+  const at = hoursAgo(LONG_AGO - 0.1, nowIso)
   for (const [index, { lease, kind }] of answers.entries()) {
     const occupant = db.selectOne<{ id: string }>(
       'SELECT id FROM kos_lease_occupants WHERE lease_id = ? ORDER BY id LIMIT 1',
@@ -35,8 +32,18 @@ export function seedSampleAnnouncements(store: StoreService, leaseIds: readonly 
       updated_at: at,
     })
   }
-  closeAnnouncement(store, emergency)
+  hoursAgo(LONG_AGO - 0.5, () => closeAnnouncement(store, emergency))
+  hoursAgo(3, () =>
+    postAnnouncement(store, {
+      level: 'PENTING',
+      title: 'Air mati Sabtu pagi',
+      body: 'Air mati Sabtu jam 08.00 sampai 11.00 karena tandon dibersihkan.',
+    }),
+  )
 }
+
+/** In hours. */
+const LONG_AGO = 220
 
 const answers = [
   { lease: 0, kind: 'AMAN' },

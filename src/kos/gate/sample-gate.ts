@@ -8,17 +8,17 @@ import { recordGuestArrival } from './gate-visitors'
 import { saveLateEntry } from './late-entries'
 
 const vehicles = [
-  [0, 'MOTOR', 'D 4821 KQ'],
-  [2, 'MOTOR', 'B 3157 TZE'],
-  [5, 'MOBIL', 'D 1290 AFB'],
+  [0, 'MOTOR', 'D 4821 KQ', 'parkir_motor'],
+  [2, 'MOTOR', 'B 3157 TZE', 'parkir_motor'],
+  [5, 'MOBIL', 'D 1290 AFB', 'parkir_mobil'],
 ] as const
 
 /** Somebody is out, somebody came home, and there is a visitor. */
 export function seedSampleGate(store: StoreService) {
   saveGateSettings(store, { enabled: true }, currentLocationId(store.db) as string)
   const tenants = listGateTenants(store)
-  for (const [index, kind, plate] of vehicles) {
-    const vehicle = { feeCode: null, kind, plate, note: null }
+  for (const [index, kind, plate, feeCode] of vehicles) {
+    const vehicle = { feeCode, kind, plate, note: null }
     addVehicle(store, tenants[index]!.leaseId, vehicle, businessToday(store.db))
   }
   const pass = (index: number, direction: string, minutesAgo: number) => {

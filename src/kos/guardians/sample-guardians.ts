@@ -12,7 +12,7 @@ export function seedSampleGuardians(store: StoreService) {
   const [tenant] = listGateTenants(store)
   const { occupantId, unitId, displayName } = tenant!
   const { values } = guardianForm(store, occupantId)
-  const mother = { ...values, name: 'Ratna Safitri', phone: '081200000090' }
+  const mother = { ...values, name: 'Yanti Safitri', phone: '081200000090' }
   const { id: guardian_id } = addGuardian(store, occupantId, mother)
   recordGuardianConsent(store, guardian_id, displayName)
   // As it arrives from the page on which she asks.

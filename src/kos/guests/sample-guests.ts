@@ -10,7 +10,7 @@ export function seedSampleGuests(store: StoreService, [onBill, atDesk]: readonly
   const fromOn = businessToday(store.db)
   const stay = { guestCount: 1, fromOn, note: '' }
   recordGuestStay(store, {
-    ...{ ...stay, leaseId: onBill!, guestName: 'Ratna Dewi', relation: 'SAUDARA' },
+    ...{ ...stay, leaseId: onBill!, guestName: 'Laila Rahmawati', relation: 'SAUDARA' },
     ...{ guestGender: 'P', toOn: addDays(fromOn, 2), payMode: 'TAGIHAN' },
   })
   recordGuestStay(store, {

@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { testStore } from '../../../test/store'
-import { setAppClock } from '../../db/clock'
+import { nowIso, setAppClock } from '../../db/clock'
 import type { Row } from '../../db/schema/tables'
+import { kosReport } from '../reports/kos-report'
 import { seedSampleKos } from './sample-kos'
 
 afterEach(() => setAppClock(undefined))
@@ -47,3 +48,17 @@ test.each([
     expect(checks.map(({ title }) => title)).toContain('Cek gas & bersih dapur')
   },
 )
+
+test('every part of the sample house has something to show, and some of it is old', async () => {
+  const app = await testStore()
+  setAppClock(() => new Date('2027-03-20T03:00:00Z'))
+  app.db.transaction(() => seedSampleKos(app.app.store()))
+  expect(nowIso()).toBe('2027-03-20T03:00:00.000Z')
+  const { tables } = kosReport(app.app.store(), '2027-03')
+  expect(tables.filter(({ rows }) => rows.length === 0).map(({ title }) => title)).toEqual([
+    ...['Kontrak akan habis 30 hari', 'Biaya lain ditagih', 'Kamar berisiko pindah'],
+  ])
+  expect(
+    app.db.selectOne("SELECT created_at FROM kos_announcements WHERE level = 'DARURAT'"),
+  ).toEqual({ created_at: '2027-03-10T23:00:00.000Z' })
+})

@@ -7,6 +7,10 @@ import { seedSampleAnnouncements } from '../announcements/sample-announcements'
 import { kosInvoiceById } from '../billing/kos-invoices'
 import { payKosBills } from '../billing/payments/pay-kos-bills'
 import { addFacilitiesFromTemplates } from '../facilities/add-facilities'
+import { recordFacilityEvent } from '../facilities/facility-events'
+import { seedSampleFeedback } from '../feedback/sample-feedback'
+import { saveFeeCatalogEntry } from '../fees/fee-catalog'
+import { feeList } from '../fees/fee-list'
 import { seedSampleGate } from '../gate/sample-gate'
 import { seedSampleGuardians } from '../guardians/sample-guardians'
 import { seedSampleGuests } from '../guests/sample-guests'
@@ -15,9 +19,11 @@ import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
 import { writeMeterReading } from '../meters/save-meter-reading'
 import { seedSampleParcels } from '../parcels/sample-parcels'
+import { seedSampleProspects } from '../prospects/sample-prospects'
 import { seedSampleReport } from '../reports/sample-report'
 import { saveUnitType } from '../room-types/room-type-form'
 import { bulkUpdateUnits } from '../rooms/bulk-change'
+import { saveEmergencyForm } from '../settings/emergency-info'
 import { listActiveLocations, saveKosSettings, setKosMode } from '../settings/kos-settings'
 import { applyKosSetup } from '../setup/apply-kos-setup'
 import { saveTenant } from '../tenants/save-tenant'
@@ -33,7 +39,7 @@ export function seedSampleKos(store: StoreService): void {
   const rooms = applyKosSetup(store, {
     rentKinds: ['KOS'],
     buildingName: 'Kos Ceria',
-    address: 'Jl. Contoh No. 1',
+    address: sampleHouse.address,
     pattern: 'PER_LANTAI',
     floors: [
       { floor: 1, rooms: 7 },
@@ -66,6 +72,8 @@ export function seedSampleKos(store: StoreService): void {
     payInfo: { bank: 'BCA', account: '0000123456', holder: store.session.name, qris: '' },
   })
   openShift(store, 0)
+  priceFees(store)
+  saveEmergencyForm(store, emergencyInfo)
   const today = businessToday(store.db)
   const leaseIds = people.map((person, index) =>
     moveIn(store, person, { index, today, unitId: rooms[person.room]! }),
@@ -74,7 +82,7 @@ export function seedSampleKos(store: StoreService): void {
     writeMeterReading(store, { unitId: rooms[room]!, meter: 'LISTRIK', valueMilli })
   })
   billTenants(store, leaseIds)
-  seedSampleTickets(store, rooms[0]!)
+  seedSampleTickets(store, rooms[0]!, rooms[2]!)
   seedSampleAnnouncements(store, leaseIds)
   seedSampleFacilities(store)
   seedSampleParcels(store, rooms, (room) => people.find((person) => person.room === room)!.name)
@@ -82,12 +90,49 @@ export function seedSampleKos(store: StoreService): void {
   seedSampleGuests(store, [leaseIds[2]!, leaseIds[7]!])
   seedSampleGuardians(store)
   seedSampleReport(store, leaseIds.slice(0, 4))
+  seedSampleFeedback(store, leaseIds)
+  seedSampleProspects(store, { vacantRoomId: rooms[3]!, leaseId: leaseIds[9]! })
 }
 
-/** The kitchen waits for its check of today. */
+/** Nobody has these numbers. */
+export const sampleHouse = {
+  address: 'Jl. Melati No. 12, Bandung',
+  ownerPhone: '081200000098',
+  guardPhone: '081200000097',
+}
+
+const emergencyInfo = {
+  assembly: 'Lapangan RT 03, seberang kos',
+  apar: 'Dapur lantai 1 dan ujung lorong lantai 2',
+  firstAid: 'Laci meja pos depan',
+  exits: 'Tangga depan dan tangga belakang lewat jemuran',
+  hospital: 'Puskesmas, 5 menit naik motor',
+  guardPhone: sampleHouse.guardPhone,
+  ownerPhone: sampleHouse.ownerPhone,
+  showOwnerPhone: true,
+}
+
+const monthlyFees = new Map([
+  ['parkir_motor', 50_000],
+  ['parkir_mobil', 150_000],
+  ['tambah_orang', 200_000],
+])
+
+function priceFees(store: StoreService) {
+  const { locationId, rows } = feeList(store)
+  for (const { id, code, values } of rows) {
+    const amount = monthlyFees.get(code)
+    if (amount) saveFeeCatalogEntry(store, locationId, id, { ...values, amount })
+  }
+}
+
+/** The kitchen waits for its check of today, and got a new bottle of gas. */
 function seedSampleFacilities(store: StoreService) {
   const [building] = listActiveLocations(store.db)
-  addFacilitiesFromTemplates(store, ['GAS', 'GALON', 'APAR', 'WIFI'], building!.id)
+  const kinds = ['GAS', 'GALON', 'APAR', 'WIFI']
+  const [gas] = addFacilitiesFromTemplates(store, kinds, building!.id)
+  recordFacilityEvent(store, gas!, { event: 'SWAP' })
+  recordFacilityEvent(store, gas!, { event: 'BUY', quantity: 1, priceIdr: 210_000 })
 }
 
 type Person = (typeof people)[number]

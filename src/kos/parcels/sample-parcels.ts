@@ -1,14 +1,15 @@
+import { hoursAgo } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { recordPackage } from './intake'
 
-/** What the couriers brought today to the house in which people try the app; without pictures. */
+/** What the couriers brought to the house in which people try the app; without pictures. */
 export function seedSampleParcels(
   store: StoreService,
   rooms: readonly string[],
   nameIn: (room: number) => string,
 ) {
-  for (const { room, kind, courier, isNamed, shelf } of parcels) {
-    recordPackage(store, {
+  for (const { room, kind, courier, isNamed, shelf, hours } of parcels) {
+    const parcel = {
       kind,
       courier,
       shelf,
@@ -18,12 +19,13 @@ export function seedSampleParcels(
       awb: '',
       codIdr: 0,
       codMode: null,
-    })
+    }
+    hoursAgo(hours, () => recordPackage(store, parcel))
   }
 }
 
 const parcels = [
-  { room: 0, kind: 'BARANG', courier: 'JNE', isNamed: true, shelf: 'A-1' },
-  { room: 7, kind: 'BARANG', courier: 'SiCepat', isNamed: true, shelf: 'A-2' },
-  { room: 8, kind: 'MAKANAN', courier: 'GoFood', isNamed: false, shelf: '' },
+  { room: 0, kind: 'BARANG', courier: 'JNE', isNamed: true, shelf: 'A-1', hours: 27 },
+  { room: 7, kind: 'BARANG', courier: 'SiCepat', isNamed: true, shelf: 'A-2', hours: 6 },
+  { room: 8, kind: 'MAKANAN', courier: 'GoFood', isNamed: false, shelf: '', hours: 0.5 },
 ]

@@ -1,37 +1,52 @@
-import { appClock, isoUtc } from '../../db/clock'
-import { updateRow } from '../../db/rows'
+import { hoursAgo } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { saveVendor } from '../vendors/vendors'
 import { assignTicket } from './assign-ticket'
 import { writeTicketStatus } from './change-status'
 import { writeTicketReport } from './report-ticket'
+import { updateTicketRow } from './ticket-records'
 
-/** One that somebody works on, and one that waits. */
-export function seedSampleTickets(store: StoreService, unitId: string) {
-  const tap = writeTicketReport(store, {
-    unitId,
-    area: 'KAMAR',
-    category: 'AIR',
-    urgency: 'BIASA',
-    note: 'Keran kamar mandi menetes terus',
-  })
+/** One that somebody works on, one that waits, and one with which the tenant was happy. */
+export function seedSampleTickets(store: StoreService, tapUnitId: string, lampUnitId: string) {
   // Nobody has this number.
   const vendorId = saveVendor(store, { name: 'Pak Darto', phone: '081200000099' })
-  assignTicket(store, tap, { vendorId })
-  writeTicketStatus(store, tap, 'DIKERJAKAN', { tenantNote: 'Tukang datang sore ini' })
-  const bin = writeTicketReport(store, {
-    unitId: null,
-    area: 'DAPUR',
-    category: 'KEBERSIHAN',
-    urgency: 'BIASA',
-    note: 'Tempat sampah dapur penuh',
+  const lamp = hoursAgo(53, () =>
+    writeTicketReport(store, {
+      unitId: lampUnitId,
+      area: 'KAMAR',
+      category: 'LAMPU',
+      urgency: 'BIASA',
+      note: 'Lampu kamar mati',
+    }),
+  )
+  hoursAgo(50, () => writeTicketStatus(store, lamp, 'DIKERJAKAN', {}))
+  hoursAgo(49, () => writeTicketStatus(store, lamp, 'SELESAI', { tenantNote: 'Lampu diganti' }))
+  hoursAgo(46, () => {
+    writeTicketStatus(store, lamp, 'BERES', {})
+    // As it arrives from the tenant's page.
+    updateTicketRow(store.db, lamp, { rating: 5 })
   })
-  reportedHoursAgo(store, tap, 5)
-  reportedHoursAgo(store, bin, 2)
-}
 
-function reportedHoursAgo({ db }: StoreService, id: string, hours: number) {
-  const at = isoUtc(new Date(appClock().getTime() - hours * 60 * 60 * 1000))
-  updateRow(db, 'kos_tickets', { created_at: at }, 'id = ?', [id])
-  updateRow(db, 'kos_ticket_logs', { at }, 'ticket_id = ? AND from_status IS NULL', [id])
+  const tap = hoursAgo(5, () =>
+    writeTicketReport(store, {
+      unitId: tapUnitId,
+      area: 'KAMAR',
+      category: 'AIR',
+      urgency: 'BIASA',
+      note: 'Keran kamar mandi menetes terus',
+    }),
+  )
+  hoursAgo(4, () => {
+    assignTicket(store, tap, { vendorId })
+    writeTicketStatus(store, tap, 'DIKERJAKAN', { tenantNote: 'Tukang datang sore ini' })
+  })
+  hoursAgo(2, () =>
+    writeTicketReport(store, {
+      unitId: null,
+      area: 'DAPUR',
+      category: 'KEBERSIHAN',
+      urgency: 'BIASA',
+      note: 'Tempat sampah dapur penuh',
+    }),
+  )
 }
