@@ -11,7 +11,6 @@ const NEWCOMERS = 2
 export function seedSampleReport(store: StoreService, leaseIds: readonly string[]) {
   for (const leaseId of leaseIds) addLeaseDeposit(store, leaseId, DEPOSIT, { opening: true })
   recordExpense(store, { category: 'Kebersihan', amount: 150_000, payee: 'Bu Tini' })
-  recordExpense(store, { category: 'Perbaikan', amount: 85_000, note: 'Lampu lorong lantai 2' })
   const byMoveIn = listResidents(store).sort((a, b) =>
     (a.movedInOn ?? '') < (b.movedInOn ?? '') ? -1 : 1,
   )

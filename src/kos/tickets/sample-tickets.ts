@@ -4,6 +4,7 @@ import { saveVendor } from '../vendors/vendors'
 import { assignTicket } from './assign-ticket'
 import { writeTicketStatus } from './change-status'
 import { writeTicketReport } from './report-ticket'
+import { addTicketCost } from './ticket-costs'
 import { updateTicketRow } from './ticket-records'
 
 /** One that somebody works on, one that waits, and one with which the tenant was happy. */
@@ -26,6 +27,7 @@ export function seedSampleTickets(store: StoreService, tapUnitId: string, lampUn
     // As it arrives from the tenant's page.
     updateTicketRow(store.db, lamp, { rating: 5 })
   })
+  addTicketCost(store, lamp, { amountIdr: 85_000, mode: 'GEDUNG', reason: '' })
 
   const tap = hoursAgo(5, () =>
     writeTicketReport(store, {
