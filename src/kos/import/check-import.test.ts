@@ -43,7 +43,7 @@ test('columns are known by other names, and unknown ones are passed over', async
     rows: [{ number: 5, title: 'Baris 5 · Kamar A1', errors: [] }],
     headerMessages: [],
   })
-  const noRooms = await read('Nama;HP\nBudi;0813\n')
+  const noRooms = await read('Nama;Jenis\nBudi;Kamar\nEka;VIP\n')
   expect(() => app.core.kosImport.check(noRooms)).toThrow('Kolom "kamar" wajib ada di baris judul')
   expect(app.core.kosImport.check(await read('kamar;hp\n')).isReady).toBe(false)
 })

@@ -37,11 +37,16 @@ const columnOf = (header: string) => {
 
 const MOST_TITLE_ROWS = 10
 
+/** A single word may as well belong to a tenant's row. */
+function namesColumns(cells: readonly string[]) {
+  const keys = new Set(cells.map((cell) => columnOf(cell)?.key))
+  keys.delete(undefined)
+  return keys.has('kamar') && keys.size > 1
+}
+
 /** Above its columns a house's own list often has a title. */
 export function withoutTitle({ headers, rows, allRows }: ImportSheet) {
-  const at = allRows
-    .slice(0, MOST_TITLE_ROWS)
-    .findIndex(({ cells }) => cells.some((cell) => columnOf(cell)?.key === 'kamar'))
+  const at = allRows.slice(0, MOST_TITLE_ROWS).findIndex(({ cells }) => namesColumns(cells))
   if (at < 1) return { headers, rows }
   return { headers: allRows[at]!.cells.map((cell) => cell.trim()), rows: allRows.slice(at + 1) }
 }
