@@ -1,3 +1,4 @@
+import { addTransferAccount } from '../../admin/business/payment-settings'
 import { issueInvoices, markInvoiceSent } from '../../billing/invoices/issue-invoices'
 import { openShift } from '../../pos/cash/shifts'
 import { businessToday } from '../../store/business-zone'
@@ -66,10 +67,12 @@ export function seedSampleKos(store: StoreService): void {
     price_per_kwh_idr: 1700,
     fixed_idr: 0,
   })
+  const [bank, number, holder] = ['BCA', '0000123456', store.session.name]
+  addTransferAccount(store, { bank, number, holder })
   saveKosSettings(store, {
     graceDays: 0,
     late: { mode: 'PER_DAY', amount_idr: 5000, bps: 0, cap_idr: 50_000 },
-    payInfo: { bank: 'BCA', account: '0000123456', holder: store.session.name, qris: '' },
+    payInfo: { bank, account: number, holder, qris: '' },
   })
   openShift(store, 0)
   priceFees(store)
