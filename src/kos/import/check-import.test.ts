@@ -159,6 +159,11 @@ test.each<[string, ImportedCells, string[]]>([
     ],
   ],
   [
+    'a dash for nothing',
+    { kamar: 'A1', nama_penghuni: '-', hp: '–', deposit: 'Rp -', nama_wali: '-', lama_sewa: '-' },
+    ['Kamar sudah ada'],
+  ],
+  [
     'what a known room keeps',
     { kamar: 'A1', jenis_kamar: 'VIP', harga_bulanan: 2_000_000 },
     ['Kamar sudah ada', 'Jenis kamar tetap Standar', 'Harga sewa tetap Rp1.000.000 per bulan'],

@@ -55,9 +55,15 @@ export interface ImportedGuardian {
   relation: GuardianRelation
 }
 
+/** People write "-" where there is nothing, and spreadsheets show no money as "Rp -". */
+const noneSign = /^(rp\.?)?\s*[-–—]+$/i
+
 /** Reads the cells of one row. What can't be read becomes an error of the row, and it goes on. */
 function rowReader({ cells, numericCells }: ImportRow, headers: ImportHeaders, errors: string[]) {
-  const textOf = (key: ImportColumnKey) => cells[headers.get(key) ?? -1]?.trim() ?? ''
+  const textOf = (key: ImportColumnKey) => {
+    const text = cells[headers.get(key) ?? -1]?.trim() ?? ''
+    return noneSign.test(text) ? '' : text
+  }
   /** null: the cell is empty or can't be read. */
   function read<Value>(key: ImportColumnKey, parse: (text: string, isNumber: boolean) => Value) {
     const text = textOf(key)
