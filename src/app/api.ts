@@ -40,6 +40,7 @@ export const topics = {
   tickets: async () => (await import('../kos/tickets/api')).ticketsApi,
   gate: async () => (await import('../kos/gate/api')).gateApi,
   gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,
+  gateLog: async () => (await import('../kos/gate-log/api')).gateLogApi,
   guardians: async () => (await import('../kos/guardians/api')).guardiansApi,
   guardHome: async () => (await import('../kos/guard-home/api')).guardHomeApi,
   gatePost: async () => (await import('../kos/gate-post/api')).gatePostApi,

@@ -2,7 +2,7 @@ import { Box } from '@mui/material'
 import { useLayoutEffect, useRef } from 'react'
 import { ChoiceChip } from './ChoiceChip'
 
-interface FilterBarProps<Value extends string> {
+interface FilterBarProps<Value extends string | number> {
   options: readonly { value: Value; label: string }[]
   value: Value
   onChange: (value: Value) => void
@@ -11,7 +11,7 @@ interface FilterBarProps<Value extends string> {
 }
 
 /** What a list shows, in one line that scrolls sideways. */
-export function FilterBar<Value extends string>(props: FilterBarProps<Value>) {
+export function FilterBar<Value extends string | number>(props: FilterBarProps<Value>) {
   const { options, value: chosen, onChange, testId } = props
   const bar = useRef<HTMLDivElement>(null)
   // A link and the way back from another page may open a filter that lies out of sight.

@@ -127,3 +127,9 @@ export const clockText = (moment: Date, separator: ':' | '.') =>
   [moment.getHours(), moment.getMinutes()]
     .map((part) => String(part).padStart(2, '0'))
     .join(separator)
+
+const weekdays = ['Minggu', 'Senin', 'Selasa', 'Rabu', 'Kamis', 'Jumat', 'Sabtu']
+
+/** "Kamis 5 Mar" */
+export const weekdayDayMonthText = (day: Day) =>
+  `${weekdays[parseYmd(day).getUTCDay()]} ${dayMonthShortText(day)}`

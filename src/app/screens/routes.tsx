@@ -8,6 +8,7 @@ import { billRoutes } from '../../kos/billing/screens/routes'
 import { facilityRoutes } from '../../kos/facilities/screens/routes'
 import { feeRoutes } from '../../kos/fees/screens/routes'
 import { gateRoutes } from '../../kos/gate/screens/routes'
+import { gateLogRoutes } from '../../kos/gate-log/screens/routes'
 import { guardPostRoutes } from '../../kos/gate-post/screens/routes'
 import { stickerRoutes } from '../../kos/gate-stickers/screens/routes'
 import { guardHomeRoutes } from '../../kos/guard-home/screens/routes'
@@ -75,6 +76,7 @@ const pages: RouteObject[] = [
   ...importRoutes,
   ...staffJobRoutes,
   ...gateRoutes,
+  ...gateLogRoutes,
   ...guardianRoutes,
   ...guardHomeRoutes,
   ...guardPostRoutes,

@@ -11,6 +11,7 @@ import {
 } from '../gate/gate-config'
 import { canOperateGate } from '../gate/gate-rights'
 import { gateGuestsInside } from '../gate/gate-visitors'
+import { canSeeGateReport } from '../gate-log/gate-history'
 import { canPrintStickers } from '../gate-stickers/sticker-rights'
 import { listGuardTasks } from '../guardians/guard-tasks'
 import { kosDisplayName } from '../settings/kos-display-name'
@@ -57,15 +58,23 @@ interface PostState {
 }
 
 function postMenu(store: StoreService, { isOn, mayWork, hasGuests }: PostState) {
+  const mayPrint = isOn && canPrintStickers(store)
+  const seesReport = isOn && canSeeGateReport(store)
+  const report = '/laporan/buku-keluar-masuk'
   const pages = [
-    { key: 'late', path: '/pos-jaga/terlewat', shown: mayWork },
-    { key: 'tasks', path: '/pos-jaga/tugas', shown: mayWork },
-    { key: 'guests', path: '/pos-jaga/tamu', shown: hasGuests },
-    { key: 'stickerPrint', path: '/stiker-kendaraan', shown: isOn && canPrintStickers(store) },
-  ] as const
-  return pages
-    .filter(({ shown }) => shown)
-    .map(({ key, path }) => ({ key, label: kosGateText(key), path }))
+    { key: 'log', label: 'Riwayat hari ini', path: '/pos-jaga/riwayat', shown: mayWork },
+    { key: 'late', label: kosGateText('late'), path: '/pos-jaga/terlewat', shown: mayWork },
+    { key: 'tasks', label: kosGateText('tasks'), path: '/pos-jaga/tugas', shown: mayWork },
+    { key: 'guests', label: kosGateText('guests'), path: '/pos-jaga/tamu', shown: hasGuests },
+    {
+      key: 'stickers',
+      label: kosGateText('stickerPrint'),
+      path: '/stiker-kendaraan',
+      shown: mayPrint,
+    },
+    { key: 'report', label: kosGateText('reportTitle'), path: report, shown: seesReport },
+  ]
+  return pages.filter(({ shown }) => shown)
 }
 
 function placeName(db: LocalDb, locationId: string) {

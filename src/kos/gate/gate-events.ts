@@ -59,6 +59,19 @@ export const correctionsOf = (db: LocalDb, ids: readonly string[]) =>
     [JSON.stringify(ids)],
   )
 
+/** Of the movements in a span of time. Looks through the corrections, which are few. */
+export const correctionsBetween = (
+  db: LocalDb,
+  locationId: string,
+  { start, end }: { start: string; end: string },
+) =>
+  db.select<GateEvent>(
+    `SELECT f.* FROM kos_gate_events f CROSS JOIN kos_gate_events e ON e.id = f.fix_of
+     WHERE f.fix_of > '' AND f.deleted_at IS NULL
+       AND e.location_id = ? AND e.happened_at >= ? AND e.happened_at < ?`,
+    [locationId, start, end],
+  )
+
 /** Events with all that corrects them, and what corrects the corrections. */
 export const collectGateEventChain = (db: LocalDb, ids: readonly string[]): string[] =>
   db

@@ -3,6 +3,8 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { isObject } from '../../values/json'
 import { cleanText } from '../../values/texts'
+import { canSeeGateReport } from '../gate-log/gate-history'
+import { canPrintStickers } from '../gate-stickers/sticker-rights'
 import { saveBuildingSettings } from '../settings/building-settings'
 import { listActiveLocations, saveKosSettings, storedKosSetting } from '../settings/kos-settings'
 import { refreshLinkRules } from '../settings/link-rules'
@@ -38,6 +40,8 @@ export function gateSettingsView(store: StoreService, chosen?: string) {
     postNames,
     canManage: store.hasPermission('settings.manage'),
     canSetPost: store.hasPermission('services.operate'),
+    canPrintStickers: canPrintStickers(store),
+    canSeeReport: canSeeGateReport(store),
   }
 }
 

@@ -28,8 +28,8 @@ export interface TenantVehicle {
 }
 
 /** The nickname, or the first word of the name. */
-export const gateDisplayName = (name: string, nickname: string | null) =>
-  nickname?.trim() ? nickname : (name.trim().split(' ')[0] ?? '')
+export const gateDisplayName = (name: string | null, nickname: string | null) =>
+  nickname?.trim() || name?.trim().split(' ')[0] || 'Penghuni'
 
 type TenantRow = Omit<GateTenant, 'displayName' | 'vehicles' | 'unitCode' | 'floor'> & {
   code: string

@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { monthNames, parseYmd } from '../../values/days'
+import { weekdayDayMonthText } from '../../values/days'
 import { currentOpenShift } from '../cash/open-shifts'
 import { shiftSummary } from '../cash/shift-summary'
 
@@ -37,12 +37,9 @@ const receiptsIn = (db: LocalDb, shiftId: string) =>
   )!.n
 
 const TODAY = 'hari ini'
-const weekdays = ['Minggu', 'Senin', 'Selasa', 'Rabu', 'Kamis', 'Jumat', 'Sabtu']
 
 /** "hari ini", or a day such as "Senin 5 Jan". */
 export function cashSinceLabel(db: LocalDb, openedAt: string) {
   const day = localDateInZone(new Date(openedAt), businessZone(db))
-  if (day === businessToday(db)) return TODAY
-  const date = parseYmd(day)
-  return `${weekdays[date.getUTCDay()]} ${date.getUTCDate()} ${monthNames[date.getUTCMonth()]}`
+  return day === businessToday(db) ? TODAY : weekdayDayMonthText(day)
 }

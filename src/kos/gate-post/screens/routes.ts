@@ -7,6 +7,7 @@ export const guardPostRoutes: RouteObject[] = [
     lazy: () => import('./PostFrame'),
     children: [
       { index: true, lazy: () => import('./GuardPostScreen') },
+      { path: 'riwayat', lazy: () => import('../../gate-log/screens/GateDayLogScreen') },
       { path: 'tugas', lazy: () => import('../../guardians/screens/GuardTasksScreen') },
       { path: 'tamu', lazy: () => import('../../gate/screens/GuestVisitsScreen') },
       { path: 'tamu/masuk', lazy: () => import('../../gate/screens/GuestEntryScreen') },

@@ -1,7 +1,10 @@
-import { Box, Stack, Typography } from '@mui/material'
+import InsightsOutlined from '@mui/icons-material/InsightsOutlined'
+import QrCode2 from '@mui/icons-material/QrCode2'
+import { Box, List, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useAction, useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page } from '../../../ui/Page'
@@ -88,6 +91,25 @@ function BuildingSettings({ locationId, settings, canManage, ...view }: View) {
           <Typography color="textSecondary" data-testid="gate-settings-rule">
             {view.ruleSentence}
           </Typography>
+          <List sx={{ mx: -2 }}>
+            {view.canPrintStickers && (
+              <ListRow
+                icon={QrCode2}
+                title="Cetak stiker kendaraan"
+                details="Tidak wajib. Untuk motor dan mobil penghuni."
+                to="/stiker-kendaraan"
+                testId="gate-settings-stickers"
+              />
+            )}
+            {view.canSeeReport && (
+              <ListRow
+                icon={InsightsOutlined}
+                title="Laporan Buku Keluar Masuk"
+                to="/laporan/buku-keluar-masuk"
+                testId="gate-settings-report"
+              />
+            )}
+          </List>
         </>
       )}
     </Stack>
