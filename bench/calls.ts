@@ -206,6 +206,12 @@ export const calls: Call[] = [
     run: ({ gate: { core, stickerCode } }) => core.gateStickers.lookupScan(stickerCode),
     withinMs: 10,
   },
+  { name: 'day of the gate book', run: ({ gate }) => gate.core.gateLog.day(1), withinMs: 20 },
+  {
+    name: 'month of the gate book',
+    run: ({ gate }) => gate.core.gateLog.report(30),
+    withinMs: 100,
+  },
   { name: 'stickers', run: ({ gate }) => gate.core.gateStickers.view() },
   {
     name: 'tick of the guard post, nothing due',

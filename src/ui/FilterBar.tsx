@@ -17,7 +17,9 @@ export function FilterBar<Value extends string | number>(props: FilterBarProps<V
   // A link and the way back from another page may open a filter that lies out of sight.
   useLayoutEffect(() => {
     const chip = bar.current?.querySelector<HTMLElement>('[aria-pressed=true]')
-    if (chip) bar.current?.scrollTo({ left: chip.offsetLeft - 32 })
+    if (!chip || !bar.current) return
+    const isInSight = chip.offsetLeft + chip.offsetWidth < bar.current.clientWidth
+    if (!isInSight) bar.current.scrollTo({ left: chip.offsetLeft - 32 })
   }, [])
   return (
     <Box

@@ -4,10 +4,10 @@ import { AppError } from '../../values/app-error'
 import { addDays, type Day, dayMonthShortText, weekdayDayMonthText } from '../../values/days'
 import { gatePostLocationId, kosGateText } from '../gate/gate-config'
 import { correctionsOf, type Direction, type GateEvent, oppositeOf } from '../gate/gate-events'
-import { applyGateFixes } from '../gate/gate-fixes'
 import { canOperateGate, isKosManager } from '../gate/gate-rights'
 import { type GateTenant, gateDisplayName, listGateTenants } from '../gate/gate-tenants'
 import { checkGateHistoryRange, gateHistoryDays } from './gate-history'
+import { standingMoves } from './standing-moves'
 
 /** A movement of the day as its corrections left it. */
 export interface GateHistoryRow {
@@ -51,10 +51,11 @@ export function loadGateDayLog(store: StoreService, day: Day): GateHistoryRow[] 
     db,
     events.map(({ id }) => id),
   )
-  const standing = new Map(applyGateFixes([...events, ...fixes]).map((event) => [event.id, event]))
+  const { standing, replaced } = standingMoves(events, fixes)
   const tenants = new Map(listGateTenants(store, locationId).map((one) => [one.occupantId, one]))
   const zone = businessZone(db)
-  return events.map((event) => {
+  const shown = events.filter(({ id }) => !replaced.has(id))
+  return shown.map((event) => {
     const tenant = tenants.get(event.occupant_id ?? '')
     const now = standing.get(event.id)
     const direction = (now ?? event).direction as Direction

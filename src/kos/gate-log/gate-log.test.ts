@@ -55,11 +55,7 @@ test('a day of the log shows its movements as their corrections left them', asyn
       .day()
       .rows.map(({ details }) => details)
       .sort(),
-  ).toEqual([
-    'Masuk · D 0 101 · oleh Sari Dewi',
-    'Masuk · dibatalkan · oleh Sari Dewi',
-    'Masuk · dibatalkan · oleh Sari Dewi',
-  ])
+  ).toEqual(['Masuk · D 0 101 · oleh Sari Dewi', 'Masuk · dibatalkan · oleh Sari Dewi'])
   expect(titles()).toContain('00.10 · Tamu · 101')
   // Who has left keeps the name by which the house knew them.
   updateRow(app.db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [tenant.leaseId])
@@ -117,6 +113,8 @@ test('the report counts each day, and the owner takes every movement along', asy
   const when = { minutesAgo: 15 }
   core.gate.saveLateEntry({ occupantId, direction: 'MASUK', when, reason: 'RAMAI' })
 
+  core.gatePost.setVehicle(away, tenant.vehicleIds[0])
+
   expect(core.gateLog.report(30)).toMatchObject({
     totals: [
       'Periode 4 Feb sampai 5 Mar',
@@ -143,10 +141,11 @@ test('the report counts each day, and the owner takes every movement along', asy
   expect(delivery.file.name).toBe('buku-jaga-2027-03-04-2027-03-05.xlsx')
   const rows = [...(await readXlsxRows(delivery.file.content))].map(({ cells }) => cells)
   const person = ['Penghuni', 'Sari', '101', '', '', 'Daftar', 'Sari Dewi']
+  const onMotorbike = person.with(3, 'D 0 101')
   const guests = ['Tamu', '=1+1', '101', '', '3', 'Kamar', 'Sari Dewi']
   expect(rows.slice(1)).toEqual([
     ['2027-03-04', '07.00', 'Keluar', ...person, ''],
-    ['2027-03-04', '07.10', 'Keluar', ...person, 'pulang kampung sampai 9 Mar'],
+    ['2027-03-04', '07.10', 'Keluar', ...onMotorbike, 'pulang kampung sampai 9 Mar'],
     ['2027-03-04', '22.30', 'Masuk', ...person, 'lewat jam gerbang'],
     ['2027-03-04', '22.31', 'Masuk', ...person, 'lewat jam gerbang'],
     ['2027-03-05', '08.00', 'Masuk', ...guests, ''],

@@ -8,9 +8,9 @@ import { AppError } from '../../values/app-error'
 import { dayMonthShortText } from '../../values/days'
 import { gateConfig, gatePostLocationId, kosGateText } from '../gate/gate-config'
 import { correctionsBetween, type GateEvent } from '../gate/gate-events'
-import { applyGateFixes } from '../gate/gate-fixes'
 import { awayUntilOf, isTurned } from './day-log'
 import { canExportGateReport, checkGateHistoryRange, type DaySpan } from './gate-history'
+import { standingMoves } from './standing-moves'
 
 const headings = [
   ...['Tanggal', 'Jam', 'Arah', 'Jenis', 'Nama', 'Kamar', 'Plat', 'Jumlah tamu', 'Cara'],
@@ -45,9 +45,11 @@ export function buildGateReportXlsx(store: StoreService, span: DaySpan): Deliver
     [locationId, moments.start, moments.end],
   )
   const fixes = correctionsBetween(db, locationId, moments)
-  const standing = new Map(applyGateFixes([...events, ...fixes]).map((event) => [event.id, event]))
+  const { standing, replaced } = standingMoves(events, fixes)
   const zone = businessZone(db)
-  const rows = events.map((event) => exportedRow(event, standing.get(event.id), zone))
+  const rows = events
+    .filter(({ id }) => !replaced.has(id))
+    .map((event) => exportedRow(event, standing.get(event.id), zone))
   db.transaction(() =>
     writeAudit(store, 'KOS_GATE_EXPORT', 'kos_gate_events', locationId, {
       ...span,

@@ -7,8 +7,9 @@ import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { gatePostLocationId } from '../gate/gate-config'
 import { correctionsBetween } from '../gate/gate-events'
-import { applyGateFixes, type GateMove, reduceGateChain } from '../gate/gate-fixes'
+import { type GateMove, reduceGateChain } from '../gate/gate-fixes'
 import { canSeeGateReport, checkGateHistoryRange, type DaySpan } from './gate-history'
+import { standingMoves } from './standing-moves'
 
 /** What of a movement is counted. */
 interface CountedMove extends GateMove {
@@ -96,7 +97,7 @@ export function gateReport(store: StoreService, span: DaySpan): GateReport {
   }
   const moves = days.toReversed().flatMap((day) => day.moves)
   const fixes = correctionsBetween(db, locationId, moments)
-  const standing = new Map(applyGateFixes([...moves, ...fixes]).map((move) => [move.id, move]))
+  const { standing, replaced } = standingMoves(moves, fixes)
   const odd = oddMoves([...standing.values()])
   return {
     ...span,
@@ -104,6 +105,7 @@ export function gateReport(store: StoreService, span: DaySpan): GateReport {
       const counts = { ...noCounts }
       for (const { id } of moves) {
         const move = standing.get(id)
+        if (replaced.has(id)) continue
         if (odd.gaps.has(id)) counts.gaps += 1
         if (!move) counts.cancelled += 1
         else if (odd.twins.has(id)) counts.twoPhones += 1

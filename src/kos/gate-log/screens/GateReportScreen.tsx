@@ -55,7 +55,11 @@ const Report = ({ view }: { view: GateReportView }) => (
     </Typography>
     <Card sx={{ p: 2 }} data-testid="gate-report-total">
       {view.totals.map((text, index) => (
-        <Typography key={text} sx={{ fontWeight: index === 0 ? 700 : 400, py: 0.25 }}>
+        <Typography
+          key={text}
+          variant="body2"
+          sx={{ fontWeight: index === 0 ? 700 : 400, py: 0.25 }}
+        >
           {text}
         </Typography>
       ))}
