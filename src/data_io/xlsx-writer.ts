@@ -41,10 +41,11 @@ function sheetData({ rows, textColumns }: XlsxSheet) {
   const cell = (value: CellValue, row: number, column: number) => {
     const isText = textColumns?.has(column) || looksLikeFormula(value)
     const style = row === 0 ? ' s="1"' : isText ? ' s="2"' : ''
+    if (value === '' && !style) return ''
     const start = `<c r="${columnName(column)}${row + 1}"${style}`
     return typeof value === 'number' && Number.isFinite(value)
       ? `${start}><v>${value}</v></c>`
-      : `${start} t="inlineStr"><is><t xml:space="preserve">${cellText(String(value))}</t></is></c>`
+      : `${start} t="inlineStr"><is>${textElement(String(value))}</is></c>`
   }
   const lines = rows.map(
     (cells, row) =>
@@ -64,6 +65,12 @@ export function columnName(index: number): string {
 
 /** Spreadsheet programs call a workbook damaged when one of its texts is longer. */
 const longestCellText = 32_767
+
+/** Most texts of a long list need no further look. */
+const textElement = (text: string) =>
+  text.length < 100 && /^[A-Za-z0-9.,:;()/-]+(?: [A-Za-z0-9.,:;()/-]+)*$/.test(text)
+    ? `<t>${text}</t>`
+    : `<t xml:space="preserve">${cellText(text)}</t>`
 
 /** "_x0041_" would be read as the character of that code. */
 const cellText = (text: string) =>

@@ -139,19 +139,16 @@ test('the report counts each day, and the owner takes every movement along', asy
   const delivery = core.gateLog.xlsx({ from: '2027-03-04', to: '2027-03-05' })
   if (!('file' in delivery)) throw new Error('Nothing to share')
   expect(delivery.file.name).toBe('buku-jaga-2027-03-04-2027-03-05.xlsx')
-  const rows = [...(await readXlsxRows(delivery.file.content))].map(({ cells }) => cells)
-  const person = ['Penghuni', 'Sari', '101', '', '', 'Daftar', 'Sari Dewi']
-  const onMotorbike = person.with(3, 'D 0 101')
-  const guests = ['Tamu', '=1+1', '101', '', '3', 'Kamar', 'Sari Dewi']
+  const rows = [...(await readXlsxRows(delivery.file.content))].map(({ cells }) => cells.join('|'))
   expect(rows.slice(1)).toEqual([
-    ['2027-03-04', '07.00', 'Keluar', ...person, ''],
-    ['2027-03-04', '07.10', 'Keluar', ...onMotorbike, 'pulang kampung sampai 9 Mar'],
-    ['2027-03-04', '22.30', 'Masuk', ...person, 'lewat jam gerbang'],
-    ['2027-03-04', '22.31', 'Masuk', ...person, 'lewat jam gerbang'],
-    ['2027-03-05', '08.00', 'Masuk', ...guests, ''],
-    ['2027-03-05', '08.05', 'Masuk', ...person, 'dicatat menyusul (Ramai)'],
-    ['2027-03-05', '08.10', 'Keluar', ...person, 'dibatalkan'],
-    ['2027-03-05', '08.20', 'Keluar', ...person, 'arah diubah'],
+    '2027-03-04|07.00|Keluar|Penghuni|Sari|101|||Daftar|Sari Dewi',
+    '2027-03-04|07.10|Keluar|Penghuni|Sari|101|D 0 101||Daftar|Sari Dewi|pulang kampung sampai 9 Mar',
+    '2027-03-04|22.30|Masuk|Penghuni|Sari|101|||Daftar|Sari Dewi|lewat jam gerbang',
+    '2027-03-04|22.31|Masuk|Penghuni|Sari|101|||Daftar|Sari Dewi|lewat jam gerbang',
+    '2027-03-05|08.00|Masuk|Tamu|=1+1|101||3|Kamar|Sari Dewi',
+    '2027-03-05|08.05|Masuk|Penghuni|Sari|101|||Daftar|Sari Dewi|dicatat menyusul (Ramai)',
+    '2027-03-05|08.10|Keluar|Penghuni|Sari|101|||Daftar|Sari Dewi|dibatalkan',
+    '2027-03-05|08.20|Keluar|Penghuni|Sari|101|||Daftar|Sari Dewi|arah diubah',
   ])
   expect(
     app.db.selectOne(

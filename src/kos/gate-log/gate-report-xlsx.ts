@@ -18,7 +18,13 @@ const headings = [
 ]
 const widths = [12, 8, 9, 12, 28, 10, 14, 13, 10, 20, 44]
 
-type ExportedEvent = GateEvent & {
+const columns = [
+  ...(['id', 'direction', 'subject', 'occupant_id', 'happened_at', 'at', 'device_code'] as const),
+  ...(['plate', 'guest_count', 'guest_name', 'via', 'late_entry', 'late_reason'] as const),
+  ...(['after_gate', 'vehicle_id', 'fix_of', 'fix_kind', 'away_until'] as const),
+]
+
+type ExportedEvent = Pick<GateEvent, (typeof columns)[number]> & {
   tenantName: string | null
   unitCode: string | null
   userName: string | null
@@ -33,7 +39,7 @@ export function buildGateReportXlsx(store: StoreService, span: DaySpan): Deliver
   const locationId = gatePostLocationId(db)
   const moments = checkGateHistoryRange(store, span)
   const events = db.select<ExportedEvent>(
-    `SELECT e.*, c.name AS tenantName, u.code AS unitCode, us.name AS userName
+    `SELECT ${columns.map((column) => `e.${column}`)}, c.name AS tenantName, u.code AS unitCode, us.name AS userName
      FROM kos_gate_events e
      LEFT JOIN kos_lease_occupants o ON o.id = e.occupant_id
      LEFT JOIN customers c ON c.id = o.customer_id
@@ -70,7 +76,7 @@ export function buildGateReportXlsx(store: StoreService, span: DaySpan): Deliver
 const subjects: Record<string, string> = { TAMU: 'Tamu', KENDARAAN: 'Kendaraan' }
 const ways: Record<string, string> = { STIKER: 'Stiker', SCANNER: 'Scanner', KAMAR: 'Kamar' }
 
-function exportedRow(event: ExportedEvent, standing: GateEvent | undefined, zone: string) {
+function exportedRow(event: ExportedEvent, standing: ExportedEvent | undefined, zone: string) {
   const time = new Date(event.happened_at)
   const isGuest = event.subject === 'TAMU'
   const row: CellValue[] = [
@@ -89,7 +95,7 @@ function exportedRow(event: ExportedEvent, standing: GateEvent | undefined, zone
   return row
 }
 
-function notesOf(event: GateEvent, standing: GateEvent | undefined) {
+function notesOf(event: ExportedEvent, standing: ExportedEvent | undefined) {
   const away = awayUntilOf(standing)
   return [
     !standing && 'dibatalkan',
