@@ -108,7 +108,8 @@ test('the report counts each day, and the owner takes every movement along', asy
   pass('2027-03-04T22:31:00', 'MASUK')
   setClock('2027-03-05T08:00:00')
   core.gate.recordGuestArrival({ unitId, guestCount: 3, name: '=1+1' })
-  core.gateLog.cancel(pass('2027-03-05T08:10:00', 'KELUAR'))
+  const wrong = pass('2027-03-05T08:10:00', 'KELUAR')
+  core.gateLog.cancel(core.gatePost.setVehicle(wrong, tenant.vehicleIds[0]))
   core.gateLog.flip(pass('2027-03-05T08:20:00', 'MASUK'))
   const when = { minutesAgo: 15 }
   core.gate.saveLateEntry({ occupantId, direction: 'MASUK', when, reason: 'RAMAI' })
@@ -147,7 +148,7 @@ test('the report counts each day, and the owner takes every movement along', asy
     '2027-03-04|22.31|Masuk|Penghuni|Sari|101|||Daftar|Sari Dewi|lewat jam gerbang',
     '2027-03-05|08.00|Masuk|Tamu|=1+1|101||3|Kamar|Sari Dewi',
     '2027-03-05|08.05|Masuk|Penghuni|Sari|101|||Daftar|Sari Dewi|dicatat menyusul (Ramai)',
-    '2027-03-05|08.10|Keluar|Penghuni|Sari|101|||Daftar|Sari Dewi|dibatalkan',
+    '2027-03-05|08.10|Keluar|Penghuni|Sari|101|D 0 101||Daftar|Sari Dewi|dibatalkan',
     '2027-03-05|08.20|Keluar|Penghuni|Sari|101|||Daftar|Sari Dewi|arah diubah',
   ])
   expect(
