@@ -65,15 +65,31 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await page.getByTestId('guest-room-102').click()
   await page.getByTestId('guest-in-save').click()
   await expect(page.getByText('Kamar 102 · 1 orang')).toBeVisible()
-  await lookUp(page)
-  await page.getByRole('button', { name: 'Kembali' }).click()
-  await expect(page.getByTestId('gate-guests')).toHaveText('Tamu di dalam 1')
-
+  // A motorbike comes while the guard is on another page.
   await scanByHand(page, 'DK1.aB3_-xYzQw9LmNoP')
   await expect(page.getByTestId('gate-sticker-plate')).toContainText('B 3157 TZE')
   await page.getByTestId('gate-driver-one').click()
   await page.getByTestId('gate-sticker-KELUAR').click()
+  await expect(page.getByTestId('gate-sticker-plate')).toBeHidden()
+  await lookUp(page)
+  await page.getByRole('button', { name: 'Kembali' }).click()
+  await expect(page.getByTestId('gate-guests')).toHaveText('Tamu di dalam 1')
   await expect(tile(page, 'Maya')).toContainText('keluar')
+
+  await page.getByTestId('gate-menu').click()
+  await page.getByTestId('gate-menu-log').click()
+  await expect(page.getByTestId('gate-log')).toContainText(
+    'Maya · 201Keluar · B 3157 TZE · oleh Agus',
+  )
+  await page
+    .getByRole('button', { name: /^Koreksi .* Budi/ })
+    .first()
+    .click()
+  await page.getByTestId('gate-log-turn').click()
+  await expect(page.getByTestId('gate-log')).toContainText('Keluar · arah diubah')
+  await lookUp(page)
+  await page.getByRole('button', { name: 'Kembali' }).click()
+  await expect(tile(page, 'Budi')).toContainText('Di luar')
 
   await page.getByTestId('gate-menu').click()
   await page.getByTestId('gate-menu-guard').click()

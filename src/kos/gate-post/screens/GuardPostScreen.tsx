@@ -2,20 +2,17 @@ import ArrowBack from '@mui/icons-material/ArrowBack'
 import QrCodeScanner from '@mui/icons-material/QrCodeScanner'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import { AppBar, Box, Button, IconButton, Stack, Toolbar, Typography } from '@mui/material'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { Link } from 'react-router'
-import { tapFeedback } from '../../../platform/tap-feedback'
 import { useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { useGoBack } from '../../../ui/Page'
 import { directionLooks } from '../../gate/screens/directions'
-import { useStickerScanner } from '../../gate-stickers/screens/scan-sticker'
 import type { GuardPostView } from '../guard-post'
-import type { ScannedSticker } from '../scanned-sticker'
 import { OpenPost } from './OpenPost'
 import { PostMenu } from './PostMenu'
 import { usePostHome } from './post-home'
-import { StickerScanSheet } from './StickerScanSheet'
+import { useStickerCamera } from './StickerScans'
 
 export function Component() {
   const view = useCore((core) => core.gatePost.view)
@@ -69,33 +66,16 @@ function GuardPost({ view }: { view: GuardPostView }) {
   )
 }
 
-/** Also takes what a hand scanner types while the post is open. */
-function StickerScanButton() {
-  const [scanned, setScanned] = useState<ScannedSticker>()
-  const scan = useStickerScanner((found) => {
-    setScanned(found)
-    tapFeedback()
-  })
-  return (
-    <>
-      <IconButton
-        color="inherit"
-        aria-label="Pindai stiker kendaraan"
-        onClick={scan}
-        data-testid="gate-sticker"
-      >
-        <QrCodeScanner />
-      </IconButton>
-      {scanned && (
-        <StickerScanSheet
-          key={scanned.passage?.cardId}
-          scanned={scanned}
-          onClose={() => setScanned(undefined)}
-        />
-      )}
-    </>
-  )
-}
+const StickerScanButton = () => (
+  <IconButton
+    color="inherit"
+    aria-label="Pindai stiker kendaraan"
+    onClick={useStickerCamera()}
+    data-testid="gate-sticker"
+  >
+    <QrCodeScanner />
+  </IconButton>
+)
 
 const ClosedPost = ({ view: { refusal, canTurnOn } }: { view: GuardPostView }) => (
   <Stack sx={{ flex: 1, justifyContent: 'center', alignItems: 'center', p: 3 }} spacing={2}>

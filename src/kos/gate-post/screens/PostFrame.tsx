@@ -2,6 +2,7 @@ import { createContext, useContext, useEffect, useState } from 'react'
 import { Outlet } from 'react-router'
 import { browserPagePhone } from '../../../platform/page-phone'
 import { GuardTaskAlarm } from '../../guardians/screens/GuardTaskAlarm'
+import { StickerScans } from './StickerScans'
 
 interface NightLook {
   isDark: boolean
@@ -24,7 +25,9 @@ export function Component() {
   return (
     <NightContext value={{ isDark, turn: () => setDark(!isDark) }}>
       <GuardTaskAlarm />
-      <Outlet />
+      <StickerScans>
+        <Outlet />
+      </StickerScans>
     </NightContext>
   )
 }

@@ -7,14 +7,14 @@ import type { ScannedSticker } from '../../gate-post/scanned-sticker'
 
 const formats: CodeFormat[] = ['qr_code']
 
-/** For the guard post: takes what a hand scanner types, and gives what opens the camera. */
-export function useStickerScanner(onScan: (scanned: ScannedSticker) => void) {
+/** For the guard post: takes what a hand scanner types while it is open, and gives what opens the camera. */
+export function useStickerScanner(isOpen: boolean, onScan: (scanned: ScannedSticker) => void) {
   const lookup = useAction((core) => core.gatePost.scan)
   const take = async (code: string) => {
     const found = await lookup.run(code)
     if (found) onScan(found.value)
   }
-  useKeyboardScanner(take)
+  useKeyboardScanner((code) => isOpen && take(code))
   useEffect(() => {
     // Without a network now, it comes with the first scan that has one.
     keepCodeReader(formats).catch(() => {})
