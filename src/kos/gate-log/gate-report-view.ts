@@ -1,7 +1,8 @@
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, dayMonthShortText, weekdayDayMonthText } from '../../values/days'
-import { kosGateText, kosGateTextFilled } from '../gate/gate-config'
+import { gatePostLocationId, kosGateText, kosGateTextFilled } from '../gate/gate-config'
+import { listActiveLocations } from '../settings/kos-settings'
 import { canExportGateReport, canSeeGateReport, gateHistoryDays } from './gate-history'
 import { type GateCounts, type GateReport, gateReport } from './gate-report'
 
@@ -18,7 +19,11 @@ export function gateReportView(store: StoreService, chosen = USUAL_PERIOD) {
   const days = offered.includes(chosen) ? chosen : USUAL_PERIOD
   const to = businessToday(store.db)
   const report = gateReport(store, { from: addDays(to, 1 - days), to })
+  const buildings = listActiveLocations(store.db)
+  const building = buildings.find(({ id }) => id === gatePostLocationId(store.db))
   return {
+    /** Where there are several. */
+    building: buildings.length > 1 ? building?.name : undefined,
     from: report.from,
     to,
     days,

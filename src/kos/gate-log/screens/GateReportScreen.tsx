@@ -54,6 +54,11 @@ const Report = ({ view }: { view: GateReportView }) => (
       {view.limitText}
     </Typography>
     <Card sx={{ p: 2 }} data-testid="gate-report-total">
+      {view.building && (
+        <Typography variant="subtitle1" component="h2">
+          {view.building}
+        </Typography>
+      )}
       {view.totals.map((text, index) => (
         <Typography
           key={text}
