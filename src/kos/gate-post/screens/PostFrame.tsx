@@ -13,17 +13,24 @@ const NightContext = createContext<NightLook>({ isDark: false, turn: () => {} })
 
 export const useNightLook = () => useContext(NightContext)
 
+// Kept while the guard looks at a page outside of the post.
+let chosenDark: boolean | undefined
+
 /** What holds as long as somebody keeps the gate, on whichever page of the guard post. */
 export function Component() {
-  const [isDark, setDark] = useState(isPageDark)
+  const [isDark, setDark] = useState(() => chosenDark ?? isPageDark())
   useEffect(() => {
     const { device } = browserPagePhone()
     void device.keepScreenOn(true)
     return () => void device.keepScreenOn(false)
   }, [])
   useEffect(() => showDark(isDark), [isDark])
+  const turn = () => {
+    chosenDark = !isDark
+    setDark(chosenDark)
+  }
   return (
-    <NightContext value={{ isDark, turn: () => setDark(!isDark) }}>
+    <NightContext value={{ isDark, turn }}>
       <GuardTaskAlarm />
       <StickerScans>
         <Outlet />
