@@ -1,4 +1,4 @@
-import { writeZip } from './zip-writer'
+import { packed, writeZip } from './zip-writer'
 
 export type CellValue = string | number
 
@@ -13,10 +13,16 @@ export interface XlsxSheet {
 
 /** A workbook of one plain sheet, its first row in bold. */
 export const writeXlsx = (name: string, rows: XlsxSheet['rows']) =>
-  workbook([{ name, content: sheetData({ name, rows }) }])
+  writeZip(workbook([{ name, content: sheetData({ name, rows }) }]))
 
 /** A workbook to be filled in or corrected: the first row stays in view, columns have a width. */
-export const writeXlsxWorkbook = (sheets: readonly XlsxSheet[]) =>
+export const writeXlsxWorkbook = (sheets: readonly XlsxSheet[]) => writeZip(readableSheets(sheets))
+
+/** The same for thousands of rows, in a twentieth of the size. */
+export const packXlsxWorkbook = async (sheets: readonly XlsxSheet[]) =>
+  writeZip(await Promise.all(readableSheets(sheets).map(packed)))
+
+const readableSheets = (sheets: readonly XlsxSheet[]) =>
   workbook(
     sheets.map((sheet) => ({
       name: sheet.name,
@@ -129,10 +135,8 @@ function workbook(sheets: readonly { name: string; content: string }[]) {
     ]),
   ]
   const encoder = new TextEncoder()
-  return writeZip(
-    parts.map(([name, xml]) => ({
-      name,
-      data: encoder.encode(`<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${xml}`),
-    })),
-  )
+  return parts.map(([name, xml]) => ({
+    name,
+    data: encoder.encode(`<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${xml}`),
+  }))
 }

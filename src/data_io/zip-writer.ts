@@ -3,6 +3,19 @@ import { joinBytes } from '../values/bytes'
 export interface ZipFile {
   name: string
   data: Uint8Array
+  /** What `data` was before it was packed. */
+  unpacked?: { checkSum: number; size: number }
+}
+
+/** For long files that people send each other. */
+export async function packed({ name, data }: ZipFile): Promise<ZipFile> {
+  const stream = new Blob([data as Uint8Array<ArrayBuffer>]).stream()
+  const content = new Response(stream.pipeThrough(new CompressionStream('deflate-raw')))
+  return {
+    name,
+    data: new Uint8Array(await content.arrayBuffer()),
+    unpacked: { checkSum: crc32(data), size: data.length },
+  }
 }
 
 const crc32Table = Uint32Array.from({ length: 256 }, (_, byte) => {
@@ -17,16 +30,19 @@ export function crc32(data: Uint8Array): number {
   return ~value >>> 0
 }
 
-/** An archive of the files in their order, stored as they are: packing would only cost time. */
+const STORED = 0
+const DEFLATED = 8
+
+/** An archive of the files in their order, stored as they are: packing would mostly cost time. */
 export function writeZip(files: readonly ZipFile[]): Uint8Array<ArrayBuffer> {
   const contents: Uint8Array[] = []
   const directory: Uint8Array[] = []
   let offset = 0
-  for (const { name, data } of files) {
+  for (const { name, data, unpacked } of files) {
     const nameBytes = new TextEncoder().encode(name)
     const common = [
-      uint16(20, 0, 0, 0, 0x21), // version 2.0, no flags, stored, 1 January 1980
-      uint32(crc32(data), data.length, data.length),
+      uint16(20, 0, unpacked ? DEFLATED : STORED, 0, 0x21), // version 2.0, no flags, 1 January 1980
+      uint32(unpacked?.checkSum ?? crc32(data), data.length, unpacked?.size ?? data.length),
       uint16(nameBytes.length, 0),
     ]
     contents.push(uint32(0x04034b50), ...common, nameBytes, data)

@@ -73,8 +73,8 @@ test('who looks how far back into the movements of people', async () => {
   })
   expect(offered()).toEqual([1, 7, 30])
   const far = { from: '2027-02-02', to: '2027-03-04' }
-  expect(() => core.gateLog.xlsx(far)).toThrow('Riwayat sejauh itu hanya untuk Pemilik')
-  expect(() => core.gateLog.xlsx({ from: '2027-03-04', to: '2027-03-03' })).toThrow(
+  await expect(core.gateLog.xlsx(far)).rejects.toThrow('Riwayat sejauh itu hanya untuk Pemilik')
+  await expect(core.gateLog.xlsx({ from: '2027-03-04', to: '2027-03-03' })).rejects.toThrow(
     'Tanggal awal sesudah tanggal akhir',
   )
   const owner = app.app.store()
@@ -82,7 +82,7 @@ test('who looks how far back into the movements of people', async () => {
 
   signInAs(app, addStaff(app, 'MANAGER'))
   expect(core.gateLog.report()).toMatchObject({ canExport: false, days: 7 })
-  expect(() => core.gateLog.xlsx({ from: '2027-03-04', to: '2027-03-04' })).toThrow(
+  await expect(core.gateLog.xlsx({ from: '2027-03-04', to: '2027-03-04' })).rejects.toThrow(
     'Ekspor Buku Keluar Masuk hanya untuk Pemilik',
   )
 
@@ -137,7 +137,7 @@ test('the report counts each day, and the owner takes every movement along', asy
     ],
   })
 
-  const delivery = core.gateLog.xlsx({ from: '2027-03-04', to: '2027-03-05' })
+  const delivery = await core.gateLog.xlsx({ from: '2027-03-04', to: '2027-03-05' })
   if (!('file' in delivery)) throw new Error('Nothing to share')
   expect(delivery.file.name).toBe('buku-jaga-2027-03-04-2027-03-05.xlsx')
   const rows = [...(await readXlsxRows(delivery.file.content))].map(({ cells }) => cells.join('|'))

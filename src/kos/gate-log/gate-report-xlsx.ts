@@ -1,5 +1,5 @@
 import { labelOf } from '../../catalog/module-catalog'
-import { type CellValue, writeXlsxWorkbook } from '../../data_io/xlsx-writer'
+import { type CellValue, packXlsxWorkbook } from '../../data_io/xlsx-writer'
 import type { Delivery } from '../../printing/delivery'
 import { writeAudit } from '../../store/audit'
 import { businessZone, clockTextInZone, localDateInZone } from '../../store/business-zone'
@@ -31,7 +31,7 @@ type ExportedEvent = Pick<GateEvent, (typeof columns)[number]> & {
 }
 
 /** Every movement of those days for the owner to take along; the activity log tells of it. */
-export function buildGateReportXlsx(store: StoreService, span: DaySpan): Delivery {
+export async function buildGateReportXlsx(store: StoreService, span: DaySpan): Promise<Delivery> {
   if (!canExportGateReport(store)) {
     throw new AppError('FORBIDDEN', 'Ekspor Buku Keluar Masuk hanya untuk Pemilik')
   }
@@ -68,7 +68,7 @@ export function buildGateReportXlsx(store: StoreService, span: DaySpan): Deliver
     file: {
       name: `buku-jaga-${span.from}-${span.to}.xlsx`,
       type: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-      content: writeXlsxWorkbook([sheet]),
+      content: await packXlsxWorkbook([sheet]),
     },
   }
 }
