@@ -31,7 +31,7 @@ test('a tenant lets her father see when she comes home, and calls her mother bac
   await expect(father).toContainText('Akses dihentikan')
 
   await page.goto('/pos-jaga/tugas')
-  await expect(page.getByTestId('task-alarm')).toContainText('Minta Wulan menghubungi Ratna')
+  await expect(page.getByTestId('task-alarm')).toContainText('Minta Wulan menghubungi Yanti')
   const task = page.getByRole('button', { name: /^Tugas wali/ })
   await task.click()
   await page.getByTestId('task-take').click()

@@ -1,5 +1,5 @@
 import { expect, type Locator, test } from '@playwright/test'
-import { createStore, openFromHome, typePin } from './people'
+import { createStore, lookUp, openFromHome, typePin } from './people'
 
 /** As a hurried thumb does on a slow phone: the page has saved, but still stands there. */
 const tapAgainWhileClosing = (button: Locator) =>
@@ -76,6 +76,7 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await openFromHome(page, 'home-board')
   await expect(page.getByTestId('board-filter-KOSONG')).toHaveText('Kosong 40')
   await page.getByText('002', { exact: true }).click()
+  await lookUp(page)
   await page.getByTestId('room-repair').click()
   await expect(page.getByTestId('room-status')).toContainText('Perbaikan')
   await page.goBack()
