@@ -28,6 +28,7 @@ export class LocalDb {
   readonly #sqlite: Sqlite3Static
   readonly #db: Database
   readonly #readColumn: ReturnType<typeof columnReader>
+  readonly #step: (statement: number) => number
   readonly #statements = new Map<string, Prepared>()
   readonly #listeners = new Set<ChangeListener>()
   #changed = new Set<string>()
@@ -39,6 +40,7 @@ export class LocalDb {
     this.#sqlite = sqlite
     this.#db = db
     this.#readColumn = columnReader(sqlite)
+    this.#step = sqlite.wasm.exports.sqlite3_step as (statement: number) => number
   }
 
   get inTransaction() {
@@ -226,11 +228,19 @@ export class LocalDb {
     }
   }
 
+  /** The library's own step, which has to make the first one, takes as long as reading a short row. */
+  #nextRow(statement: number) {
+    const code = this.#step(statement)
+    if (code === this.#sqlite.capi.SQLITE_ROW) return true
+    if (code !== this.#sqlite.capi.SQLITE_DONE) this.#db.checkRc(code)
+    return false
+  }
+
   #readRows<R>(prepared: Prepared): R[] {
     const { statement } = prepared
     const pointer = statement.pointer as number
     const rows: R[] = []
-    while (statement.step()) {
+    for (let hasRow = statement.step(); hasRow; hasRow = this.#nextRow(pointer)) {
       // SQLite prepares a statement anew when its table got another column.
       if (rows.length === 0 && statement.columnCount !== prepared.columns.length) {
         prepared.columns = columnsOf(statement)

@@ -17,12 +17,15 @@ export const monthNames = [
 ] as const
 
 const DAY_MS = 24 * 60 * 60 * 1000
+const ymdForm = /^\d{4}-\d\d-\d\d$/
 
 /** Midnight UTC, so that whole days never meet a time-zone shift. */
 export function parseYmd(day: Day) {
   const date = new Date(`${day}T00:00:00.000Z`)
   // "2026-02-30" would otherwise silently become a day of March.
-  if (Number.isNaN(date.getTime()) || ymdText(date) !== day) throw new RangeError(`No day: ${day}`)
+  if (!ymdForm.test(day) || date.getUTCDate() !== Number(day.slice(8))) {
+    throw new RangeError(`No day: ${day}`)
+  }
   return date
 }
 

@@ -50,15 +50,25 @@ export const livedThereOn = (stay: Stay, day: Day) => {
 }
 
 /** The given leases and all that they renew, by lease id. */
-export function loadStays(db: LocalDb, leaseIds: readonly string[]): Map<string, Stay> {
-  const stays = db.select<Stay>(
+export const loadStays = (db: LocalDb, leaseIds: readonly string[]) =>
+  selectStays(
+    db,
     `WITH RECURSIVE tenancy(id) AS (
        SELECT value FROM json_each(?)
        UNION
        SELECT old.id FROM tenancy JOIN kos_leases l ON l.id = tenancy.id
          JOIN kos_leases old ON old.id = l.prev_lease_id
-       WHERE old.deleted_at IS NULL AND old.status <> 'BATAL' AND old.unit_id = l.unit_id)
-     SELECT ${stayColumns} FROM tenancy
+       WHERE old.deleted_at IS NULL AND old.status <> 'BATAL' AND old.unit_id = l.unit_id)`,
+    leaseIds,
+  )
+
+/** The given leases alone, by lease id. */
+export const loadSingleStays = (db: LocalDb, leaseIds: readonly string[]) =>
+  selectStays(db, 'WITH tenancy(id) AS (SELECT value FROM json_each(?))', leaseIds)
+
+function selectStays(db: LocalDb, tenancy: string, leaseIds: readonly string[]): Map<string, Stay> {
+  const stays = db.select<Stay>(
+    `${tenancy} SELECT ${stayColumns} FROM tenancy
        JOIN kos_leases l ON l.id = tenancy.id
        JOIN bill_schedules s ON s.id = l.schedule_id
        LEFT JOIN kos_units u ON u.id = l.unit_id`,

@@ -15,7 +15,7 @@ import { guardHome } from '../guard-home/guard-home'
 import { todayTasks } from '../guard-home/today-tasks'
 import { guardianApprovals } from '../guardians/guardian-approvals'
 import { listLeasesEnding } from '../leases/ending-leases'
-import { metersOfRooms, type UnitMeterSummary } from '../meters/meter-round'
+import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
 import { tenantsDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
 import { kosMode } from '../settings/kos-settings'
@@ -108,7 +108,7 @@ function rtReportText(store: StoreService) {
   return due > 0 ? `${due} penghuni baru belum dilaporkan ke RT` : undefined
 }
 
-function moneyBlock(store: StoreService, meters: readonly UnitMeterSummary[]) {
+function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
   const unpaidBills = listUnpaidKosInvoices(store)
   const counters = kosInvoiceCounters(store, unpaidBills)
   const { toCheck, ready, waitingMeter, unpaidCount, totalOwedIdr } = counters
@@ -151,7 +151,7 @@ function moneyBlock(store: StoreService, meters: readonly UnitMeterSummary[]) {
 }
 
 /** A room is done when all of its meters are. */
-function metersTile({ db }: StoreService, meters: readonly UnitMeterSummary[]) {
+function metersTile({ db }: StoreService, meters: readonly MeterToRead[]) {
   const rooms = new Set(meters.map(({ unit }) => unit.id))
   const open = new Set(meters.filter(({ isDone }) => !isDone).map(({ unit }) => unit.id))
   const [month] = monthYearText(businessToday(db)).split(' ')

@@ -12,11 +12,11 @@ import { judgeMeterValue, type MeterPrice, type MeterValueCheck } from './meter-
 import { unitsMeterRules } from './unit-meter-rules'
 
 /** A meter to be read this month. */
-export interface UnitMeterSummary extends MeterPrice {
+export interface MeterToRead extends MeterPrice {
   unit: KosUnit
   meter: RoomMeter
-  /** Where the use is counted from. */
-  last: MeterReading | null
+  /** Of the bill that comes next. */
+  period: Month
   /** What was read for the bill that comes next. */
   current: MeterReading | null
   /** Phones read different values: somebody has to choose. */
@@ -25,6 +25,11 @@ export interface UnitMeterSummary extends MeterPrice {
   /** null: nobody lives there. */
   leaseId: string | null
   tenantName: string | null
+}
+
+export interface UnitMeterSummary extends MeterToRead {
+  /** Where the use is counted from. */
+  last: MeterReading | null
 }
 
 export type RoomMeter = (typeof meteredUtilities)[Utility]['meter']
@@ -38,14 +43,14 @@ const utilities = Object.keys(meteredUtilities) as Utility[]
  * All meters that bills wait for, room by room, or those of one room. The number of queries doesn't
  * grow with the house.
  */
-export const listMeterRound = (store: StoreService, unitId?: string): UnitMeterSummary[] =>
-  metersOfRooms(store, listRoomBoard(store, { unitId }))
+export function listMeterRound(store: StoreService, unitId?: string): UnitMeterSummary[] {
+  const meters = metersOfRooms(store, listRoomBoard(store, { unitId }))
+  const last = lastReadings(store.db, meters)
+  return meters.map((meter, index) => ({ ...meter, last: last.get(index) ?? null }))
+}
 
-/** The same for whoever has read the rooms already. */
-export function metersOfRooms(
-  store: StoreService,
-  board: readonly RoomBoardRow[],
-): UnitMeterSummary[] {
+/** The same for whoever has read the rooms already, and asks only what is done. */
+export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[]): MeterToRead[] {
   store.requirePermission('services.operate')
   const { db } = store
   const rooms = board.filter(({ unit }) => unit.status !== 'NONAKTIF')
@@ -64,14 +69,13 @@ export function metersOfRooms(
       return { unit, meter, ...prices, leaseId, tenantName, period }
     })
   })
-  const readings = readingsForRound(db, meters)
-  return meters.map(({ period: _, ...meter }, index) => {
-    const ofPeriod = readings.ofPeriod.get(index) ?? []
+  const readings = readingsOfPeriod(db, meters)
+  return meters.map((meter, index) => {
+    const ofPeriod = readings.get(index) ?? []
     const current = ofPeriod.at(-1) ?? null
     const isAgreed = ofPeriod.every(({ valueMilli }) => valueMilli === current?.valueMilli)
     return {
       ...meter,
-      last: readings.last.get(index) ?? null,
       current,
       conflicts: isAgreed ? [] : ofPeriod,
       isDone: current !== null && isAgreed,
@@ -79,41 +83,50 @@ export function metersOfRooms(
   })
 }
 
-interface RoundMeter {
-  unit: KosUnit
-  meter: RoomMeter
-  period: Month
-}
+type RoundMeter = Pick<MeterToRead, 'unit' | 'meter' | 'period'>
 
 /** By the place of a meter in the round. Of years of readings only these few are touched. */
-function readingsForRound(db: LocalDb, meters: readonly RoundMeter[]) {
-  const keys = JSON.stringify(meters.map(({ unit, meter, period }) => [unit.id, meter, period]))
-  // The limit keeps SQLite from parsing a key again for every reading it looks at.
-  const round = `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter,
-      value ->> 2 AS period FROM json_each(?) LIMIT -1) round`
-  const select = (join: string, parameters: readonly string[] = []) =>
-    selectMeterReadings<{ place: number }>(
-      db,
-      `${round} JOIN kos_meter_readings m ON ${join}`,
-      [keys, ...parameters],
-      ', round.place',
-    )
+function readingsOfPeriod(db: LocalDb, meters: readonly RoundMeter[]) {
   const [firstPeriod = '9999-12'] = meters.map(({ period }) => period).sort()
-  const ofPeriod = select(
+  const readings = selectForRound(
+    db,
+    meters,
     `m.unit_id = round.unit_id AND m.meter = round.meter AND m.deleted_at IS NULL
        AND m.context = 'BULANAN' AND m.period = round.period AND m.taken_on >= ?`,
     [addDays(`${firstPeriod}-01`, -PLANNED_DAYS)],
   )
-  const last = select(
+  return groupBy(readings, ({ place }) => place)
+}
+
+/** The latest before what was read for the next bill, by the place of the meter in the round. */
+function lastReadings(db: LocalDb, meters: readonly RoundMeter[]) {
+  const readings = selectForRound(
+    db,
+    meters,
     `m.id = (SELECT id FROM kos_meter_readings
        WHERE unit_id = round.unit_id AND meter = round.meter AND deleted_at IS NULL
          AND (context <> 'BULANAN' OR period IS NOT round.period)
        ORDER BY taken_on DESC, at DESC, coalesce(device_code, '') DESC, id DESC LIMIT 1)`,
   )
-  return {
-    ofPeriod: groupBy(ofPeriod, ({ place }) => place),
-    last: new Map(last.map((reading) => [reading.place, reading])),
-  }
+  return new Map(readings.map((reading) => [reading.place, reading]))
+}
+
+function selectForRound(
+  db: LocalDb,
+  meters: readonly RoundMeter[],
+  join: string,
+  parameters: readonly string[] = [],
+) {
+  const keys = JSON.stringify(meters.map(({ unit, meter, period }) => [unit.id, meter, period]))
+  // The limit keeps SQLite from parsing a key again for every reading it looks at.
+  const round = `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter,
+      value ->> 2 AS period FROM json_each(?) LIMIT -1) round`
+  return selectMeterReadings<{ place: number }>(
+    db,
+    `${round} JOIN kos_meter_readings m ON ${join}`,
+    [keys, ...parameters],
+    ', round.place',
+  )
 }
 
 /** What a typed value would mean for the bill; nothing is written. */

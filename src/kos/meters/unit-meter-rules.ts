@@ -5,7 +5,7 @@ import type { LocalDb } from '../../db/local-db'
 import { addDays, type Day, monthDate } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isObject } from '../../values/json'
-import { loadStays, type Stay, StayTerms } from '../billing/lease-stays'
+import { loadSingleStays, loadStays, type Stay, StayTerms } from '../billing/lease-stays'
 import { meteredPeriods } from '../billing/meter-lines'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
@@ -37,14 +37,21 @@ export function unitsMeterRules(
 ): (unitId: string) => UnitMeterRules {
   const leases = billedLeases(db, units)
   const running = [...leases.values()].flat().map(({ id }) => id)
-  const stays = loadStays(db, running)
-  const current = running.flatMap((id) => stays.get(id) ?? [])
+  const alone = loadSingleStays(db, running)
+  const current = [...alone.values()]
   const billed = billedPeriods(
     db,
     current.map(({ scheduleId }) => scheduleId),
   )
   // Once a lease has billed its first month, the one that it renews says nothing more about the next.
   const renewing = current.filter((stay) => !hasBilledStart(stay, billed))
+  const stays = new Map([
+    ...alone,
+    ...loadStays(
+      db,
+      renewing.map(({ leaseId }) => leaseId),
+    ),
+  ])
   const previous = renewing.flatMap(({ previousId }) => stays.get(previousId ?? '') ?? [])
   const terms = new StayTerms(db, [...current, ...previous], addDays(day, 31))
   const readingPeriod = readingPeriods(stays, terms, billed)
