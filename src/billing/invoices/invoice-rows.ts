@@ -42,15 +42,19 @@ export const linesByInvoice = (db: LocalDb, invoiceIds: readonly string[]) =>
     ),
   )
 
-/** What the lines of many bills come to: a late fee needs no more of them. */
-export const lineAmountsByInvoice = (db: LocalDb, invoiceIds: readonly string[]) =>
-  byInvoice(
-    db.select<Pick<InvoiceLine, 'invoice_id' | 'kind' | 'amount_idr'>>(
-      `SELECT invoice_id, kind, amount_idr FROM bill_invoice_lines
-       WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
-      [JSON.stringify(invoiceIds)],
-    ),
+/** What bills come to without their late fees, by bill: a late fee counts from that. */
+export function amountsBeforeLateFee(
+  db: LocalDb,
+  invoiceIds: readonly string[],
+): ReadonlyMap<string, number> {
+  const rows = db.select<{ id: string; amountIdr: number }>(
+    `SELECT invoice_id AS id, sum(amount_idr) AS amountIdr FROM bill_invoice_lines
+     WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+       AND kind <> 'LATE_FEE' GROUP BY invoice_id`,
+    [JSON.stringify(invoiceIds)],
   )
+  return new Map(rows.map(({ id, amountIdr }) => [id, amountIdr]))
+}
 
 /** The payments and corrections of many bills in one query, oldest first. */
 export const paymentsByInvoice = (db: LocalDb, invoiceIds: readonly string[]) =>

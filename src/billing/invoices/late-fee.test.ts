@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BillInvoice, BillPayment, InvoiceLine } from './invoice-rows'
+import type { BillInvoice, BillPayment } from './invoice-rows'
 import { lateFeeQuote } from './late-fee'
 
 interface Case {
@@ -19,11 +19,6 @@ function quote({ rule, asOf, base = 1_000_000, paid = [], waived }: Case) {
     late_rule_json: rule ? JSON.stringify(rule) : null,
     late_fee_waived_json: waived ? JSON.stringify(waived) : null,
   }
-  const lines = [
-    { kind: 'RENT', amount_idr: base + 50_000 },
-    { kind: 'DISCOUNT', amount_idr: -50_000 },
-    { kind: 'LATE_FEE', amount_idr: 20_000 },
-  ]
   const payments = paid.map(([amount_idr, at, alloc], index) => ({
     id: `p${index}`,
     amount_idr,
@@ -31,7 +26,7 @@ function quote({ rule, asOf, base = 1_000_000, paid = [], waived }: Case) {
     alloc_json: JSON.stringify(alloc ?? {}),
   }))
   return lateFeeQuote(invoice as BillInvoice, {
-    lines: lines as InvoiceLine[],
+    baseIdr: base,
     payments: payments as BillPayment[],
     asOf,
     zone: 'WIB',

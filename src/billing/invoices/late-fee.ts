@@ -4,11 +4,10 @@ import { addDays, type Day, daysBetween } from '../../values/days'
 import { isObject, type JsonObject, readJsonList, readJsonObject } from '../../values/json'
 import { bpsOf } from '../../values/rounding'
 import {
+  amountsBeforeLateFee,
   type BillInvoice,
   type BillPayment,
-  type InvoiceLine,
   listBillPayments,
-  listInvoiceLines,
   loadBillInvoice,
 } from './invoice-rows'
 import { allocationPayment } from './payment-record'
@@ -34,7 +33,7 @@ export interface LateFeeQuote {
 /** The late fee of a bill as of a day: nothing is written before the tenant pays. */
 export const computeLateFee = (db: LocalDb, invoiceId: string, asOf: Day): LateFeeQuote =>
   lateFeeQuote(loadBillInvoice(db, invoiceId), {
-    lines: listInvoiceLines(db, invoiceId),
+    baseIdr: amountsBeforeLateFee(db, [invoiceId]).get(invoiceId) ?? 0,
     payments: listBillPayments(db, invoiceId),
     asOf,
     zone: businessZone(db),
@@ -43,18 +42,15 @@ export const computeLateFee = (db: LocalDb, invoiceId: string, asOf: Day): LateF
 export function lateFeeQuote(
   invoice: BillInvoice,
   parts: {
-    lines: readonly Pick<InvoiceLine, 'kind' | 'amount_idr'>[]
+    /** Without late fees. */
+    baseIdr: number
     payments: readonly BillPayment[]
     asOf: Day
     /** Of the business: its days count. */
     zone: string
   },
 ): LateFeeQuote {
-  const { lines, payments, asOf, zone } = parts
-  const baseIdr = lines.reduce(
-    (total, { kind, amount_idr }) => (kind === 'LATE_FEE' ? total : total + amount_idr),
-    0,
-  )
+  const { baseIdr, payments, asOf, zone } = parts
   const coveredOn = dayOfCover(payments, baseIdr, zone)
   const start = addDays(invoice.due_on, invoice.grace_days ?? 0)
   const end = coveredOn && coveredOn < asOf ? coveredOn : asOf

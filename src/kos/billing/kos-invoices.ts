@@ -1,6 +1,6 @@
 import {
+  amountsBeforeLateFee,
   type BillInvoice,
-  lineAmountsByInvoice,
   linesByInvoice,
   paymentsByInvoice,
 } from '../../billing/invoices/invoice-rows'
@@ -127,12 +127,12 @@ function latenessOf({ db }: StoreService, invoices: readonly BillInvoice[], asOf
       addDays(due_on, grace_days ?? 0) < asOf,
   )
   const ids = late.map(({ id }) => id)
-  const [lines, payments] = [lineAmountsByInvoice(db, ids), paymentsByInvoice(db, ids)]
+  const [amounts, payments] = [amountsBeforeLateFee(db, ids), paymentsByInvoice(db, ids)]
   const zone = businessZone(db)
   const quotes = new Map(
     late.map((invoice) => {
       const { id, late_fee_idr } = invoice
-      const parts = { lines: lines.get(id) ?? [], payments: payments.get(id) ?? [], asOf, zone }
+      const parts = { baseIdr: amounts.get(id) ?? 0, payments: payments.get(id) ?? [], asOf, zone }
       const { amountIdr, days } = lateFeeQuote(invoice, parts)
       const pendingLateFeeIdr = Math.max(0, amountIdr - (late_fee_idr ?? 0))
       return [id, { pendingLateFeeIdr, daysLate: days }]

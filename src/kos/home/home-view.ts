@@ -16,7 +16,7 @@ import { todayTasks } from '../guard-home/today-tasks'
 import { guardianApprovals } from '../guardians/guardian-approvals'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
-import { tenantsDueForRtReport } from '../reports/rt-residents'
+import { countDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
 import { kosMode } from '../settings/kos-settings'
 import { staffJob } from '../staff-jobs/staff-jobs'
@@ -104,7 +104,7 @@ function endingLeases({ db }: StoreService) {
 }
 
 function rtReportText(store: StoreService) {
-  const due = store.hasPermission('customers.view') ? tenantsDueForRtReport(store).length : 0
+  const due = store.hasPermission('customers.view') ? countDueForRtReport(store) : 0
   return due > 0 ? `${due} penghuni baru belum dilaporkan ke RT` : undefined
 }
 

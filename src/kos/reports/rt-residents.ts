@@ -5,7 +5,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, shortDateText } from '../../values/days'
 import { storedKosSetting } from '../settings/kos-settings'
-import { listResidents, listTenantsForRt, type RtTenantRow } from '../tenants/residents'
+import { countUnreported, listResidents, listTenantsForRt } from '../tenants/residents'
 import { writeProfile } from '../tenants/save-tenant'
 import { tenantProfile } from '../tenants/tenant-detail'
 
@@ -34,11 +34,9 @@ export function rtResidents(store: StoreService) {
 
 const joined = (parts: readonly (string | null)[]) => parts.filter(Boolean).join(' · ')
 
-/** Who has lived here long enough to be reported, and was not. */
-export const tenantsDueForRtReport = (store: StoreService): RtTenantRow[] =>
-  listResidents(store, {
-    unreportedSince: addDays(businessToday(store.db), -rtReportDays(store)),
-  })
+/** How many have lived here long enough to be reported, and were not. */
+export const countDueForRtReport = (store: StoreService) =>
+  countUnreported(store, addDays(businessToday(store.db), -rtReportDays(store)))
 
 function rtReportDays({ db }: StoreService) {
   const { rtReportDays: days } = storedKosSetting(db)

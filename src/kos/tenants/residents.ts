@@ -21,16 +21,11 @@ export interface RtTenantRow {
 
 type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode'> & { code: string; floor: number | null }
 
-interface ResidentFilter {
-  /** Only those who had moved in by then and were never reported. */
-  unreportedSince?: Day
-}
-
 /** By floor and room, the holder of the contract first; without identity numbers. */
-export function listResidents(store: StoreService, filter: ResidentFilter = {}): RtTenantRow[] {
+export function listResidents(store: StoreService): RtTenantRow[] {
   store.requirePermission('customers.view')
   const residents = new Map<string, RtTenantRow>()
-  for (const { code, floor: _, ...resident } of residentRows(store, filter)) {
+  for (const { code, floor: _, ...resident } of residentRows(store)) {
     // Who rents two rooms is one resident.
     if (residents.has(resident.customerId)) continue
     residents.set(resident.customerId, { ...resident, nik: null, roomCode: code })
@@ -60,8 +55,34 @@ async function nikOrNone(store: StoreService, customerId: string) {
   }
 }
 
-/** Of somebody who was entered twice, profile and lease may have stayed with the merged record. */
-function residentRows(store: StoreService, { unreportedSince }: ResidentFilter) {
+/** How many had moved in by a day, live here still and were never reported. */
+export function countUnreported(store: StoreService, movedInBy: Day): number {
+  store.requirePermission('customers.view')
+  const { count } = store.db.selectOne<{ count: number }>(
+    `SELECT count(DISTINCT c.id) AS count ${FROM_RESIDENTS} AND coalesce(p.rt_reported_at, '') = ''`,
+    [movedInBy, businessToday(store.db)],
+  )!
+  return count
+}
+
+/**
+ * For the days by which they had moved in and until which they stay. Of somebody who was entered twice,
+ * profile and lease may have stayed with the merged record.
+ */
+const FROM_RESIDENTS = `
+  FROM kos_leases l
+  JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
+  JOIN customers entered ON entered.id = o.customer_id
+  JOIN customers c ON c.id = COALESCE(entered.merged_into, entered.id)
+  LEFT JOIN kos_tenant_profiles p ON p.id = (
+    SELECT id FROM kos_tenant_profiles
+    WHERE customer_id IN (c.id, entered.id) AND deleted_at IS NULL
+    ORDER BY customer_id = c.id DESC LIMIT 1)
+  LEFT JOIN kos_units u ON u.id = l.unit_id
+  WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+    AND COALESCE(o.from_on, l.start_on) <= ? AND (o.to_on IS NULL OR o.to_on >= ?)`
+
+function residentRows(store: StoreService) {
   const today = businessToday(store.db)
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   return store.db
@@ -69,20 +90,9 @@ function residentRows(store: StoreService, { unreportedSince }: ResidentFilter) 
       `SELECT c.id AS customerId, c.name, ${phone} AS phone, p.origin_city AS originCity,
          p.rt_reported_at AS reportedAt, COALESCE(o.from_on, l.start_on) AS movedInOn,
          COALESCE(u.code, '-') AS code, u.floor
-       FROM kos_leases l
-       JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
-       JOIN customers entered ON entered.id = o.customer_id
-       JOIN customers c ON c.id = COALESCE(entered.merged_into, entered.id)
-       LEFT JOIN kos_units u ON u.id = l.unit_id
-       LEFT JOIN kos_tenant_profiles p ON p.id = (
-         SELECT id FROM kos_tenant_profiles
-         WHERE customer_id IN (c.id, entered.id) AND deleted_at IS NULL
-         ORDER BY customer_id = c.id DESC LIMIT 1)
-       WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
-         AND COALESCE(o.from_on, l.start_on) <= ? AND (o.to_on IS NULL OR o.to_on >= ?)
-         ${unreportedSince ? "AND coalesce(p.rt_reported_at, '') = ''" : ''}
+       ${FROM_RESIDENTS}
        ORDER BY u.id, l.start_on, l.id, o.role <> 'PENANGGUNG', o.created_at, o.id`,
-      [unreportedSince ?? today, today],
+      [today, today],
     )
     .sort(compareFloorThenCode)
 }
