@@ -69,6 +69,12 @@ export const dayBefore = (day: Day): Day =>
     ? monthDate(Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1, 31)
     : `${day.slice(0, 8)}${twoDigits(Number(day.slice(8)) - 1)}`
 
+/** "2026-12" → "2027-01" */
+export const monthAfter = (month: string) =>
+  month.endsWith('-12')
+    ? `${Number(month.slice(0, 4)) + 1}-01`
+    : `${month.slice(0, 5)}${twoDigits(Number(month.slice(5)) + 1)}`
+
 /** "5 Mar 2026", or "-" without a readable day. */
 export function shortDateText(day: Day | null | undefined) {
   const [, year, month, date] = /^(\d{4})-(\d\d)-(\d\d)/.exec(day ?? '') ?? []

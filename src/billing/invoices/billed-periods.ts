@@ -1,5 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Month } from '../terms/terms'
+import { isIssuedStatus } from './invoice-status'
 
 export interface BilledPeriods {
   /** Their bill was issued; a cancelled bill counts as well. */
@@ -13,23 +14,21 @@ export function billedPeriods(
   db: LocalDb,
   scheduleIds: readonly string[],
 ): (scheduleId: string) => BilledPeriods {
-  const rows = db.select<{ schedule_id: string; issued: string | null; open: string | null }>(
-    `SELECT schedule_id,
-       group_concat(period) FILTER (WHERE status NOT IN ('DRAFT', 'WAITING_METER', 'READY')) AS issued,
-       group_concat(period) FILTER (WHERE status IN ('DRAFT', 'WAITING_METER', 'READY')) AS open
-     FROM bill_invoices
+  // In the order of its index: SQLite has nothing to sort, and no row to look at.
+  const rows = db.select<{ scheduleId: string; status: string; periods: string }>(
+    `SELECT schedule_id AS scheduleId, status, group_concat(period) AS periods FROM bill_invoices
      WHERE schedule_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
-     GROUP BY schedule_id`,
+     GROUP BY schedule_id, status`,
     [JSON.stringify(scheduleIds)],
   )
-  const bySchedule = new Map(
-    rows.map(({ schedule_id, issued, open }) => [
-      schedule_id,
-      { issued: periodsIn(issued), open: periodsIn(open) },
-    ]),
-  )
+  const bySchedule = new Map<string, { issued: Set<Month>; open: Set<Month> }>()
+  for (const { scheduleId, status, periods } of rows) {
+    const billed = bySchedule.get(scheduleId) ?? { issued: new Set(), open: new Set() }
+    bySchedule.set(scheduleId, billed)
+    const kind = isIssuedStatus(status) ? billed.issued : billed.open
+    for (const period of periods.split(',')) kind.add(period)
+  }
   return (scheduleId) => bySchedule.get(scheduleId) ?? { issued: none, open: none }
 }
 
 const none: ReadonlySet<Month> = new Set()
-const periodsIn = (list: string | null) => (list ? new Set(list.split(',')) : none)

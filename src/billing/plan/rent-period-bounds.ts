@@ -1,5 +1,5 @@
 import { type Day, monthDate } from '../../values/days'
-import type { Terms } from '../terms/terms'
+import type { Month, Terms } from '../terms/terms'
 
 export interface RentPeriodBound {
   from: Day
@@ -10,6 +10,14 @@ export interface RentPeriodBound {
   /** From a start after the fixed day to the next one. */
   short: boolean
 }
+
+/** Where the period of a month begins, for any month after the first. */
+export const boundIn = (month: Month, start: Day, { rule, day }: Terms['due']): Day =>
+  monthDate(
+    Number(month.slice(0, 4)),
+    Number(month.slice(5)),
+    rule === 'FOLLOW_START' ? Number(start.slice(8)) : day,
+  )
 
 /** Where the periods of a schedule begin and end, without end. */
 export function* rentPeriodBounds(

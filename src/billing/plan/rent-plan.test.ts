@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { charge, monthlyTerms } from '../../../test/billing'
 import { readTerms } from '../terms/read-terms'
 import type { TermsDocument } from '../terms/terms'
-import { invoiceNumberFor, planRentPeriods, type RentPlanInput } from './rent-plan'
+import { hasPeriodIn, invoiceNumberFor, planRentPeriods, type RentPlanInput } from './rent-plan'
 import type { ChargeLineDraft, LeaseBillingRef } from './rent-plan-types'
 
 interface Case {
@@ -15,17 +15,20 @@ interface Case {
   charges?: ChargeLineDraft[]
 }
 
-function plan({ start, until, end, moveOut, terms, input, charges }: Case) {
+const refOf = ({ start, end, moveOut }: Case): LeaseBillingRef => ({
+  scheduleId: 's1',
+  numberBase: 'A-01',
+  leaseNumber: 'KS0001',
+  startOn: start,
+  endOn: end ?? null,
+  moveOutOn: moveOut ?? null,
+  needsLeaseNumber: false,
+})
+
+function plan(schedule: Case) {
+  const { start, until, terms, input, charges } = schedule
   const document = monthlyTerms(terms)
-  const ref: LeaseBillingRef = {
-    scheduleId: 's1',
-    numberBase: 'A-01',
-    leaseNumber: 'KS0001',
-    startOn: start,
-    endOn: end ?? null,
-    moveOutOn: moveOut ?? null,
-    needsLeaseNumber: false,
-  }
+  const ref = refOf(schedule)
   const history = [{ effectiveOn: start, document, terms: readTerms(document) }]
   return planRentPeriods({ ref, terms: history, occupants: null, until, ...input }, charges)
 }
@@ -74,9 +77,19 @@ test.each<[Case, string[]]>([
     ['2025-01-15..2025-02-03'],
   ],
   [{ start: '2025-01-15', until: '2025-01-14' }, []],
-])('the periods of %j', (schedule, periods) =>
-  expect(plan(schedule).windows.map(({ from, to }) => `${from}..${to}`)).toEqual(periods),
-)
+  [
+    { start: '2025-01-05', until: '2025-01-08', terms: { due: fixedDay(10) } },
+    ['2025-01-05..2025-02-09'],
+  ],
+])('the periods of %j', (schedule, periods) => {
+  const { windows } = plan(schedule)
+  expect(windows.map(({ from, to }) => `${from}..${to}`)).toEqual(periods)
+  const terms = readTerms(monthlyTerms(schedule.terms))
+  const months = ['2024-11', '2024-12', '2025-01', '2025-02', '2025-03', '2025-04', '2025-05']
+  expect(
+    months.filter((month) => hasPeriodIn(month, refOf(schedule), terms, schedule.until)),
+  ).toEqual(windows.map(({ period }) => period))
+})
 
 test.each<[string, Case, Record<string, [string, number][]>]>([
   [

@@ -5,7 +5,7 @@ import type { Month, ScheduleTerms, Terms } from '../terms/terms'
 import { fixedDayNeedsMonths } from '../terms/validate-terms'
 import { chargeLine, periodTermLines } from './period-term-lines'
 import { rentLines } from './rent-lines'
-import { type RentPeriodBound, rentPeriodBounds } from './rent-period-bounds'
+import { boundIn, type RentPeriodBound, rentPeriodBounds } from './rent-period-bounds'
 import type {
   ChargeLineDraft,
   LeaseBillingRef,
@@ -85,7 +85,7 @@ export function walkPeriods(
   if (due.rule === 'FIXED_DAY' && periodMonths > 1) {
     throw new AppError('INVALID', fixedDayNeedsMonths)
   }
-  const end = moveOutOn && endOn ? (moveOutOn < endOn ? moveOutOn : endOn) : (moveOutOn ?? endOn)
+  const end = lastDayBilled({ endOn, moveOutOn })
   const last = end && end < until ? end : until
   const walked: WalkedPeriod[] = []
   let wholePeriods = 0
@@ -102,6 +102,25 @@ export function walkPeriods(
 
 export const livingThereOn = (occupants: readonly OccupantSpan[], day: Day) =>
   occupants.filter(({ fromOn, toOn }) => fromOn <= day && (!toOn || toOn >= day)).length
+
+type Ending = Pick<LeaseBillingRef, 'endOn' | 'moveOutOn'>
+
+const lastDayBilled = ({ endOn, moveOutOn }: Ending) =>
+  moveOutOn && endOn ? (moveOutOn < endOn ? moveOutOn : endOn) : (moveOutOn ?? endOn)
+
+/** Whether the plan has a period of that month, without walking there from the first one. */
+export function hasPeriodIn(
+  month: Month,
+  ref: Pick<LeaseBillingRef, 'startOn' | 'endOn' | 'moveOutOn'>,
+  { due }: Terms,
+  until: Day,
+) {
+  const first = ref.startOn.slice(0, 7)
+  if (month < first) return false
+  const from = month === first ? ref.startOn : boundIn(month, ref.startOn, due)
+  const end = lastDayBilled(ref)
+  return from <= until && (!end || from <= end)
+}
 
 /** From this day on the bill of a period is made. */
 export const draftDay = (from: Day, { due }: Terms) => addDays(from, -due.draftDaysBefore)

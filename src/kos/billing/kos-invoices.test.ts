@@ -3,6 +3,8 @@ import { addBilledLease, byMeter, leaseTerms } from '../../../test/billed-leases
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
+import { newRow } from '../../db/ids'
+import { insertRow } from '../../db/rows'
 import { kosInvoiceById, listKosInvoices } from './kos-invoices'
 import { refreshAllKosInvoices } from './refresh-invoices'
 
@@ -50,6 +52,16 @@ test('a bill comes with its room, its tenant, what to check and how late it is',
   expect(kosInvoiceById(store.app.store(), id).tenantPhone).toBeNull()
   store.db.execute("UPDATE bill_invoices SET deleted_at = '2025'")
   expect(() => kosInvoiceById(store.app.store(), id)).toThrow('Tagihan tidak ditemukan')
+})
+
+test('a late fee is a part of what the other lines come to', async () => {
+  const { app, db } = await houseWithBills(1)
+  const [bill] = listKosInvoices(app.store(), { statuses: ['ISSUED'] })
+  const { id } = bill!.invoice
+  db.execute(`UPDATE bill_invoices SET late_rule_json = '{"mode":"PERCENT","bps":1000}'`)
+  const fee = { kind: 'LATE_FEE', label: 'Denda', amount_idr: 50_000, source: 'MANUAL' }
+  insertRow(db, 'bill_invoice_lines', { ...newRow(), invoice_id: id, ...fee })
+  expect(kosInvoiceById(app.store(), id).pendingLateFeeIdr).toBe(100_000)
 })
 
 test('many bills take as many queries as one', async () => {

@@ -1,4 +1,4 @@
-import { walkPeriods } from '../../billing/plan/rent-plan'
+import { hasPeriodIn, walkPeriods } from '../../billing/plan/rent-plan'
 import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import {
   loadScheduleTerms,
@@ -178,6 +178,12 @@ export class StayTerms {
     const windows = terms && !terms.missing ? walkPeriods(stay, terms, this.#until) : []
     this.#windows.set(stay.leaseId, windows)
     return windows
+  }
+
+  /** Whether a lease has a period of that month. */
+  hasPeriodIn(month: Month, stay: Stay) {
+    const terms = this.on(stay, stay.startOn)
+    return terms !== undefined && !terms.missing && hasPeriodIn(month, stay, terms, this.#until)
   }
 
   /** Whether both have a bill of one month. */

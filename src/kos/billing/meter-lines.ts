@@ -1,6 +1,6 @@
 import type { ChargeLineDraft, PeriodWindow } from '../../billing/plan/rent-plan-types'
 import type { Month, Terms } from '../../billing/terms/terms'
-import { type Day, dayBefore } from '../../values/days'
+import { type Day, dayBefore, monthAfter } from '../../values/days'
 import type { JsonObject } from '../../values/json'
 import type { MeterReading } from '../meters/meter-readings'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
@@ -33,16 +33,21 @@ export interface MeteredStay {
 }
 
 /**
- * The periods that bill what was used before them. The first one of a tenant has nothing before it. A
- * renewed lease that begins in the month of the old one's last bill has no reading of its own for that
- * month: its next bill takes all.
+ * The first month that bills what was used before it, given those in which the lease begins and in which
+ * the one that it renews had its last bill. The first month of a tenant has nothing before it. A renewed
+ * lease that begins in the month of the old one's last bill has no reading of its own for that month: its
+ * next bill takes all.
  */
-export function meteredPeriods(
-  windows: readonly PeriodWindow[],
-  previous: readonly PeriodWindow[],
-): PeriodWindow[] {
-  const last = previous.at(-1) ?? windows[0]
-  return windows.filter(({ period }) => last && period > last.period)
+export function firstMeteredMonth(begins: Month, lastBefore: Month | undefined): Month {
+  const next = monthAfter(lastBefore ?? begins)
+  return next > begins ? next : begins
+}
+
+function meteredPeriods({ windows, previous }: MeteredStay): PeriodWindow[] {
+  const [first] = windows
+  if (!first) return []
+  const from = firstMeteredMonth(first.period, previous.at(-1)?.period)
+  return windows.filter(({ period }) => period >= from)
 }
 
 const utilities = Object.keys(meteredUtilities) as Utility[]
@@ -100,7 +105,7 @@ class UtilityMeter {
     this.#stay = stay
     this.#utility = utility
     this.#metered = meteredUtilities[utility]
-    this.#periods = meteredPeriods(stay.windows, stay.previous)
+    this.#periods = meteredPeriods(stay)
     this.#readings = stay.readings.filter(
       ({ meter, context }) => meter === this.#metered.meter && billingContexts.has(context),
     )

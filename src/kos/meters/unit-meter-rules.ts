@@ -2,11 +2,11 @@ import { type BilledPeriods, billedPeriods } from '../../billing/invoices/billed
 import { entryInEffect } from '../../billing/terms/schedule-terms'
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import { addDays, type Day, monthDate } from '../../values/days'
+import { addDays, type Day, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isObject } from '../../values/json'
 import { loadSingleStays, loadStays, type Stay, StayTerms } from '../billing/lease-stays'
-import { meteredPeriods } from '../billing/meter-lines'
+import { firstMeteredMonth } from '../billing/meter-lines'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
 import { type Utility, type UtilityRule, unitUtilityRules } from '../settings/utility-rules'
@@ -89,23 +89,22 @@ function readingPeriods(stays: ReadonlyMap<string, Stay>, terms: StayTerms, bill
     const { issued } = billed(stay.scheduleId)
     const before = hasBilledStart(stay, billed) ? undefined : stays.get(stay.previousId ?? '')
     const previous = before ? terms.windowsOf(before) : []
-    return meteredPeriods(terms.windowsOf(stay), previous).find(({ period }) => !issued.has(period))
+    let month = firstMeteredMonth(stay.startOn.slice(0, 7), previous.at(-1)?.period)
+    while (issued.has(month)) month = monthAfter(month)
+    return terms.hasPeriodIn(month, stay) ? month : undefined
   }
   return ([current, ...later]: readonly Stay[]): Month | undefined => {
     if (!current) return undefined
     const tenancy = [current, ...later.filter(({ previousId }) => previousId)]
     for (const stay of tenancy) {
       const open = firstOpen(stay)
-      if (open) return open.period
+      if (open) return open
     }
     // All bills are out: the next reading is for the lease that may renew this one.
     const last = tenancy.flatMap((stay) => terms.windowsOf(stay)).at(-1)
     return last && monthAfter(last.period)
   }
 }
-
-const monthAfter = (month: Month) =>
-  monthDate(Number(month.slice(0, 4)), Number(month.slice(5, 7)) + 1, 1).slice(0, 7)
 
 /** Who lives in the rooms, and who has renewed already; the earliest first. */
 function billedLeases(db: LocalDb, units: readonly KosUnit[]) {
