@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import react from '@vitejs/plugin-react'
 import { defineConfig, runnerImport } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
@@ -16,6 +17,9 @@ const { appIdentity } = await load<typeof import('./src/values/identity')>(
 const { brandPalette } = await load<typeof import('./src/ui/brand-palette')>(
   './src/ui/brand-palette.ts',
 )
+const { schemaText } = await load<typeof import('./src/db/schema-digest')>(
+  './src/db/schema-digest.ts',
+)
 const palette = { light: brandPalette(false), dark: brandPalette(true) }
 
 export default defineConfig({
@@ -31,6 +35,16 @@ export default defineConfig({
   preview: { port: 4173 },
   plugins: [
     react(),
+    {
+      // The development server works it out anew, as tables change under it.
+      name: 'schema-digest',
+      apply: 'build',
+      config: () => ({
+        define: {
+          SCHEMA_DIGEST: JSON.stringify(createHash('sha256').update(schemaText()).digest('hex')),
+        },
+      }),
+    },
     {
       // The app's colours from the first moment, by day and by night, also in the phone's status bar.
       name: 'start-colors',

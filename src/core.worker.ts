@@ -1,7 +1,6 @@
 import { expose } from 'comlink'
 import { topics } from './app/api'
 import { Core, startApp, startProblem } from './app/core'
-import { schemaDigest } from './db/migration'
 import { browserCorePhone } from './platform/core-phone'
 import { loadSqlite } from './platform/databases'
 import type { PagePhone } from './platform/phone'
@@ -15,7 +14,7 @@ keepErrorsWhole()
 function preload() {
   return Promise.all([
     loadSqlite(),
-    loadHash().then(schemaDigest), // worked out once, and every start compares it
+    loadHash(),
     topics.app(),
     // A new phone asks nobody for a PIN.
     hasDatabaseFolder().then((isUsed) => (isUsed ? topics.signIn() : undefined)),

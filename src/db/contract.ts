@@ -48,18 +48,21 @@ export interface MobileContract {
   hasTable(name: string): boolean
 }
 
-let contract: MobileContract | undefined
+let tables: ContractTable[] | undefined
 
-export function appContract(): MobileContract {
-  contract ??= {
-    application: 'kos',
-    version: CONTRACT_VERSION,
-    sharedSettingKeys,
-    tables: order.map((name) => describeTable(name, contractTables[name])),
-    hasTable: (name) => Object.hasOwn(contractTables, name),
-  }
-  return contract
+const contract: MobileContract = {
+  application: 'kos',
+  version: CONTRACT_VERSION,
+  sharedSettingKeys,
+  // Only a file that is new or of another version needs them.
+  get tables() {
+    tables ??= order.map((name) => describeTable(name, contractTables[name]))
+    return tables
+  },
+  hasTable: (name) => Object.hasOwn(contractTables, name),
 }
+
+export const appContract = () => contract
 
 export function describeTable(name: string, table: Table): ContractTable {
   const { columns, primaryKey = [], synced, syncKey = ['id'], syncFilter, merge } = table

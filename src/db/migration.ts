@@ -1,12 +1,12 @@
 import { AppError } from '../values/app-error'
-import { sha256Hex } from '../values/hash'
-import { appContract, type ContractTable, columnRule, describeTable, rowIdSql } from './contract'
+import { type ContractTable, columnRule, describeTable, rowIdSql } from './contract'
 import type { LocalDb } from './local-db'
 import { ownIndexes, ownTables } from './schema/device'
+import { schemaDigest } from './schema-digest'
 
 /** Refuses the file of another edition or of a newer version before anything in it is touched. */
 export function checkOwner(db: LocalDb) {
-  if (!existing(db, 'table').has('mobile_meta')) return
+  if (!isMade(db)) return
   // Files without an owner come from the first edition, which did not write one.
   const owner =
     db.readMeta('app') ?? (db.readMeta('contract') ? 'laundry' : db.contract.application)
@@ -24,16 +24,18 @@ export function checkOwner(db: LocalDb) {
 /** The versions count up: "0096_sync_triggers_kos_gate". */
 const numberOf = (version = '') => Number.parseInt(version, 10) || 0
 
-let digest: string | undefined
+const isMade = (db: LocalDb) =>
+  db.selectOne("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = 'mobile_meta'") !==
+  undefined
 
-/** Tells whether a file was made for these very tables; worked out once. Needs `loadHash`. */
-export function schemaDigest() {
-  digest ??= sha256Hex(JSON.stringify([appContract().tables, ownIndexes]))
-  return digest
-}
+const isUpToDate = (db: LocalDb) =>
+  isMade(db) &&
+  db.readMeta('contract') === db.contract.version &&
+  db.readMeta('contract_digest') === schemaDigest()
 
 /** Brings the file to the contract; costs a few reads when nothing changed. */
 export function ensureSchema(db: LocalDb) {
+  if (isUpToDate(db)) return
   const { application, tables, version } = db.contract
   for (const [name, table] of Object.entries(ownTables)) {
     const { ddl, indexes } = describeTable(name, table)
@@ -48,7 +50,6 @@ export function ensureSchema(db: LocalDb) {
     contract_synced: names(tables.filter((table) => table.synced)),
     contract_digest: schemaDigest(),
   }
-  if (Object.entries(applied).every(([key, value]) => db.readMeta(key) === value)) return
   db.transaction(() => {
     migrate(db)
     for (const [key, value] of Object.entries(applied)) db.writeMeta(key, value)

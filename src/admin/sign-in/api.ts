@@ -1,6 +1,9 @@
 import type { AppContext } from '../../store/app-context'
-import { createOwnStore, setupChoices } from '../business/new-store'
+import type { NewStore } from '../business/store-setup'
 import { listLoginUsers, signIn } from './sign-in'
+
+// Only a new phone needs it, and every start loads this list.
+const newStore = () => import('../business/new-store')
 
 /** Open to everybody: nobody is signed in yet. */
 export const signInApi = {
@@ -9,6 +12,7 @@ export const signInApi = {
   /** null: nobody is signed in. */
   userId: ({ session }: AppContext) => session?.userId ?? null,
   signOut: (app: AppContext) => app.setUser(undefined),
-  setupChoices,
-  createStore: createOwnStore,
+  setupChoices: async () => (await newStore()).setupChoices(),
+  createStore: async (app: AppContext, typed: NewStore, kosMode: string) =>
+    (await newStore()).createOwnStore(app, typed, kosMode),
 }
