@@ -6,6 +6,7 @@ import { isStoreNoted, noteStore } from '../../platform/store-traces'
 import { letNewVersionIn } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
 import { useCore } from '../../ui/core'
+import { tellFirstScreenShown } from '../../ui/first-screen-shown'
 import { ErrorMessage } from '../../ui/Loaded'
 import { LostStoreScreen } from './LostStoreScreen'
 import { WelcomeScreen } from './WelcomeScreen'
@@ -27,6 +28,9 @@ export function FirstScreenGate() {
   useEffect(() => {
     if (hasOwnStore) noteStore()
   }, [hasOwnStore])
+  useEffect(() => {
+    if (screen) tellFirstScreenShown()
+  }, [screen])
   useEffect(() => (screen === 'sign-in' ? letNewVersionIn() : undefined), [screen])
 
   if (first.isError) return <ErrorMessage error={first.error} onRetry={() => first.refetch()} />

@@ -95,7 +95,8 @@ export const router = createBrowserRouter([
     path: '/',
     Component: FirstScreenGate,
     ErrorBoundary: PageErrorScreen,
-    HydrateFallback: () => null,
+    // Who signs in doesn't wait for the page behind it.
+    HydrateFallback: FirstScreenGate,
     children: pages,
   },
   ...(import.meta.env.DEV ? [gallery] : []),

@@ -1,15 +1,19 @@
 import { createElement, lazy } from 'react'
 import type { RouteObject } from 'react-router'
 import { isStoreNoted } from '../../../platform/store-traces'
+import { firstScreenShown } from '../../../ui/first-screen-shown'
 import { homeTabs } from './home-tabs'
 
 type Load = () => Promise<{ Component: () => React.ReactNode }>
 
-/** A new phone is welcomed first: there the home is fetched only when it shows. */
+/**
+ * A new phone is welcomed first: there the home is fetched only when it shows. On all others it loads
+ * while somebody signs in.
+ */
 const onceThereIsAStore =
   (load: Load): Load =>
   async () => {
-    if (isStoreNoted()) return load()
+    if (isStoreNoted()) return firstScreenShown.then(load)
     const Later = lazy(async () => ({ default: (await load()).Component }))
     return { Component: () => createElement(Later) }
   }
