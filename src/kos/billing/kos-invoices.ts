@@ -90,7 +90,8 @@ function selectInvoices(
 ): ListedRow[] {
   const conditions: [string, string | undefined][] = [
     ['i.id IN (SELECT value FROM json_each(?))', ids && JSON.stringify(ids)],
-    ['l.id = ?', leaseId],
+    // Asked of the lease itself, SQLite would look through the bills of the whole house.
+    ['i.schedule_id IN (SELECT id FROM bill_schedules WHERE ref_id = ?)', leaseId],
     ['i.period = ?', period],
     ['i.status IN (SELECT value FROM json_each(?))', statuses && JSON.stringify(statuses)],
   ]
