@@ -111,11 +111,17 @@ export function BottomBar({ children }: { children: ReactNode }) {
 /** Back to where the user came from, or home when the page was opened by a link. */
 export function useGoBack() {
   const navigate = useNavigate()
+  const isHere = useIsHere()
   const { key } = useLocation()
   return () => {
-    // Who left the page while it was saving has gone back already.
-    if ((history.state?.key ?? 'default') !== key) return
+    if (!isHere()) return
     if (key === 'default') navigate('/', { replace: true })
     else navigate(-1)
   }
+}
+
+/** Who left the page while it was saving is led nowhere any more. */
+export function useIsHere() {
+  const { key } = useLocation()
+  return () => (history.state?.key ?? 'default') === key
 }

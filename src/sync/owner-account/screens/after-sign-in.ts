@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router'
-import { useGoBack } from '../../../ui/Page'
+import { useGoBack, useIsHere } from '../../../ui/Page'
 import { showSnack } from '../../../ui/snackbar'
 import type { AccountState } from '../owner-account'
 import { accountPaths } from './account-paths'
@@ -8,8 +8,12 @@ import { accountPaths } from './account-paths'
 export function useAfterSignIn() {
   const navigate = useNavigate()
   const goBack = useGoBack()
+  const isHere = useIsHere()
   return (state: AccountState) => {
-    if (!state.emailConfirmed) return navigate(accountPaths.confirm, { replace: true })
+    if (!state.emailConfirmed) {
+      if (isHere()) navigate(accountPaths.confirm, { replace: true })
+      return
+    }
     showSnack(connectedText('Akun pemilik tersambung.', state))
     goBack()
   }
