@@ -82,6 +82,22 @@ test('a registration whose answer was lost is taken up by the next tap', async (
   await expect(stranger.core.ownerAccount.register(newOwner)).rejects.toMatchObject({ status: 409 })
 })
 
+test('changes whose answers were lost are known to the next tap, and others refused', async () => {
+  const { cloud, core } = await connectedStore()
+  const { changeEmail, changePassword, view } = core.ownerAccount
+  cloud.fail(`POST ${path}/email`, { breaks: 'after' })
+  await expect(changeEmail('Ayu@kos.example', password)).rejects.toThrow('Butuh internet')
+  await expect(changeEmail('budi@kos.example', 'salah')).rejects.toThrow('sandi sekarang salah')
+  expect(await changeEmail('Ayu@kos.example', password)).toBe(true)
+  expect((await view()).account).toMatchObject({ email: 'ayu@kos.example', emailConfirmed: false })
+
+  cloud.fail(`POST ${path}/password`, { breaks: 'after' })
+  await expect(changePassword(password, 'kamboja-12')).rejects.toThrow('Butuh internet')
+  await expect(changePassword(password, 'kenanga-34')).rejects.toThrow('sandi sekarang salah')
+  await changePassword(password, 'kamboja-12')
+  await core.ownerAccount.signIn(phone, 'kamboja-12')
+})
+
 test('a page of the network in between is no sign-in and no news of the account', async () => {
   const { cloud, core } = await connectedStore()
   cloud.fail(`GET ${path}/me`, { answer: { text: '<html>' } })

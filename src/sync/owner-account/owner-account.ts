@@ -38,14 +38,11 @@ export interface NewOwner {
   acceptTerms: boolean
 }
 
-/** Registrations of which nobody knows whether they reached the cloud, by the address. */
-const unanswered = new WeakMap<LocalDb, string>()
-
 export async function registerOwner(store: OpenStore, owner: NewOwner) {
   checkNewOwner(owner)
   const email = owner.email.trim()
   const deviceToken = await store.cloud.apiToken()
-  try {
+  const register = async () => {
     const answer = await ask(store, 'POST', 'register', {
       name: owner.name.trim(),
       phone: plainPhone(owner.phone),
@@ -56,16 +53,36 @@ export async function registerOwner(store: OpenStore, owner: NewOwner) {
       ...(deviceToken && { deviceToken }),
     })
     await ownerSessionOf(store).save(newOwnerSession(answer))
+    return connectPhone(store)
+  }
+  return doOnce(store, `register ${email}`, register, () =>
+    signInOwner(store, owner.phone, owner.password),
+  )
+}
+
+/** What was asked for, and nobody knows whether it reached the cloud. */
+const unanswered = new WeakMap<LocalDb, string>()
+
+/**
+ * On a bad line an answer alone may be lost: the next try is refused, as it was done already. Then
+ * `ifDone` says how it stands, or fails when it was not done after all.
+ */
+async function doOnce<T>(
+  { db }: OpenStore,
+  what: string,
+  work: () => Promise<T>,
+  ifDone: () => Promise<T>,
+): Promise<T> {
+  try {
+    return await work()
   } catch (error) {
-    if (isUnreachable(error)) unanswered.set(store.db, email)
-    const mayBeOwn = error instanceof ApiStatusError && unanswered.get(store.db) === email
-    if (!mayBeOwn) throw error
-    // The first try had got through and only its answer was lost: the account is theirs.
-    return signInOwner(store, owner.phone, owner.password).catch(() => {
+    const isRefused = error instanceof ApiStatusError && error.status < 500
+    if (!isRefused) unanswered.set(db, what)
+    if (!isRefused || unanswered.get(db) !== what) throw error
+    return ifDone().catch(() => {
       throw error
     })
   }
-  return connectPhone(store)
 }
 
 function checkNewOwner({ name, phone, email, password, acceptTerms }: NewOwner) {
@@ -102,10 +119,19 @@ export async function refreshOwner(store: OpenStore) {
 export const changeOwnerEmail = (store: OpenStore, typed: string, password: string) =>
   asOwner(store, async (session, call) => {
     const email = typed.trim()
-    const { emailSent } = await call('POST', 'email', { password, email })
-    const changed = { email: email.toLowerCase(), emailConfirmed: false }
+    const address = email.toLowerCase()
+    const change = async () => {
+      const { emailSent } = await call('POST', 'email', { password, email })
+      return emailSent === true
+    }
+    const isSent = await doOnce(store, 'email', change, async () => {
+      const account = await call('GET', 'me')
+      if (account.email !== address) throw new Error('Still the old one')
+      return true
+    })
+    const changed = { email: address, emailConfirmed: false }
     await changeSession(store, session, (current) => mergeAccount(current, changed))
-    return emailSent === true
+    return isSent
   })
 
 /** Says whether it was sent. */
@@ -115,9 +141,18 @@ export const resendConfirmation = (store: OpenStore) =>
     return emailSent === true
   })
 
-export const changeOwnerPassword = (store: OpenStore, currentPassword: string, next: string) =>
+export const changeOwnerPassword = (store: OpenStore, present: string, next: string) =>
   asOwner(store, async (_, call) => {
-    await call('POST', 'password', { currentPassword, newPassword: next })
+    const changeFrom = async (currentPassword: string) => {
+      await call('POST', 'password', { currentPassword, newPassword: next })
+    }
+    // Only who has the new one already may change from it.
+    await doOnce(
+      store,
+      'password',
+      () => changeFrom(present),
+      () => changeFrom(next),
+    )
   })
 
 /** Here at once; the cloud hears of it if it can. */
