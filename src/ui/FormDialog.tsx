@@ -16,6 +16,8 @@ interface FormDialogProps {
   title: string
   /** What the button will do. */
   submit: string
+  /** Of the button while it does that, where it may take long. */
+  busyText?: string
   /** Of the button that only closes: "Batal", unless the form is about cancelling something. */
   cancel?: string
   /** Of what can't simply be done again. */
@@ -31,6 +33,7 @@ export function FormDialog({
   form,
   title,
   submit,
+  busyText = submit,
   cancel = 'Batal',
   color = 'primary',
   testId,
@@ -68,7 +71,7 @@ export function FormDialog({
             disabled={disabled || form.busy}
             data-testid={testId}
           >
-            {submit}
+            {form.busy ? busyText : submit}
           </Button>
         </DialogActions>
       </Box>

@@ -1,5 +1,6 @@
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
+import { ownerSessionOf } from '../../sync/owner-account/owner-session'
 import { emailProblem } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { longDayText } from '../../values/days'
@@ -16,7 +17,7 @@ export async function dailyEmailForm(store: StoreService) {
   store.requirePermission('settings.manage')
   const isConnected = !(await store.cloud.needsToken())
   const { enabled, to, lastSentFor, lastError } = readDailyEmailSetting(store.db)
-  const values: DailyEmailForm = { enabled, to: to ?? '' }
+  const values: DailyEmailForm = { enabled, to: to ?? (await accountEmail(store)) ?? '' }
   return {
     values,
     canChange: isOwner(store),
@@ -26,6 +27,12 @@ export async function dailyEmailForm(store: StoreService) {
       ? enabled && lastError && `Laporan terakhir belum terkirim. ${lastError}`
       : 'HP ini belum tersambung ke akun pemilik, jadi laporan belum bisa dikirim.',
   }
+}
+
+/** A mistyped address could be a stranger's: only a confirmed one is offered. */
+async function accountEmail(store: StoreService) {
+  const account = isOwner(store) ? await ownerSessionOf(store).load() : undefined
+  return account?.emailConfirmed ? account.email : undefined
 }
 
 /** The report shows all buildings, so nobody but the owner says where it goes. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { connectedStore } from '../../../test/cloud/connected-phones'
+import { connectedStore, newOwner } from '../../../test/cloud/connected-phones'
 import { sell } from '../../../test/sales'
 import { activityLog, addStaff, restart, signInAs, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -79,6 +79,8 @@ test('another address is tried at once', async () => {
 
 test('only the owner says where the figures go, and to a real address', async () => {
   const save = (form: object) => shop.core.dailyReport.save({ ...wanted, ...form })
+  const offered = async () => (await shop.core.dailyReport.form()).values
+  expect(await offered()).toEqual({ enabled: false, to: newOwner.email })
   expect(() => save({ to: '' })).toThrow('Alamat e-mail tidak valid.')
   expect(() => save({ enabled: false, to: 'sari@kos' })).toThrow('Alamat e-mail tidak valid.')
   save({})
@@ -89,6 +91,7 @@ test('only the owner says where the figures go, and to a real address', async ()
   ])
   signInAs(shop, addStaff(shop, 'ADMIN'))
   expect(() => save({})).toThrow('Hanya Pemilik')
+  expect(await offered()).toEqual({ enabled: false, to: '' })
 })
 
 test.each([{}, { enabled: 'true', to: 'a@b.id' }, { enabled: true, to: 7 }, 'damaged'])(

@@ -28,6 +28,7 @@ export function ChangeEmailDialog({ onClose, onChanged }: ChangeEmailDialogProps
       form={form}
       title="Ganti e-mail"
       submit="Simpan"
+      busyText="Menyimpan…"
       testId="change-email-save"
       onClose={onClose}
     >

@@ -17,6 +17,7 @@ export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
       form={form}
       title="Ganti kata sandi"
       submit="Simpan"
+      busyText="Menyimpan…"
       testId="owner-password-save"
       onClose={onClose}
     >

@@ -22,6 +22,7 @@ export function ForgotPasswordDialog({ login, onClose }: ForgotPasswordDialogPro
       form={form}
       title="Lupa kata sandi"
       submit="Kirim tautan"
+      busyText="Mengirim…"
       testId="owner-forgot-send"
       onClose={onClose}
     >

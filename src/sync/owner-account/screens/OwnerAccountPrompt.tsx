@@ -19,9 +19,7 @@ export function OwnerAccountPrompt() {
         </Typography>
       </Box>
       <Typography variant="body2" color="textSecondary" sx={{ my: 1.5, overflowWrap: 'anywhere' }}>
-        {account
-          ? `Tinggal satu langkah: buka tautan konfirmasi di e-mail ${account.email ?? 'Anda'}.`
-          : 'Penghuni bisa melihat tagihan, kuitansi, dan lapor gangguan dari tautan. Cukup daftar akun pemilik dengan e-mail, sekali saja.'}
+        {promptText(account)}
       </Typography>
       <Button
         fullWidth
@@ -42,4 +40,13 @@ export function OwnerAccountPrompt() {
       </Button>
     </Card>
   )
+}
+
+function promptText(account: { email: string | null; emailConfirmed: boolean } | undefined) {
+  if (!account) {
+    return 'Penghuni bisa melihat tagihan, kuitansi, dan lapor gangguan dari tautan. Cukup daftar akun pemilik dengan e-mail, sekali saja.'
+  }
+  return account.emailConfirmed
+    ? 'E-mail sudah dikonfirmasi. HP ini tersambung sendiri begitu ada internet.'
+    : `Tinggal satu langkah: buka tautan konfirmasi di e-mail ${account.email ?? 'Anda'}.`
 }
