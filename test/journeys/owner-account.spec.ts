@@ -70,8 +70,14 @@ test('an owner registers on a bad line, confirms the e-mail, and signs out and i
   await lookUp(page)
   await page.getByTestId('owner-sign-in').click()
   await lookUp(page)
-  await page.getByTestId('owner-login').fill('sari@gmail.com')
+  await page.getByTestId('owner-login').fill('0812-3456-7890')
   await page.getByTestId('owner-password').fill('melati-8-kamar')
+  // Who goes back while the line is slow stays there, though the e-mail waits for its confirmation.
+  cloud.accounts.all[0]!.emailConfirmed = false
+  cloud.fail('POST /api/v1/accounts/auth/login', { waitMs: 2000 })
   await page.getByTestId('owner-login-submit').click()
+  await page.goBack()
+  await expect(page.getByText('E-mail belum dikonfirmasi')).toBeVisible()
+  await lookUp(page)
   await expect(page.getByTestId('owner-manage')).toBeVisible()
 })
