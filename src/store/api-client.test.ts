@@ -67,6 +67,10 @@ test('where an answer is needed, a page of the network in between is no success'
     cloud.fail(REPORT, { answer: { text } })
     const call = store.app.cloud.callJson('POST', '/api/v1/devices/report', { needsAnswer: true })
     await expect(call).rejects.toMatchObject({ code: 'ANSWER_UNREADABLE' })
+    cloud.fail(REPORT, { answer: { text } })
+    const any = store.app.cloud.callJson('POST', '/api/v1/devices/report', { needsAnswer: 'any' })
+    if (text) await expect(any).rejects.toMatchObject({ code: 'ANSWER_UNREADABLE' })
+    else expect(await any).toEqual({})
   }
 })
 

@@ -22,8 +22,11 @@ export interface CallOptions {
   as?: Caller
   body?: JsonObject
   timeoutMs?: number
-  /** Without anything readable in its answer the call has failed, whatever the status says. */
-  needsAnswer?: boolean
+  /**
+   * Without anything readable in its answer the call has failed, whatever the status says. For "any"
+   * it may be empty, but no web page: a WiFi that wants a sign-in first shows one to every call.
+   */
+  needsAnswer?: boolean | 'any'
 }
 
 interface ClientParts {
@@ -90,7 +93,8 @@ export class ApiClient {
       ...(timeoutMs !== undefined && { timeoutMs }),
     }
     const result = await this.#send(method, path, request, as)
-    if (needsAnswer && isAccepted(result) && !hasFields(result)) throw unreadableAnswer()
+    const isAnswer = needsAnswer === 'any' ? !isWebPage(result) : !needsAnswer || hasFields(result)
+    if (isAccepted(result) && !isAnswer) throw unreadableAnswer()
     return answerOf(result)
   }
 
@@ -174,6 +178,9 @@ const isExpired = (result: HttpResult) =>
   !isAccepted(result) && isObject(result.json) && result.json.code === 'TOKEN_EXPIRED'
 
 const hasFields = ({ json }: HttpResult) => isObject(json) || Array.isArray(json)
+
+const isWebPage = ({ bytes }: HttpResult) =>
+  new TextDecoder().decode(bytes.subarray(0, 100)).trimStart().startsWith('<')
 
 const unreadableAnswer = () =>
   new AppError('ANSWER_UNREADABLE', 'Jawaban server tidak terbaca. Coba lagi sebentar lagi.')

@@ -69,7 +69,7 @@ test('after a lost answer or a refusal the next try waits an hour, also in a new
 
 test('another address is tried at once', async () => {
   await shop.core.dailyReport.save(wanted)
-  shop.cloud.fail(EMAIL, { answer: { status: 400 } })
+  shop.cloud.fail(EMAIL, { answer: { text: '<html>Masuk ke WiFi</html>' } })
   await openAt('02T07:00')
   signInAs(shop, shop.ownerId)
   await shop.core.dailyReport.save({ ...wanted, to: 'budi@kos.example' })

@@ -41,7 +41,11 @@ export async function runDailyEmailReport(app: AppContext) {
   patchDailyEmailSetting(db, { lastAttemptAt: nowIso() })
   try {
     const body = { to: setting.to, ...reportOf(app, day) }
-    await cloud.callJson('POST', '/api/v1/devices/email', { body, timeoutMs: 30 * SECOND })
+    await cloud.callJson('POST', '/api/v1/devices/email', {
+      body,
+      timeoutMs: 30 * SECOND,
+      needsAnswer: 'any',
+    })
     patchDailyEmailSetting(db, { lastError: null, lastSentFor: day, lastSentAt: nowIso() })
   } catch (error) {
     patchDailyEmailSetting(db, { lastError: errorText(error) })

@@ -44,6 +44,7 @@ export async function pushContacts(app: AppContext) {
     cloud.callJson('POST', '/api/v1/devices/contacts', {
       body: { contacts },
       timeoutMs: 30 * SECOND,
+      needsAnswer: 'any',
     })
   const state = readContactsPushState(db)
   let lastError: string | null = null

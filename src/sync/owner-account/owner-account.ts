@@ -234,7 +234,7 @@ async function ask(
     return await cloud.callJson(method, `/api/v1/accounts/auth/${name}`, {
       as,
       body,
-      needsAnswer: !tellsNothing.has(name),
+      needsAnswer: tellsNothing.has(name) ? 'any' : true,
     })
   } catch (error) {
     if (!isUnreachable(error)) throw error
@@ -246,7 +246,7 @@ async function ask(
 }
 
 /** Their status is all there is to know. */
-const tellsNothing = new Set(['password', 'logout', 'logout-all'])
+const tellsNothing = new Set(['forgot', 'password', 'logout', 'logout-all'])
 
 const isUnreachable = (error: unknown) =>
   error instanceof AppError && error.code === 'SERVER_UNREACHABLE'
