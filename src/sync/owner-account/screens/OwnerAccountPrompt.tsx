@@ -6,12 +6,13 @@ import { accountPaths } from './account-paths'
 
 /** On the home of an owner whose tenants have no links yet. */
 export function OwnerAccountPrompt() {
-  const { data } = useCore((core) => core.ownerAccount.view)
+  const { data, isPending } = useCore((core) => core.ownerAccount.view)
   const snooze = useAction((core) => core.ownerAccount.snoozePrompt)
   const account = data?.account
   const next = account?.emailConfirmed ? accountPaths.account : accountPaths.confirm
   return (
-    <Card sx={{ p: 2 }} data-testid="home-free-link">
+    // Who has an account is not asked for one, however short.
+    <Card sx={{ p: 2, visibility: isPending ? 'hidden' : 'visible' }} data-testid="home-free-link">
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5 }}>
         <LinkIcon color="primary" />
         <Typography component="h2" sx={{ fontWeight: 700 }}>
