@@ -295,6 +295,7 @@ export function openLocalDb(connection: SqliteConnection) {
 
 const SQLITE_IOERR = 10
 const SQLITE_FULL = 13
+const SQLITE_CONSTRAINT = 19
 const SQLITE_CONSTRAINT_PRIMARYKEY = 1555
 const SQLITE_CONSTRAINT_UNIQUE = 2067
 
@@ -304,6 +305,10 @@ const resultCodeOf = (error: unknown) =>
 /** Another row already has this key or unique value. */
 export const isDuplicateRow = (error: unknown) =>
   [SQLITE_CONSTRAINT_UNIQUE, SQLITE_CONSTRAINT_PRIMARYKEY].includes(resultCodeOf(error))
+
+/** The row breaks a rule of its table; the phone and its storage are well. */
+export const isConstraintFailure = (error: unknown) =>
+  (resultCodeOf(error) & 0xff) === SQLITE_CONSTRAINT
 
 /** The phone took no more data. Its browser tells SQLite only that writing failed. */
 export const isStorageFailure = (error: unknown) =>

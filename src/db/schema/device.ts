@@ -56,6 +56,18 @@ export const ownTables = {
     { primaryKey: ['table_name', 'row_id'] },
   ),
 
+  /** Rows that the cloud refused: they wait until somebody sends them again or changes them. */
+  sync_refused_rows: localTable(
+    { table_name: text, row_id: text, reason: text, at: text },
+    { primaryKey: ['table_name', 'row_id'] },
+  ),
+
+  /** Changes from other phones that break a rule here, such as a name that is taken; tried again. */
+  sync_unapplied_changes: localTable(
+    { table_name: text, row_id: text, change_json: text, at: text },
+    { primaryKey: ['table_name', 'row_id'] },
+  ),
+
   /** Identity cards, encrypted; they never leave the phone as plain data. */
   kos_identity_docs: localTable(
     {

@@ -1,0 +1,51 @@
+import { nowIso } from '../db/clock'
+import { rowIdSql } from '../db/contract'
+import type { LocalDb } from '../db/local-db'
+import { syncedTables } from './synced-tables'
+
+/** Rows that wait to be sent; several changes of one count once. */
+export const pendingRowCount = (db: LocalDb) =>
+  db.selectOne<{ n: number }>(
+    'SELECT COUNT(*) AS n FROM (SELECT 1 FROM sync_outbox GROUP BY table_name, row_id)',
+  )!.n
+
+export const queueRow = (db: LocalDb, table: string, rowId: string) =>
+  db.execute("INSERT INTO sync_outbox (table_name, row_id, op, at) VALUES (?, ?, 'UPSERT', ?)", [
+    table,
+    rowId,
+    nowIso(),
+  ])
+
+/**
+ * Lets go of what waits to be sent. What was deleted for good stays listed, or the other phones would
+ * keep it for ever.
+ */
+export const forgetQueuedRows = (db: LocalDb) =>
+  db.execute("DELETE FROM sync_outbox WHERE op <> 'DELETE'")
+
+/** Everything goes: the phone takes over another store. */
+export function emptyOutbox(db: LocalDb) {
+  db.execute(
+    'DELETE FROM sync_outbox; DELETE FROM sync_refused_rows; DELETE FROM sync_unapplied_changes',
+  )
+}
+
+/** Every row that travels is sent once more; returns how many they are. */
+export function queueAllRows(db: LocalDb): number {
+  return db.transaction(() => {
+    forgetQueuedRows(db)
+    let count = 0
+    for (const { name, key, filter } of syncedTables().values()) {
+      const only = filter
+        ? ` WHERE "${filter.column}" IN (${filter.values.map(() => '?').join(', ')})`
+        : ''
+      db.execute(
+        `INSERT INTO sync_outbox (table_name, row_id, op, at)
+         SELECT '${name}', ${rowIdSql(key, `"${name}"`)}, 'UPSERT', ? FROM "${name}"${only}`,
+        [nowIso(), ...(filter?.values ?? [])],
+      )
+      count += db.changedRows()
+    }
+    return count
+  })
+}

@@ -1,0 +1,111 @@
+import { ApiStatusError, answerOf, isAccepted } from '../platform/http-transport'
+import type { OpenStore } from '../store/store-service'
+import { loadSyncSettings, type SyncSettings, updateSyncSettings } from '../store/sync-settings'
+import { AppError } from '../values/app-error'
+import { isObject, isText, type JsonObject } from '../values/json'
+
+/** What every part of sync stands on; a `StoreService` and an `AppContext` are one. */
+export type SyncingStore = Pick<OpenStore, 'db' | 'cloud'>
+
+const messages: Record<string, string> = {
+  DEVICE_CODE_TAKEN: 'Kode perangkat sudah dipakai perangkat lain di usaha ini. Pilih kode lain.',
+  DEVICE_NOT_REGISTERED:
+    'Perangkat belum terdaftar untuk sinkronisasi. Nonaktifkan lalu aktifkan kembali sinkronisasi.',
+}
+
+interface SyncCallOptions {
+  body?: JsonObject
+  timeoutMs?: number
+  /** A bare list is an answer, too, and stands under "list". */
+  mayBeList?: boolean
+}
+
+/**
+ * A call of the sync service with this phone's token. An answer without fields is a failure: what was
+ * sent with it may never have arrived.
+ */
+export async function callSync(
+  { cloud }: Pick<SyncingStore, 'cloud'>,
+  method: 'GET' | 'POST',
+  path: string,
+  { body, timeoutMs = 30_000, mayBeList = false }: SyncCallOptions = {},
+): Promise<JsonObject> {
+  const request = { timeoutMs, ...(method === 'POST' && { body: body ?? {} }) }
+  const result = await cloud.request(method, path, request).catch((error) => {
+    throw error instanceof AppError && error.code === 'SERVER_UNREACHABLE' ? unreachable() : error
+  })
+  if (!isAccepted(result)) throw refusal(new ApiStatusError(result.status, result.json))
+  if (!isObject(result.json) && !(mayBeList && Array.isArray(result.json))) throw unreadable()
+  return answerOf(result)
+}
+
+const unreachable = () =>
+  new AppError(
+    'SYNC_UNREACHABLE',
+    'Server sinkronisasi tidak dapat dihubungi. Data tetap tersimpan di perangkat dan akan dikirim saat online.',
+  )
+
+const unreadable = () =>
+  new AppError(
+    'SYNC_ANSWER',
+    'Jawaban server sinkronisasi tidak terbaca. Data tetap tersimpan di perangkat dan akan dikirim lagi.',
+  )
+
+function refusal(error: ApiStatusError) {
+  const message = messages[error.code]
+  return message ? new AppError(error.code, message) : error
+}
+
+export type DeviceRegistration = Pick<
+  SyncSettings,
+  'deviceCode' | 'deviceName' | 'role' | 'locationId'
+>
+
+export interface RegisteredDevice {
+  deviceId: string
+  /** May be another than the one that was asked for. */
+  deviceCode: string
+  /** Above 0: the store has data in the cloud already. */
+  tenantCursor: number
+}
+
+/** Makes this phone known to the store of its token. Stores nothing here. */
+export async function registerDevice(
+  store: SyncingStore,
+  { deviceCode, deviceName, role, locationId }: DeviceRegistration,
+): Promise<RegisteredDevice> {
+  const answer = await callSync(store, 'POST', '/api/v1/sync/register', {
+    body: {
+      deviceCode,
+      deviceName: deviceName ?? deviceCode,
+      locationId,
+      role,
+      appVersion: store.cloud.device.appVersion,
+    },
+  })
+  const { deviceId, tenantCursor } = answer
+  if (!isText(deviceId)) throw unreadable()
+  return {
+    deviceId,
+    deviceCode: isText(answer.deviceCode) ? answer.deviceCode : (deviceCode ?? ''),
+    tenantCursor: Number.isSafeInteger(tenantCursor) ? (tenantCursor as number) : 0,
+  }
+}
+
+/** With what this phone says of itself, such as its place; keeps what the cloud answers. */
+export async function registerAgain(store: SyncingStore) {
+  const { deviceId, deviceCode } = await registerDevice(store, loadSyncSettings(store.db))
+  updateSyncSettings(store.db, { deviceId, deviceCode })
+}
+
+/** A phone that the cloud has forgotten makes itself known and asks once more. */
+export async function withRegistration<T>(store: SyncingStore, call: () => Promise<T>): Promise<T> {
+  try {
+    return await call()
+  } catch (error) {
+    const isForgotten = error instanceof AppError && error.code === 'DEVICE_NOT_REGISTERED'
+    if (!isForgotten || !loadSyncSettings(store.db).deviceCode) throw error
+    await registerAgain(store)
+    return call()
+  }
+}
