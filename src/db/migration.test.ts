@@ -4,7 +4,7 @@ import { isoUtc } from './clock'
 import { appContract } from './contract'
 import { openLocalDb } from './local-db'
 import { insertRow } from './rows'
-import { ownIndexes } from './schema/device'
+import { ownIndexes, ownTables } from './schema/device'
 
 const path = '/dravio.db'
 const at = isoUtc(new Date(0))
@@ -29,7 +29,7 @@ test('a new file holds every table, index and trigger of the contract', () => {
   const indexes = tables.flatMap((table) => table.indexes).length
   expect(kinds).toEqual([
     { type: 'index', n: indexes + ownIndexes.length + 1 },
-    { type: 'table', n: 90 + 3 },
+    { type: 'table', n: 90 + Object.keys(ownTables).length },
     { type: 'trigger', n: 85 * 3 + 2 },
   ])
   expect(db.readMeta('repull_tables')).toBeUndefined()

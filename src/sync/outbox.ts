@@ -9,6 +9,9 @@ export const pendingRowCount = (db: LocalDb) =>
     'SELECT COUNT(*) AS n FROM (SELECT 1 FROM sync_outbox GROUP BY table_name, row_id)',
   )!.n
 
+export const hasQueuedRows = (db: LocalDb) =>
+  db.selectOne('SELECT 1 FROM sync_outbox LIMIT 1') !== undefined
+
 export const queueRow = (db: LocalDb, table: string, rowId: string) =>
   db.execute("INSERT INTO sync_outbox (table_name, row_id, op, at) VALUES (?, ?, 'UPSERT', ?)", [
     table,
@@ -23,11 +26,14 @@ export const queueRow = (db: LocalDb, table: string, rowId: string) =>
 export const forgetQueuedRows = (db: LocalDb) =>
   db.execute("DELETE FROM sync_outbox WHERE op <> 'DELETE'")
 
-/** Everything goes: the phone takes over another store. */
+/** Nothing is left of what the phone exchanged with another store. */
 export function emptyOutbox(db: LocalDb) {
-  db.execute(
-    'DELETE FROM sync_outbox; DELETE FROM sync_refused_rows; DELETE FROM sync_unapplied_changes',
-  )
+  db.execute(`
+    DELETE FROM sync_outbox;
+    DELETE FROM sync_refused_rows;
+    DELETE FROM sync_unapplied_changes;
+    DELETE FROM sync_news;
+    DELETE FROM mobile_meta WHERE key LIKE 'sync_base.%';`)
 }
 
 /** Every row that travels is sent once more; returns how many they are. */

@@ -1,4 +1,10 @@
-import type { SyncingStore } from './sync-call'
+import { answerTaps } from '../store/periodic-work'
+import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
+import { isObject } from '../values/json'
+import { applyChanges } from './apply-changes'
+import { callSync, type SyncingStore, withRegistration } from './sync-call'
+
+const PAGES_IN_A_RUN = 200
 
 export interface PullProgress {
   /** Rows that came so far. */
@@ -11,13 +17,79 @@ interface PullOptions {
   onPage?: (progress: PullProgress) => void
 }
 
+interface PulledPage {
+  changes: unknown[]
+  /** Never before the place from which it was asked. */
+  cursor: number
+  hasMore: boolean
+  ownMark: number | null
+}
+
 /**
  * Takes over what other phones changed since the last time, page by page; returns how many rows of
  * others came. Fails when the cloud can't be reached: what came until then stays.
  */
 export async function pullChanges(
-  _store: SyncingStore,
-  _options: PullOptions = {},
+  store: SyncingStore,
+  { maxPages = PAGES_IN_A_RUN, onPage }: PullOptions = {},
 ): Promise<number> {
-  return 0
+  const { db } = store
+  let rows = 0
+  let foreign = 0
+  for (let count = 0; count < maxPages; count++) {
+    const { cursor, ownMark } = loadSyncSettings(db)
+    const mark = ownMark === null ? '' : `&ownMark=${ownMark}`
+    const page = await askForPage(store, cursor, mark)
+    const { deviceId } = loadSyncSettings(db)
+    // Place and rows are stored as one: after a page that failed, the next run asks for it again.
+    db.transaction(() => {
+      applyChanges(db, page.changes, deviceId)
+      const next = { cursor: page.cursor, ownMark: page.hasMore ? ownMark : page.ownMark }
+      if (next.cursor !== cursor || next.ownMark !== ownMark) updateSyncSettings(db, next)
+    })
+    rows += page.changes.length
+    foreign += page.changes.filter((change) => isForeign(change, deviceId)).length
+    onPage?.({ rows })
+    if (!page.hasMore || page.changes.length === 0) break
+    await answerTaps()
+  }
+  return foreign
+}
+
+const isForeign = (change: unknown, ownDeviceId: string | null) =>
+  !isObject(change) || ownDeviceId === null || change.deviceId !== ownDeviceId
+
+async function askForPage(store: SyncingStore, cursor: number, rest: string): Promise<PulledPage> {
+  const answer = await withRegistration(store, () =>
+    callSync(store, 'GET', `/api/v1/sync/pull?cursor=${cursor}&limit=500${rest}`),
+  )
+  const next = Number.isSafeInteger(answer.nextCursor) ? (answer.nextCursor as number) : cursor
+  return {
+    changes: Array.isArray(answer.changes) ? answer.changes : [],
+    cursor: Math.max(cursor, next),
+    hasMore: answer.hasMore === true,
+    ownMark: Number.isSafeInteger(answer.ownMark) ? (answer.ownMark as number) : null,
+  }
+}
+
+/** Tables that this version began to share, or that older ones did not know, from the beginning. */
+export async function pullNewTables(store: SyncingStore) {
+  const { db } = store
+  const tables = (db.readMeta('repull_tables') ?? '').split(',').filter(Boolean)
+  if (tables.length === 0) return
+  const end = loadSyncSettings(db).cursor
+  const only = `&tables=${encodeURIComponent(tables.join(','))}`
+  const isAsked = (change: unknown) => isObject(change) && tables.includes(String(change.table))
+  for (let count = 0; end > 0; count++) {
+    if (count === PAGES_IN_A_RUN) return
+    const cursor = Number.parseInt(db.readMeta('repull_cursor') ?? '', 10) || 0
+    const page = await askForPage(store, cursor, only)
+    db.transaction(() => {
+      applyChanges(db, page.changes.filter(isAsked), loadSyncSettings(db).deviceId)
+      db.writeMeta('repull_cursor', String(page.cursor))
+    })
+    if (!page.hasMore || page.changes.length === 0 || page.cursor >= end) break
+    await answerTaps()
+  }
+  db.execute("DELETE FROM mobile_meta WHERE key IN ('repull_tables', 'repull_cursor')")
 }

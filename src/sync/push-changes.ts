@@ -1,6 +1,141 @@
-import type { SyncingStore } from './sync-call'
+import { nowIso } from '../db/clock'
+import { newId } from '../db/ids'
+import type { LocalDb } from '../db/local-db'
+import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
+import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
+import { callSync, type SyncingStore, withRegistration } from './sync-call'
+import { readSyncedRow, splitRowId, syncedTables } from './synced-tables'
+import { mergedSettings } from './versions'
 
-/** Sends all that waits; returns how many rows went. Fails when the cloud can't be reached. */
-export async function pushChanges(_store: SyncingStore): Promise<number> {
-  return 0
+const ROWS_IN_A_BATCH = 500
+const BATCHES_IN_A_RUN = 40
+
+interface SentChange {
+  table: string
+  id: string
+  op: 'UPSERT' | 'DELETE'
+  updatedAt: string
+  data: JsonObject | null
+}
+
+interface Batch {
+  changes: SentChange[]
+  /** Also rows that no other phone would know what to do with. */
+  rows: { table: string; rowId: string }[]
+  /** What is queued after this was read has still to be sent. */
+  upTo: number
+}
+
+interface PushOptions {
+  /** Settings that are merged go only after it is known what others made of them. */
+  holdsSettings?: boolean
+}
+
+/**
+ * Sends the rows that wait, as they are now; returns how many went. They leave the queue only when
+ * the cloud has answered, so one may go twice, and never not at all.
+ */
+export async function pushChanges(store: SyncingStore, options: PushOptions = {}): Promise<number> {
+  const { db } = store
+  let sent = 0
+  for (let count = 0; count < BATCHES_IN_A_RUN; count++) {
+    const batch = readBatch(db, options)
+    if (batch.rows.length === 0) break
+    const refused = batch.changes.length > 0 ? await sendBatch(store, batch.changes) : []
+    sent += batch.changes.length
+    db.transaction(() => settle(db, batch, refused))
+  }
+  return sent
+}
+
+function readBatch(db: LocalDb, { holdsSettings }: PushOptions): Batch {
+  const held = holdsSettings ? mergedSettings : []
+  const upTo = db.selectOne<{ id: number | null }>('SELECT max(id) AS id FROM sync_outbox')?.id ?? 0
+  const entries = db.select<{ table_name: string; row_id: string }>(
+    `SELECT table_name, row_id FROM sync_outbox
+     WHERE table_name <> 'settings' OR row_id NOT IN (SELECT value FROM json_each(?))
+     ORDER BY id LIMIT ?`,
+    // A row stands there once for each time that it was changed.
+    [JSON.stringify(held), 2 * ROWS_IN_A_BATCH],
+  )
+  const rows = new Map<string, Batch['rows'][number]>()
+  for (const { table_name: table, row_id: rowId } of entries) {
+    if (rows.size < ROWS_IN_A_BATCH) rows.set(`${table} ${rowId}`, { table, rowId })
+  }
+  return {
+    changes: [...rows.values()].flatMap(({ table, rowId }) => readRow(db, table, rowId) ?? []),
+    rows: [...rows.values()],
+    upTo,
+  }
+}
+
+function readRow(db: LocalDb, name: string, rowId: string): SentChange | undefined {
+  const table = syncedTables().get(name)
+  if (!table) return undefined
+  const row = readSyncedRow(db, table, splitRowId(table, rowId) ?? [])
+  const queuedAt = () =>
+    db.selectOne<{ at: string }>(
+      'SELECT max(at) AS at FROM sync_outbox WHERE table_name = ? AND row_id = ?',
+      [name, rowId],
+    )!.at
+  if (!row) return { table: name, id: rowId, op: 'DELETE', updatedAt: queuedAt(), data: null }
+  const extras = db.selectOne<{ data_json: string }>(
+    'SELECT data_json FROM sync_row_extras WHERE table_name = ? AND row_id = ?',
+    [name, rowId],
+  )
+  return {
+    table: name,
+    id: rowId,
+    op: 'UPSERT',
+    updatedAt: isText(row.updated_at) ? row.updated_at : queuedAt(),
+    data: { ...readJsonObject(extras?.data_json, 'sync_row_extras.data_json'), ...row },
+  }
+}
+
+interface Refusal {
+  table: string
+  /** undefined: every row of the table that was sent. */
+  id: string | undefined
+  reason: string
+}
+
+async function sendBatch(store: SyncingStore, changes: SentChange[]): Promise<Refusal[]> {
+  const { db } = store
+  const { ownMark } = loadSyncSettings(db)
+  const body = { batchId: newId(), changes, ...(ownMark !== null && { ownMark }) }
+  const answer = await withRegistration(store, () =>
+    callSync(store, 'POST', '/api/v1/sync/push', { body }),
+  )
+  const next = Number.isSafeInteger(answer.ownMark) ? (answer.ownMark as number) : null
+  if (next !== ownMark) updateSyncSettings(db, { ownMark: next })
+  const ignored = Array.isArray(answer.ignored) ? answer.ignored.filter(isObject) : []
+  return ignored
+    .map(({ table, id, reason }) => ({
+      table: String(table),
+      id: isText(id) ? id : undefined,
+      reason: isText(reason) ? reason : 'UNKNOWN',
+    }))
+    .filter(({ reason }) => reason !== 'STALE')
+}
+
+/** What was refused is kept in sight; an older version than the cloud has needs nothing more. */
+function settle(db: LocalDb, { rows, upTo }: Batch, refusals: readonly Refusal[]) {
+  const hadRefused = db.selectOne('SELECT 1 FROM sync_refused_rows LIMIT 1') !== undefined
+  for (const { table, rowId } of rows) {
+    const key = [table, rowId]
+    db.execute('DELETE FROM sync_outbox WHERE table_name = ? AND row_id = ? AND id <= ?', [
+      ...key,
+      upTo,
+    ])
+    if (hadRefused) {
+      db.execute('DELETE FROM sync_refused_rows WHERE table_name = ? AND row_id = ?', key)
+    }
+    const refusal = refusals.find((other) => other.table === table && (other.id ?? rowId) === rowId)
+    if (refusal) {
+      db.execute(
+        'INSERT INTO sync_refused_rows (table_name, row_id, reason, at) VALUES (?, ?, ?, ?)',
+        [...key, refusal.reason, nowIso()],
+      )
+    }
+  }
 }

@@ -69,7 +69,7 @@ export interface RegisteredDevice {
   tenantCursor: number
 }
 
-/** Makes this phone known to the store of its token. Stores nothing here. */
+/** Makes this phone known to the store of its token; what the cloud answers is the caller's to keep. */
 export async function registerDevice(
   store: SyncingStore,
   { deviceCode, deviceName, role, locationId }: DeviceRegistration,
@@ -85,11 +85,23 @@ export async function registerDevice(
   })
   const { deviceId, tenantCursor } = answer
   if (!isText(deviceId)) throw unreadable()
+  store.db.writeMeta(REGISTERED, registeredAs(store, locationId))
   return {
     deviceId,
     deviceCode: isText(answer.deviceCode) ? answer.deviceCode : (deviceCode ?? ''),
     tenantCursor: Number.isSafeInteger(tenantCursor) ? (tenantCursor as number) : 0,
   }
+}
+
+const REGISTERED = 'registered_app_version'
+
+const registeredAs = ({ cloud }: Pick<SyncingStore, 'cloud'>, locationId: string | null) =>
+  [cloud.device.appVersion, locationId ?? ''].join(' ').trim()
+
+/** After an update of the app, or a move to another building, the cloud's list of phones is old. */
+export function isRegistrationOld(store: SyncingStore) {
+  const { deviceCode, locationId } = loadSyncSettings(store.db)
+  return deviceCode !== null && store.db.readMeta(REGISTERED) !== registeredAs(store, locationId)
 }
 
 /** With what this phone says of itself, such as its place; keeps what the cloud answers. */

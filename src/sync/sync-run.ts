@@ -1,42 +1,125 @@
+import { appClock, nowIso } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
-import { pullChanges } from './pull-changes'
+import { answerTaps, MINUTE } from '../store/periodic-work'
+import { syncFlag } from '../store/sync-flag'
+import {
+  loadSyncSettings,
+  type SyncError,
+  type SyncSettings,
+  updateSyncSettings,
+} from '../store/sync-settings'
+import { AppError } from '../values/app-error'
+import { retryUnapplied } from './apply-changes'
+import { hasQueuedRows } from './outbox'
+import { pullChanges, pullNewTables } from './pull-changes'
+import { type PulledNews, readNews } from './pulled-news'
 import { pushChanges } from './push-changes'
-import type { SyncingStore } from './sync-call'
+import { isRegistrationOld, registerAgain, type SyncingStore } from './sync-call'
+import { refreshTrackAddress } from './track-address'
 
-/** Hears which tables other phones changed; also of an earlier run that it did not hear of. */
-export type PullListener = (tables: ReadonlySet<string>) => unknown
+/** Follows up what other phones changed; also what came before it last failed or the app was closed. */
+export type NewsListener = (news: PulledNews) => unknown
 
 interface SyncState {
   running: Promise<void> | undefined
-  listeners: PullListener[]
+  telling: Promise<void>
+  listeners: NewsListener[]
+  /** Runs in a row in which nothing came and all had been sent. */
+  idleRuns: number
 }
 
 const states = new WeakMap<LocalDb, SyncState>()
 
 function stateOf(db: LocalDb): SyncState {
-  const state = states.get(db) ?? { running: undefined, listeners: [] }
-  states.set(db, state)
+  let state = states.get(db)
+  if (!state) {
+    state = { running: undefined, telling: Promise.resolve(), listeners: [], idleRuns: 0 }
+    states.set(db, state)
+  }
   return state
 }
 
-export const onPulled = (db: LocalDb, listener: PullListener) =>
+export const onNews = (db: LocalDb, listener: NewsListener) =>
   void stateOf(db).listeners.push(listener)
 
 export const isSyncRunning = (db: LocalDb) => stateOf(db).running !== undefined
 
+export const idleSyncRuns = (db: LocalDb) => stateOf(db).idleRuns
+
 /**
  * Sends what this phone changed and fetches what others did. Who asks while a run is on its way
- * waits for that one. Never fails: how it went is in `syncStatus`.
+ * waits for that one. A failure is not the caller's: `syncStatus` tells it.
  */
 export function runSync(store: SyncingStore): Promise<void> {
   const state = stateOf(store.db)
-  state.running ??= run(store).finally(() => {
+  state.running ??= run(store, state).finally(() => {
     state.running = undefined
   })
   return state.running
 }
 
-async function run(store: SyncingStore) {
-  await pushChanges(store)
-  await pullChanges(store)
+/** Resolves when what has come so far is followed up. */
+export const newsFollowedUp = (db: LocalDb) => stateOf(db).telling
+
+async function run(store: SyncingStore, state: SyncState) {
+  const { db } = store
+  if (!loadSyncSettings(db).enabled || syncFlag(db, 'joining')) return
+  try {
+    const moved = await exchange(store)
+    if (moved > 0) state.idleRuns = -1
+    noteRun(db, { lastError: null })
+    await refreshTrackAddress(store)
+  } catch (error) {
+    noteRun(db, { lastError: syncErrorOf(error) })
+  } finally {
+    state.idleRuns = hasQueuedRows(db) ? 0 : state.idleRuns + 1
+    state.telling = state.telling.then(() => tellNews(db, state.listeners))
+  }
+}
+
+async function exchange(store: SyncingStore) {
+  const { db, cloud } = store
+  if (!(await cloud.apiToken())) {
+    throw new AppError('NO_TOKEN', 'HP ini belum terhubung. Masuk ke akun pemilik dulu.')
+  }
+  // The list of phones can wait, what they share can't.
+  if (isRegistrationOld(store)) await registerAgain(store).catch(() => {})
+  let moved = await pushChanges(store, { holdsSettings: true })
+  await pullNewTables(store)
+  moved += await pullChanges(store)
+  retryUnapplied(db, loadSyncSettings(db).deviceId)
+  return moved + (await pushChanges(store))
+}
+
+/** Every open screen reads again after this, so a run without news is noted once a minute. */
+function noteRun(db: LocalDb, { lastError }: Pick<SyncSettings, 'lastError'>) {
+  const before = loadSyncSettings(db)
+  const now = nowIso()
+  if (lastError) {
+    if (before.lastError?.code !== lastError.code) updateSyncSettings(db, { lastError })
+    return
+  }
+  const isRecent = Math.abs(Date.parse(before.lastPullAt ?? '') - appClock().getTime()) < MINUTE
+  if (before.lastError || !isRecent) {
+    updateSyncSettings(db, { lastError, lastPushAt: now, lastPullAt: now })
+  }
+}
+
+const syncErrorOf = (error: unknown): SyncError => ({
+  code: error instanceof AppError ? error.code : 'SYNC_ERROR',
+  message: error instanceof AppError ? error.message : String(error),
+  at: nowIso(),
+})
+
+async function tellNews(db: LocalDb, listeners: readonly NewsListener[]) {
+  const news = readNews(db)
+  if (!news) return
+  for (const listener of listeners) {
+    await answerTaps()
+    // Each logs its own failures.
+    await Promise.resolve(news)
+      .then(listener)
+      .catch(() => {})
+  }
+  news.forget()
 }

@@ -31,6 +31,7 @@ export const queryClient = new QueryClient({
 const unseenChanges = new Set([
   'sync_outbox',
   'sync_row_extras',
+  'sync_news',
   'counters',
   ...[
     'pending_errors',
@@ -38,6 +39,8 @@ const unseenChanges = new Set([
     'pin_attempts',
     'repull_tables',
     'repull_cursor',
+    'sync_base.kos',
+    'sync_base.kos_comfort',
     'registered_app_version',
     'push_token_sent',
     'customer_auto_merge_cursor',

@@ -68,6 +68,12 @@ export const ownTables = {
     { primaryKey: ['table_name', 'row_id'] },
   ),
 
+  /** What came from other phones and has not been followed up yet: tables, and single bills. */
+  sync_news: localTable(
+    { table_name: text, row_id: text }, // row_id: empty for the table itself
+    { primaryKey: ['table_name', 'row_id'] },
+  ),
+
   /** Identity cards, encrypted; they never leave the phone as plain data. */
   kos_identity_docs: localTable(
     {

@@ -1,0 +1,233 @@
+import { nowIso } from '../db/clock'
+import { isConstraintFailure, type LocalDb } from '../db/local-db'
+import { runWhileApplying } from '../store/sync-flag'
+import { readJson } from '../values/json'
+import { hasQueuedRows, queueRow } from './outbox'
+import { columnsOf, type PulledChange, readChange } from './pulled-change'
+import { noteNews } from './pulled-news'
+import { readSyncedRow, type StoredRow } from './synced-tables'
+import { afterBoth, isLater, rememberSettingBase, standingVersion } from './versions'
+
+/** What holds for all changes of a page, so that it is asked only once. */
+interface Page {
+  db: LocalDb
+  ownDeviceId: string
+  hasQueue: boolean
+  hasExtras: boolean
+  hasUnapplied: boolean
+  news: PulledChange[]
+}
+
+/**
+ * Takes over changes from the cloud, all of them or none. They are not sent back, but for rows that
+ * were made of two versions. One that breaks a rule here is kept aside and holds up no other.
+ */
+export function applyChanges(db: LocalDb, changes: readonly unknown[], ownDeviceId: string | null) {
+  if (changes.length === 0) return
+  runWhileApplying(db, () => {
+    const page: Page = {
+      db,
+      ownDeviceId: ownDeviceId ?? '',
+      hasQueue: hasQueuedRows(db),
+      hasExtras: hasRows(db, 'sync_row_extras'),
+      hasUnapplied: hasRows(db, 'sync_unapplied_changes'),
+      news: [],
+    }
+    for (const sent of changes) {
+      const change = readChange(sent)
+      if (change) applyOrKeep(page, change)
+    }
+    noteNews(db, page.news)
+  })
+}
+
+type OwnTable = 'sync_row_extras' | 'sync_unapplied_changes'
+
+const hasRows = (db: LocalDb, table: OwnTable) =>
+  db.selectOne(`SELECT 1 FROM ${table} LIMIT 1`) !== undefined
+
+/** A name that was taken may be free by now. */
+export function retryUnapplied(db: LocalDb, ownDeviceId: string | null) {
+  const kept = db.select<{ change_json: string }>(
+    'SELECT change_json FROM sync_unapplied_changes ORDER BY at, table_name, row_id',
+  )
+  const changes = kept.map(({ change_json }) => readJson(change_json, 'sync_unapplied_changes'))
+  applyChanges(db, changes, ownDeviceId)
+}
+
+function applyOrKeep(page: Page, change: PulledChange) {
+  try {
+    if (apply(page, change)) page.news.push(change)
+  } catch (error) {
+    if (!isConstraintFailure(error)) throw error
+    keepAside(page, change)
+    return
+  }
+  // Whatever came later of the row takes the place of what waited.
+  if (page.hasUnapplied) deleteOf(page.db, 'sync_unapplied_changes', change)
+}
+
+function keepAside(page: Page, { table, rowId, data, updatedAt, deviceId }: PulledChange) {
+  const kept = { table: table.name, id: rowId, op: 'UPSERT', updatedAt, deviceId, data }
+  page.db.execute(
+    `INSERT INTO sync_unapplied_changes (table_name, row_id, change_json, at) VALUES (?, ?, ?, ?)
+     ON CONFLICT (table_name, row_id) DO UPDATE SET change_json = excluded.change_json
+     WHERE change_json <> excluded.change_json`,
+    [table.name, rowId, JSON.stringify(kept), nowIso()],
+  )
+  page.hasUnapplied = true
+}
+
+/** Says whether the row is another one now. */
+function apply(page: Page, change: PulledChange): boolean {
+  const { db } = page
+  const { table, key, data } = change
+  const here = readSyncedRow(db, table, key)
+  const changed = here ? meet(page, change, here) : arrive(page, change)
+  if (data && table.name === 'settings') rememberSettingBase(db, data)
+  return changed
+}
+
+/** The row is not here: it is new, or was deleted here. */
+function arrive(page: Page, change: PulledChange) {
+  const { db } = page
+  const { table, rowId, data, updatedAt } = change
+  if (!data) return false
+  if (page.hasQueue) {
+    const [deletion] = db.select<{ id: number; op: string; at: string }>(
+      'SELECT id, op, at FROM sync_outbox WHERE table_name = ? AND row_id = ? ORDER BY id DESC LIMIT 1',
+      [table.name, rowId],
+    )
+    if (deletion?.op === 'DELETE') {
+      // It has still to be sent, and the cloud takes only what is later than the row it has.
+      if (isLater({ updatedAt, deviceId: '~' }, { updatedAt: deletion.at, deviceId: '' })) {
+        const at = afterBoth(updatedAt, deletion.at)
+        db.execute('UPDATE sync_outbox SET at = ? WHERE id = ?', [at, deletion.id])
+      }
+      return false
+    }
+  }
+  if (table.name === 'business_profile' && !takesOverProfile(db, change)) return false
+  if (isPlannedTooLate(db, change)) {
+    const at = afterBoth(updatedAt, undefined)
+    const dropped = { ...data, deleted_at: at, updated_at: at, version: 2 }
+    write(page, { ...change, data: dropped }, undefined)
+    queueRow(db, table.name, rowId)
+    return true
+  }
+  write(page, change, undefined)
+  return true
+}
+
+/** Both phones have the row. */
+function meet(page: Page, change: PulledChange, here: StoredRow) {
+  const { db, ownDeviceId } = page
+  const { table, rowId, data, updatedAt, deviceId } = change
+  const isOwn = ownDeviceId !== '' && deviceId === ownDeviceId
+  const hasTime = table.columns.has('updated_at')
+  // After a backup was restored, the cloud may know better than this phone what it wrote.
+  const sentIsLater = hasTime
+    ? isLater({ updatedAt, deviceId }, { updatedAt: here.updated_at, deviceId: ownDeviceId })
+    : !isOwn
+  if (!data) return sentIsLater && remove(page, change)
+  const { known, extras } = columnsOf(table, data)
+  const sent = { ...here, ...known }
+  const standing =
+    isOwn || !hasTime
+      ? sentIsLater
+        ? sent
+        : here
+      : standingVersion(db, table, { here, sent, sentIsLater })
+  if (standing === here && !sentIsLater) return false
+  if (standing === sent && sentIsLater) return write(page, change, here)
+  const agreed = { ...standing, updated_at: afterBoth(here.updated_at, updatedAt) }
+  writeRow(db, change, agreed, here)
+  if (standing !== here) keepExtras(page, change, extras)
+  queueRow(db, table.name, rowId)
+  return standing !== here
+}
+
+function remove({ db, hasExtras }: Page, change: PulledChange) {
+  const { table, key } = change
+  db.execute(`DELETE FROM "${table.name}" WHERE ${table.whereKey}`, key)
+  if (hasExtras) deleteOf(db, 'sync_row_extras', change)
+  return true
+}
+
+const deleteOf = (
+  db: LocalDb,
+  table: 'sync_row_extras' | 'sync_unapplied_changes',
+  { table: { name }, rowId }: PulledChange,
+) => db.execute(`DELETE FROM ${table} WHERE table_name = ? AND row_id = ?`, [name, rowId])
+
+/** Says whether anything differed. */
+function write(page: Page, change: PulledChange, here: StoredRow | undefined) {
+  const { known, extras } = columnsOf(change.table, change.data ?? {})
+  const differs = writeRow(page.db, change, known, here)
+  keepExtras(page, change, extras)
+  return differs
+}
+
+/** Column names are those of the table, never the sender's. */
+function writeRow(
+  db: LocalDb,
+  { table, key }: PulledChange,
+  row: StoredRow,
+  here: StoredRow | undefined,
+) {
+  const columns = Object.keys(row)
+  const values = Object.values(row)
+  if (!here) {
+    const names = columns.map((column) => `"${column}"`).join(', ')
+    const places = columns.map(() => '?').join(', ')
+    db.execute(`INSERT INTO "${table.name}" (${names}) VALUES (${places})`, values)
+    return true
+  }
+  if (columns.every((column) => here[column] === row[column])) return false
+  const set = columns.map((column) => `"${column}" = ?`).join(', ')
+  db.execute(`UPDATE "${table.name}" SET ${set} WHERE ${table.whereKey}`, [...values, ...key])
+  return true
+}
+
+function keepExtras(page: Page, change: PulledChange, extras: object) {
+  if (Object.keys(extras).length === 0) {
+    if (page.hasExtras) deleteOf(page.db, 'sync_row_extras', change)
+    return
+  }
+  page.hasExtras = true
+  page.db.execute(
+    `INSERT INTO sync_row_extras (table_name, row_id, data_json) VALUES (?, ?, ?)
+     ON CONFLICT (table_name, row_id) DO UPDATE SET data_json = excluded.data_json`,
+    [change.table.name, change.rowId, JSON.stringify(extras)],
+  )
+}
+
+/** A business has one profile: the oldest stands on every phone. */
+function takesOverProfile(db: LocalDb, { rowId, data }: PulledChange) {
+  const createdAt = (time: unknown) => Date.parse(String(time)) || 0
+  const others = db.select<{ created_at: string }>(
+    'SELECT created_at FROM business_profile WHERE id <> ?',
+    [rowId],
+  )
+  if (others.some(({ created_at }) => createdAt(created_at) <= createdAt(data?.created_at))) {
+    return false
+  }
+  db.execute('DELETE FROM business_profile WHERE id <> ?', [rowId])
+  return true
+}
+
+/** A line that another phone planned for a bill without knowing that the tenant has it already. */
+function isPlannedTooLate(db: LocalDb, { table, data }: PulledChange) {
+  return (
+    table.name === 'bill_invoice_lines' &&
+    data?.source === 'AUTO' &&
+    data.kind !== 'LATE_FEE' &&
+    !data.deleted_at &&
+    Number(data.version ?? 1) === 1 &&
+    db.selectOne(
+      `SELECT 1 FROM bill_invoices i JOIN bill_invoice_lines l ON l.invoice_id = i.id
+       WHERE i.id = ? AND i.deleted_at IS NULL AND i.issued_at IS NOT NULL AND l.version > 1 LIMIT 1`,
+      [String(data.invoice_id)],
+    ) !== undefined
+  )
+}

@@ -1,0 +1,40 @@
+import type { LocalDb } from '../db/local-db'
+import type { PulledChange } from './pulled-change'
+
+/** What other phones changed. */
+export interface PulledNews {
+  tables: ReadonlySet<string>
+  /** Bills of which something came: the bill itself, a line or a payment. */
+  invoiceIds: readonly string[]
+}
+
+/** Stored with the rows, so that it is followed up even when the app is closed a moment later. */
+export function noteNews(db: LocalDb, changes: readonly PulledChange[]) {
+  const news = new Map<string, [table: string, rowId: string]>()
+  const add = (table: string, rowId = '') => news.set(`${table} ${rowId}`, [table, rowId])
+  for (const { table, rowId, data } of changes) {
+    add(table.name)
+    if (table.name === 'bill_invoices') add(table.name, rowId)
+    else if (table.name.startsWith('bill_') && data?.invoice_id) {
+      add('bill_invoices', String(data.invoice_id))
+    }
+  }
+  for (const entry of news.values()) {
+    // Written anew, it comes after all that somebody may be following up just now.
+    db.execute('INSERT OR REPLACE INTO sync_news (table_name, row_id) VALUES (?, ?)', entry)
+  }
+}
+
+/** undefined: there is none. `forget` when it was followed up; what came meanwhile stays. */
+export function readNews(db: LocalDb): (PulledNews & { forget: () => void }) | undefined {
+  const rows = db.select<{ place: number; table_name: string; row_id: string }>(
+    'SELECT rowid AS place, table_name, row_id FROM sync_news ORDER BY rowid',
+  )
+  const last = rows.at(-1)
+  if (!last) return undefined
+  return {
+    tables: new Set(rows.map(({ table_name }) => table_name)),
+    invoiceIds: rows.flatMap(({ row_id }) => row_id || []),
+    forget: () => db.execute('DELETE FROM sync_news WHERE rowid <= ?', [last.place]),
+  }
+}

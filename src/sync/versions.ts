@@ -1,0 +1,101 @@
+import { outranks } from '../billing/invoices/invoice-status'
+import type { LocalDb } from '../db/local-db'
+import { isObject, type JsonObject, readJson } from '../values/json'
+import type { StoredRow, SyncedTable } from './synced-tables'
+
+const timeOf = (text: unknown) => (typeof text === 'string' ? Date.parse(text) : Number.NaN)
+
+interface Version {
+  updatedAt: unknown
+  deviceId: string
+}
+
+/**
+ * Whether the version that came is the later one. All phones and the cloud decide in this way, each
+ * from the two versions alone: with its own clock every phone would find another answer.
+ */
+export function isLater(sent: Version, here: Version) {
+  const ahead = timeOf(sent.updatedAt) - timeOf(here.updatedAt)
+  if (Number.isNaN(ahead)) return true
+  return ahead === 0 ? sent.deviceId > here.deviceId : ahead > 0
+}
+
+/** Just after both, so that what was made of the two stands on every phone. */
+export function afterBoth(one: unknown, other: unknown) {
+  const times = [timeOf(one), timeOf(other)].filter((time) => !Number.isNaN(time))
+  return new Date(Math.max(0, ...times) + 1).toISOString()
+}
+
+/** What stands of two versions of a row whose times are known. */
+export function standingVersion(
+  db: LocalDb,
+  table: SyncedTable,
+  { here, sent, sentIsLater }: { here: StoredRow; sent: StoredRow; sentIsLater: boolean },
+): StoredRow {
+  if (isAbove(table, here, sent)) return here
+  if (isAbove(table, sent, here)) return sent
+  const later = sentIsLater ? sent : here
+  return table.name === 'settings' ? mergeSetting(db, { here, sent, later }) : later
+}
+
+/** Some things are not undone by a phone that has not heard of them yet. */
+function isAbove({ name, terminal }: SyncedTable, row: StoredRow, other: StoredRow) {
+  if (name === 'bill_invoices') return outranks(billState(row), billState(other))
+  // Issuing a bill raises the version of its planned lines, and nothing else does.
+  if (name === 'bill_invoice_lines') return Number(row.version ?? 1) > Number(other.version ?? 1)
+  const isFinal = (version: StoredRow) =>
+    terminal?.values.includes(String(version[terminal.column] ?? '')) ?? false
+  return isFinal(row) && !isFinal(other)
+}
+
+const billState = ({ status, deleted_at }: StoredRow) => ({
+  status: String(status),
+  deleted_at: deleted_at as string | null,
+})
+
+/** Each holds what many screens set, key by key. */
+export const mergedSettings: readonly string[] = ['kos', 'kos_comfort']
+
+const baseKey = (key: unknown) => `sync_base.${key}`
+
+/** The value that the cloud had last: what differs from it was changed on one of the two phones. */
+export function rememberSettingBase(db: LocalDb, { key, value_json }: JsonObject) {
+  if (mergedSettings.includes(String(key)) && typeof value_json === 'string') {
+    db.writeMeta(baseKey(key), value_json)
+  }
+}
+
+function mergeSetting(
+  db: LocalDb,
+  { here, sent, later }: { here: StoredRow; sent: StoredRow; later: StoredRow },
+): StoredRow {
+  const source = `settings.${here.key}`
+  const base = readJson(db.readMeta(baseKey(here.key)), source)
+  const own = readJson(here.value_json, source)
+  const other = readJson(sent.value_json, source)
+  if (!isObject(base) || !isObject(own) || !isObject(other) || isSame(own, other)) return later
+  const laterValue = later === here ? own : other
+  const merged: JsonObject = {}
+  for (const key of new Set([
+    ...Object.keys(laterValue),
+    ...Object.keys(own),
+    ...Object.keys(other),
+  ])) {
+    const changedHere = !isSame(own[key], base[key])
+    const changedThere = !isSame(other[key], base[key])
+    const value = changedHere === changedThere ? laterValue[key] : (changedHere ? own : other)[key]
+    if (value !== undefined) merged[key] = value
+  }
+  if (isSame(merged, other)) return sent
+  return isSame(merged, own) ? here : { ...later, value_json: JSON.stringify(merged) }
+}
+
+/** Two phones may list the same keys in another order. */
+const isSame = (one: unknown, other: unknown) => sortedJson(one) === sortedJson(other)
+
+const sortedJson = (value: unknown) =>
+  JSON.stringify(value, (_key, part) =>
+    isObject(part)
+      ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : part,
+  )
