@@ -5,10 +5,12 @@ import { loadSaleEffects } from '../pos/effects/load-sale-effects'
 import { AppContext } from '../store/app-context'
 import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'
+import { onNews } from '../sync/news-listeners'
 import { AppError } from '../values/app-error'
 import { loadHash } from '../values/hash'
 import { onDamagedJson } from '../values/json'
 import { topics } from './api'
+import { followNews } from './follow-news'
 import { jobs } from './jobs'
 import { DATABASE, DEMO_FOLDER } from './store-files'
 
@@ -92,6 +94,7 @@ export async function startApp(phone: Phone): Promise<AppContext> {
   logDamagedJson(app)
   await loadSaleEffects(db)
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
+  onNews(db, (news) => followNews(app, news))
   return resumeDemo(app)
 }
 

@@ -3,6 +3,8 @@ import { readPaymentNotes } from '../kos/billing/payments/payment-notes'
 import type { AppContext } from '../store/app-context'
 import { businessToday } from '../store/business-zone'
 import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
+import { syncFlag } from '../store/sync-flag'
+import { loadSyncSettings } from '../store/sync-settings'
 import { refreshes, removals, runPasses } from './passes'
 
 /** All that the app does by itself while it is open. */
@@ -37,7 +39,24 @@ export const jobs = (app: AppContext): Job[] => [
     every: 20 * SECOND,
     onReturn: true,
   },
+  { run: () => syncAtOnce(app), firstAfter: 3 * SECOND, onReturn: true },
+  { run: () => syncWhenDue(app), firstAfter: 8 * SECOND, every: 5 * SECOND },
 ]
+
+const isSyncing = ({ db }: AppContext) => loadSyncSettings(db).enabled && !syncFlag(db, 'joining')
+
+async function syncAtOnce(app: AppContext) {
+  if (!isSyncing(app)) return
+  const { runSync } = await import('../sync/sync-run')
+  await runSync(app)
+}
+
+async function syncWhenDue(app: AppContext) {
+  if (!isSyncing(app)) return
+  const { runSync, isSyncDue } = await import('../sync/sync-run')
+  const { kosHomeAlertLevel } = await import('../kos/home/alert-level')
+  if (isSyncDue(app.db, kosHomeAlertLevel(app.db) === 'alert')) await runSync(app)
+}
 
 /** Money was taken, and the app closed before it was stored. */
 async function storeLeftPayments(app: AppContext) {

@@ -20,12 +20,12 @@ export function readChange(sent: unknown): PulledChange | undefined {
   if (!table) return undefined
   const data = sent.op === 'UPSERT' && isObject(sent.data) ? sent.data : undefined
   const key = keyOf(table, data) ?? splitRowId(table, String(sent.id ?? ''))
-  if (!key || !travels(table, key)) return undefined
+  if (!key?.every(Boolean) || !travels(table, key)) return undefined
   return {
     table,
     key,
     rowId: key.join('|'),
-    data,
+    data: data && { ...data, ...Object.fromEntries(table.key.map((name, at) => [name, key[at]])) },
     updatedAt: isText(sent.updatedAt) ? sent.updatedAt : undefined,
     deviceId: isText(sent.deviceId) ? sent.deviceId : '',
   }

@@ -1,6 +1,6 @@
 import { appClock, nowIso } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
-import { answerTaps, MINUTE } from '../store/periodic-work'
+import { MINUTE, SECOND } from '../store/periodic-work'
 import { syncFlag } from '../store/sync-flag'
 import {
   loadSyncSettings,
@@ -10,41 +10,41 @@ import {
 } from '../store/sync-settings'
 import { AppError } from '../values/app-error'
 import { retryUnapplied } from './apply-changes'
+import { tellNews } from './news-listeners'
 import { hasQueuedRows } from './outbox'
 import { pullChanges, pullNewTables } from './pull-changes'
-import { type PulledNews, readNews } from './pulled-news'
 import { pushChanges } from './push-changes'
 import { isRegistrationOld, registerAgain, type SyncingStore } from './sync-call'
 import { refreshTrackAddress } from './track-address'
 
-/** Follows up what other phones changed; also what came before it last failed or the app was closed. */
-export type NewsListener = (news: PulledNews) => unknown
-
 interface SyncState {
   running: Promise<void> | undefined
-  telling: Promise<void>
-  listeners: NewsListener[]
   /** Runs in a row in which nothing came and all had been sent. */
   idleRuns: number
+  endedAt: number
 }
 
 const states = new WeakMap<LocalDb, SyncState>()
 
 function stateOf(db: LocalDb): SyncState {
-  let state = states.get(db)
-  if (!state) {
-    state = { running: undefined, telling: Promise.resolve(), listeners: [], idleRuns: 0 }
-    states.set(db, state)
+  const state = states.get(db) ?? {
+    running: undefined,
+    idleRuns: 0,
+    endedAt: Number.NEGATIVE_INFINITY,
   }
+  states.set(db, state)
   return state
 }
 
-export const onNews = (db: LocalDb, listener: NewsListener) =>
-  void stateOf(db).listeners.push(listener)
-
 export const isSyncRunning = (db: LocalDb) => stateOf(db).running !== undefined
 
-export const idleSyncRuns = (db: LocalDb) => stateOf(db).idleRuns
+/** Often while something is urgent or on the move, else now and then. */
+export function isSyncDue(db: LocalDb, isUrgent: boolean) {
+  const { endedAt, idleRuns } = stateOf(db)
+  const pause = isUrgent ? 5 : idleRuns < 6 ? 10 : 30
+  // Asked every few seconds, never quite on time.
+  return performance.now() - endedAt >= (pause - 1) * SECOND
+}
 
 /**
  * Sends what this phone changed and fetches what others did. Who asks while a run is on its way
@@ -54,12 +54,10 @@ export function runSync(store: SyncingStore): Promise<void> {
   const state = stateOf(store.db)
   state.running ??= run(store, state).finally(() => {
     state.running = undefined
+    state.endedAt = performance.now()
   })
   return state.running
 }
-
-/** Resolves when what has come so far is followed up. */
-export const newsFollowedUp = (db: LocalDb) => stateOf(db).telling
 
 async function run(store: SyncingStore, state: SyncState) {
   const { db } = store
@@ -73,7 +71,7 @@ async function run(store: SyncingStore, state: SyncState) {
     noteRun(db, { lastError: syncErrorOf(error) })
   } finally {
     state.idleRuns = hasQueuedRows(db) ? 0 : state.idleRuns + 1
-    state.telling = state.telling.then(() => tellNews(db, state.listeners))
+    tellNews(db)
   }
 }
 
@@ -110,16 +108,3 @@ const syncErrorOf = (error: unknown): SyncError => ({
   message: error instanceof AppError ? error.message : String(error),
   at: nowIso(),
 })
-
-async function tellNews(db: LocalDb, listeners: readonly NewsListener[]) {
-  const news = readNews(db)
-  if (!news) return
-  for (const listener of listeners) {
-    await answerTaps()
-    // Each logs its own failures.
-    await Promise.resolve(news)
-      .then(listener)
-      .catch(() => {})
-  }
-  news.forget()
-}

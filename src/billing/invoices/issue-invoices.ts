@@ -1,11 +1,18 @@
 import { nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { requireBillingPermission } from '../billing-apps'
-import { type BillInvoice, linesByInvoice, loadBillInvoice, loadBillInvoices } from './invoice-rows'
+import {
+  type BillInvoice,
+  type InvoiceLine,
+  linesByInvoice,
+  loadBillInvoice,
+  loadBillInvoices,
+} from './invoice-rows'
 import { isIssuedStatus, recomputeInvoiceStatuses } from './invoice-status'
 import { editedDevices, invoiceChecks } from './invoice-view'
 
@@ -36,9 +43,26 @@ function issue(store: StoreService, invoices: readonly BillInvoice[]) {
   const { db, session } = store
   const issued = { status: 'ISSUED', issued_at: nowIso(), issued_by: session.userId }
   for (const invoice of invoices) changeRowInPlace(db, 'bill_invoices', invoice, issued)
+  if (syncDeviceCode(db)) settlePlannedLines(db, idsOf(invoices))
   recomputeInvoiceStatuses(db, idsOf(invoices))
   for (const { id, number } of invoices) {
     writeAudit(store, 'BILL_ISSUE', 'bill_invoices', id, { number })
+  }
+}
+
+/**
+ * Their version tells other phones that the tenant has these lines: one that still holds the draft may
+ * plan others, and send them later.
+ */
+function settlePlannedLines(db: LocalDb, ids: readonly string[]) {
+  const lines = db.select<InvoiceLine>(
+    `SELECT * FROM bill_invoice_lines
+     WHERE source = 'AUTO' AND invoice_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(ids)],
+  )
+  for (const line of lines) {
+    const version = (line.version ?? 1) + 1
+    changeRowInPlace(db, 'bill_invoice_lines', line, { version })
   }
 }
 

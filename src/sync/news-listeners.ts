@@ -1,0 +1,35 @@
+import type { LocalDb } from '../db/local-db'
+import { answerTaps } from '../store/periodic-work'
+import { type PulledNews, readNews } from './pulled-news'
+
+/** Follows up what other phones changed; logs its own failures. */
+export type NewsListener = (news: PulledNews) => unknown
+
+const listeners = new WeakMap<LocalDb, NewsListener[]>()
+const telling = new WeakMap<LocalDb, Promise<void>>()
+
+export const onNews = (db: LocalDb, listener: NewsListener) =>
+  void listeners.set(db, [...(listeners.get(db) ?? []), listener])
+
+/** Also what came before the app was closed or a run failed. Nobody who syncs has to wait for it. */
+export function tellNews(db: LocalDb) {
+  telling.set(
+    db,
+    newsFollowedUp(db).then(() => tell(db)),
+  )
+}
+
+/** Resolves when all that has come so far is followed up. */
+export const newsFollowedUp = (db: LocalDb) => telling.get(db) ?? Promise.resolve()
+
+async function tell(db: LocalDb) {
+  const news = readNews(db)
+  if (!news) return
+  for (const listener of listeners.get(db) ?? []) {
+    await answerTaps()
+    await Promise.resolve(news)
+      .then(listener)
+      .catch(() => {})
+  }
+  news.forget()
+}
