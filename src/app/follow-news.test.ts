@@ -1,0 +1,57 @@
+import { afterEach, expect, test } from 'vitest'
+import { billOf, issueBills, pay, setMoment } from '../../test/bills'
+import { addBilledLease } from '../../test/leases'
+import { addRoom } from '../../test/rooms'
+import { sharedStore, sync } from '../../test/shared-store'
+import type { TestApp } from '../../test/store'
+import { setAppClock } from '../db/clock'
+import { findRow, updateRow } from '../db/rows'
+import { syncedTables } from '../sync/synced-tables'
+
+afterEach(() => setAppClock(undefined))
+
+/** All that phones share, each table's rows as one text. */
+const sharedRows = ({ db }: TestApp) =>
+  Object.fromEntries(
+    [...syncedTables().values()].map(({ name, key, filter }) => {
+      const only = filter ? `WHERE key IN (SELECT value FROM json_each(?))` : ''
+      const parameters = filter ? [JSON.stringify(filter.values)] : []
+      return [name, db.select(`SELECT * FROM "${name}" ${only} ORDER BY "${key[0]}"`, parameters)]
+    }),
+  )
+
+async function houseOfTwoPhones() {
+  const store = await sharedStore()
+  const { first } = store
+  setMoment('2026-02-27T03:00:00Z')
+  const lease = addBilledLease(first, addRoom(first), { start_on: '2026-01-01' })
+  const bills = issueBills(first, lease.scheduleId)
+  await sync(first, first)
+  return { ...store, ...lease, bills, second: await store.join() }
+}
+
+test('payments that two phones took for one bill are both there, and the phones fall silent', async () => {
+  const { cloud, first, second, bills } = await houseOfTwoPhones()
+  const [bill = ''] = bills
+  await pay(first, { invoiceIds: [bill], amountIdr: 400_000 })
+  await pay(second, { invoiceIds: [bill], amountIdr: 600_000 })
+  expect([billOf(first, bill).paid, billOf(second, bill).paid]).toEqual([400_000, 600_000])
+  for (let round = 0; round < 3; round++) await sync(first, second)
+  const paid = { status: 'PAID', total: 1_000_000, paid: 1_000_000 }
+  expect([billOf(first, bill), billOf(second, bill)]).toEqual([paid, paid])
+  expect(sharedRows(second)).toEqual(sharedRows(first))
+  const { cursor } = cloud.sync.log()
+  for (let round = 0; round < 3; round++) await sync(first, second)
+  expect(cloud.sync.log().cursor).toBe(cursor)
+})
+
+test('a lease that ended on another phone frees the room here', async () => {
+  const { first, second, leaseId } = await houseOfTwoPhones()
+  const { unit_id } = findRow(first.db, 'kos_leases', leaseId)!
+  const roomOf = ({ db }: TestApp) => findRow(db, 'kos_units', unit_id)?.status
+  expect(roomOf(second)).toBe('TERISI')
+  const ended = { status: 'SELESAI', updated_at: '2026-02-27T03:00:00.001Z' }
+  updateRow(first.db, 'kos_leases', ended, 'id = ?', [leaseId])
+  await sync(first, second)
+  expect(roomOf(second)).toBe('KOSONG')
+})

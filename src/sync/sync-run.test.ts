@@ -1,0 +1,161 @@
+import { expect, test, vi } from 'vitest'
+import { addRoom } from '../../test/rooms'
+import { sharedStore, sync } from '../../test/shared-store'
+import { restart, type TestApp } from '../../test/store'
+import { changeRow, findRow } from '../db/rows'
+import { changeSetting, readSettingObject } from '../store/settings'
+import { updateSyncSettings } from '../store/sync-settings'
+import { onNews } from './news-listeners'
+import { pendingRowCount } from './outbox'
+import { sendRefusedRows } from './refused-rows'
+import { runSync } from './sync-run'
+import { syncStatus } from './sync-status'
+
+const PUSH = 'POST /api/v1/sync/push'
+const REGISTER = 'POST /api/v1/sync/register'
+
+const rename = ({ db }: TestApp, id: string, code: string) =>
+  changeRow(db, 'kos_units', findRow(db, 'kos_units', id)!, { code })
+const codeOf = ({ db }: TestApp, id: string) => findRow(db, 'kos_units', id)?.code
+
+test.each([
+  ['nothing readable', { answer: { text: '<html>' } }],
+  ['nothing', { answer: { text: '' } }],
+  ['a list', { answer: { json: [] } }],
+  ['a failure', { answer: { status: 500 } }],
+  ['too late', { breaks: 'after' as const }],
+])(
+  'a push that is answered with %s is sent again, and does no harm twice',
+  async (_what, fault) => {
+    const { cloud, first } = await sharedStore()
+    const roomId = addRoom(first)
+    cloud.fail(PUSH, fault)
+    await sync(first)
+    expect(syncStatus(first.db)).toMatchObject({ pending: 1, settings: { lastError: {} } })
+    await sync(first)
+    expect(syncStatus(first.db)).toMatchObject({ pending: 0, settings: { lastError: null } })
+    expect(cloud.sync.log().rows('kos_units')).toMatchObject([{ id: roomId }])
+  },
+)
+
+test('a row goes as it is now, however often it changed, and once more when it changes meanwhile', async () => {
+  const { cloud, first } = await sharedStore()
+  const roomId = addRoom(first, { code: 'A1' })
+  rename(first, roomId, 'A2')
+  const running = runSync(first.app)
+  await vi.waitFor(() => expect(cloud.receivedBy(PUSH).at(-1)?.body.changes).toHaveLength(1))
+  rename(first, roomId, 'A3')
+  await running
+  await sync(first)
+  expect(cloud.sync.log().row('kos_units', roomId)?.data).toMatchObject({ code: 'A3' })
+  expect(pendingRowCount(first.db)).toBe(0)
+})
+
+test('rows that the cloud refuses stay in sight until they are sent again', async () => {
+  const { cloud, first } = await sharedStore()
+  const end = cloud.sync.refuse({ table: 'kos_units', reason: 'QUOTA', isVague: true })
+  const rows = [addRoom(first, { code: 'A1' }), addRoom(first, { code: 'A2' })].sort()
+  await sync(first)
+  const refused = () => syncStatus(first.db).refused
+  expect(
+    refused()
+      .map(({ rowId }) => rowId)
+      .sort(),
+  ).toEqual(rows)
+  expect(refused()[0]).toMatchObject({ table: 'kos_units', reason: 'QUOTA' })
+  end()
+  sendRefusedRows(first.db)
+  await sync(first)
+  expect(refused()).toEqual([])
+  expect(cloud.sync.log().rows('kos_units')).toHaveLength(2)
+})
+
+test('a phone that the cloud has forgotten registers once and goes on', async () => {
+  const { cloud, first } = await sharedStore()
+  addRoom(first)
+  cloud.sync.forgetDevices()
+  const before = cloud.receivedBy(REGISTER).length
+  await sync(first)
+  expect(cloud.receivedBy(REGISTER)).toHaveLength(before + 1)
+  expect(syncStatus(first.db)).toMatchObject({ pending: 0, settings: { lastError: null } })
+  updateSyncSettings(first.db, { locationId: 'lain' })
+  await sync(first, first)
+  expect(cloud.receivedBy(REGISTER).slice(before + 1)).toMatchObject([
+    { body: { locationId: 'lain' } },
+  ])
+})
+
+test('while a run is on its way nobody starts another, and without sync nobody is called', async () => {
+  const { cloud, first } = await sharedStore()
+  const before = cloud.received.length
+  await Promise.all([runSync(first.app), runSync(first.app)])
+  expect(cloud.received).toHaveLength(before + 1)
+  updateSyncSettings(first.db, { enabled: false })
+  await sync(first)
+  expect(cloud.received).toHaveLength(before + 1)
+})
+
+test('without news nothing is written', async () => {
+  const { first } = await sharedStore()
+  const before = first.db.writtenRows()
+  await sync(first)
+  expect(first.db.writtenRows()).toBe(before)
+})
+
+test('what came before a run failed is followed up, also after the app was closed', async () => {
+  const { cloud, first, join } = await sharedStore()
+  let pagesLeft = Number.POSITIVE_INFINITY
+  const second = await join({
+    async network(url, request) {
+      if (url.includes('/pull') && --pagesLeft < 0) throw new TypeError('The line broke')
+      return cloud.network(url, request)
+    },
+  })
+  for (let index = 0; index < 510; index++) addRoom(first, { code: `K${index}` })
+  await sync(first)
+
+  pagesLeft = 1
+  const heard = vi.fn(() => new Promise(() => {}))
+  onNews(second.db, heard)
+  await runSync(second.app)
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled())
+  const rooms = ({ db }: TestApp) => db.selectOne('SELECT count(*) AS n FROM kos_units')?.n
+  expect([rooms(second), syncStatus(second.db).settings.lastError?.code]).toEqual([
+    expect.closeTo(500, -1),
+    'SYNC_UNREACHABLE',
+  ])
+
+  const again = await restart(second)
+  const heardAgain = vi.fn()
+  onNews(again.db, heardAgain)
+  await sync(again)
+  expect(heardAgain.mock.lastCall?.[0].tables).toContain('kos_units')
+  pagesLeft = 9
+  await sync(again)
+  expect(rooms(again)).toBe(510)
+})
+
+test('two phones that changed different settings of the kos keep both', async () => {
+  const { first, join } = await sharedStore()
+  changeSetting(first.db, 'kos', { wifi: 'lama' })
+  await sync(first, first)
+  const second = await join()
+  changeSetting(first.db, 'kos', { wifi: 'baru' })
+  changeSetting(second.db, 'kos', { houseRules: 'tenang' })
+  await sync(first, second, first, second)
+  const expected = { wifi: 'baru', houseRules: 'tenang' }
+  for (const { db } of [first, second]) expect(readSettingObject(db, 'kos')).toMatchObject(expected)
+})
+
+test('the later of two changes stands on all phones, whoever synced first', async () => {
+  const { first, join } = await sharedStore()
+  const roomId = addRoom(first, { code: 'A1' })
+  await sync(first)
+  const second = await join()
+  rename(second, roomId, 'lebih dulu')
+  await new Promise((resolve) => setTimeout(resolve, 2))
+  rename(first, roomId, 'terakhir')
+  await sync(first, second, first, second)
+  expect([codeOf(first, roomId), codeOf(second, roomId)]).toEqual(['terakhir', 'terakhir'])
+  expect([pendingRowCount(first.db), pendingRowCount(second.db)]).toEqual([0, 0])
+})
