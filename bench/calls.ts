@@ -1,5 +1,6 @@
 import { refreshes, removals } from '../src/app/passes'
 import { newId } from '../src/db/ids'
+import type { Row } from '../src/db/schema/tables'
 import { activeEmergencies, announcementAlerts } from '../src/kos/announcements/emergencies'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
@@ -10,6 +11,9 @@ import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
 import { ticketAlerts } from '../src/kos/tickets/open-tickets'
 import { salesBetween } from '../src/pos/sales/sales-history'
 import { businessToday } from '../src/store/business-zone'
+import { updateSyncSettings } from '../src/store/sync-settings'
+import { applyChanges } from '../src/sync/apply-changes'
+import { runSync } from '../src/sync/sync-run'
 import { localDay } from '../src/values/days'
 import { importText } from '../test/import-sheet'
 import { newLease } from '../test/leases'
@@ -220,9 +224,34 @@ export const calls: Call[] = [
   },
   { name: 'tasks of the guard', run: ({ gate }) => gate.core.guardians.tasks(), withinMs: 5 },
   { name: '500 rooms from a spreadsheet', run: importRooms, withinMs: 3000 },
-  // The last one: it removes what is old.
+  { name: '500 rows from other phones that come and go', run: takeOverRows, withinMs: 100 },
+  // It removes what is old.
   { name: 'hourly passes, nothing due', run: runPasses, withinMs: 50 },
+  { name: 'sync without news', run: syncWithoutNews, withinMs: 10 },
 ]
+
+/** Two pages as the cloud sends them. */
+function takeOverRows({ db }: House) {
+  const lines = db.select<Row<'sale_items'>>('SELECT * FROM sale_items LIMIT 500')
+  const page = (op: string) =>
+    lines.map(({ id, ...line }) => ({
+      ...{
+        table: 'sale_items',
+        id: `x${id}`,
+        op,
+        updatedAt: '2026-01-01T00:00:00.000Z',
+        deviceId: 'dev-2',
+      },
+      data: { id: `x${id}`, ...line },
+    }))
+  for (const op of ['UPSERT', 'DELETE']) applyChanges(db, page(op), 'dev-1')
+}
+
+async function syncWithoutNews({ app }: House) {
+  updateSyncSettings(app.db, { enabled: true, deviceId: 'dev-1', deviceCode: 'H1' })
+  if (await app.cloud.needsToken()) await app.cloud.requestApiToken('bench')
+  await runSync(app)
+}
 
 /** All but the bills, which are measured above. */
 async function runPasses(house: House) {

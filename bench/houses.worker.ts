@@ -70,7 +70,12 @@ function buildGate(house: TestApp, years: number): House['gate'] {
 let houses: [oneYear: House, threeYears: House]
 
 async function buildHouses() {
-  const phone = { ...(await browserCorePhone()), device: { info: async () => ({}) } }
+  const phone = {
+    ...(await browserCorePhone()),
+    device: { info: async () => ({}) },
+    // A cloud that has no news.
+    network: async () => Response.json({ token: 'bench', deviceId: 'dev-1', changes: [] }),
+  }
   const open = async (folder: string): Promise<TestApp> => {
     const databases = ownFolder(phone.databases, folder)
     const app = await startApp({ ...phone, databases } as typeof phone & PagePhone)
