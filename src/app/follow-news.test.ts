@@ -2,10 +2,16 @@ import { afterEach, expect, test } from 'vitest'
 import { billOf, issueBills, pay, setMoment } from '../../test/bills'
 import { addBilledLease } from '../../test/leases'
 import { addRoom } from '../../test/rooms'
+import { sell } from '../../test/sales'
 import { sharedStore, sync } from '../../test/shared-store'
 import type { TestApp } from '../../test/store'
 import { setAppClock } from '../db/clock'
-import { findRow, updateRow } from '../db/rows'
+import { newId } from '../db/ids'
+import { changeRow, findRow, updateRow } from '../db/rows'
+import type { Row } from '../db/schema/tables'
+import { refreshAllKosInvoices } from '../kos/billing/refresh-invoices'
+import { unreturnedLines } from '../pos/returns/refund-plan'
+import { refundApprovedSale } from '../pos/returns/refund-sale'
 import { syncedTables } from '../sync/synced-tables'
 
 afterEach(() => setAppClock(undefined))
@@ -54,4 +60,50 @@ test('a lease that ended on another phone frees the room here', async () => {
   updateRow(first.db, 'kos_leases', ended, 'id = ?', [leaseId])
   await sync(first, second)
   expect(roomOf(second)).toBe('KOSONG')
+})
+
+test('a bill that was issued keeps its lines, whatever a phone without news planned', async () => {
+  const store = await sharedStore()
+  const { first } = store
+  setMoment('2026-02-27T03:00:00Z')
+  const lease = addBilledLease(first, addRoom(first), { start_on: '2026-01-01' })
+  refreshAllKosInvoices(first.app.store(), () => {})
+  await sync(first, first)
+  const second = await store.join()
+  const [bill = ''] = issueBills(first, lease.scheduleId)
+
+  setMoment('2026-02-27T04:00:00Z')
+  const terms = second.db.selectOne<Row<'bill_schedule_terms'>>(
+    'SELECT * FROM bill_schedule_terms WHERE schedule_id = ?',
+    [lease.scheduleId],
+  )!
+  const dearer = terms.terms_json.replaceAll('1000000', '1200000')
+  changeRow(second.db, 'bill_schedule_terms', terms, { terms_json: dearer })
+  refreshAllKosInvoices(second.app.store(), () => {})
+  expect([billOf(first, bill).total, billOf(second, bill).total]).toEqual([1_000_000, 1_200_000])
+
+  for (let round = 0; round < 3; round++) await sync(second, first)
+  const issued = { status: 'ISSUED', total: 1_000_000, paid: 0 }
+  expect([billOf(first, bill), billOf(second, bill)]).toEqual([issued, issued])
+  expect(sharedRows(second)).toEqual(sharedRows(first))
+})
+
+test('what two phones took back of one sale counts together', async () => {
+  const { first, join } = await sharedStore()
+  const { saleId } = sell(first, { prices: [100_000] })
+  await sync(first)
+  const second = await join()
+  for (const phone of [first, second]) {
+    const [line] = unreturnedLines(phone.db, saleId, { restock: false })
+    refundApprovedSale(phone.app.store(), {
+      ...{ saleId, lines: [{ ...line!, qtyMilli: 400 }], method: 'CASH', reason: 'Batal' },
+      ...{ idempotencyKey: newId(), approvedBy: first.ownerId },
+    })
+  }
+  for (let round = 0; round < 3; round++) await sync(first, second)
+  const sale = ({ db }: TestApp) =>
+    db.selectOne(
+      'SELECT refunded_total, (SELECT refunded_qty_milli FROM sale_items) AS qty FROM sales',
+    )
+  expect([sale(first), sale(second)]).toEqual(Array(2).fill({ refunded_total: 80_000, qty: 800 }))
 })

@@ -9,28 +9,32 @@ const BILLS_IN_A_STEP = 200
  * Brings up to date what depends on rows that other phones changed. Each step writes only what differs:
  * otherwise two phones would answer each other for ever.
  */
-export async function followNews(app: AppContext, news: PulledNews) {
-  const tables = [...news.tables]
-  if (tables.some((table) => /^(kos|bill)_/.test(table))) await runPasses(app, kosPasses(news))
-  if (news.tables.has('payment_proofs')) await runPasses(app, pick(removals, ['payment proofs']))
-}
+export const followNews = (app: AppContext, news: PulledNews) => runPasses(app, passesAfter(news))
 
-function kosPasses({ tables, invoiceIds }: PulledNews): Passes {
+function passesAfter({ tables, invoiceIds }: PulledNews): Passes {
   const changed = (...names: string[]) => names.some((name) => tables.has(name))
+  const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
   return {
-    ...pick(refreshes, ['rooms']),
-    ...(changed('kos_leases') && pick(refreshes, ['guardians'])),
+    ...(changed('sales', 'refunds') && { refunds }),
+    ...(changed('payment_proofs') && pick(removals, 'payment proofs')),
+    ...(changed('kos_leases') && pick(refreshes, 'guardians')),
     ...(changed('kos_guard_tasks', 'kos_guardian_requests') && { 'guard tasks': expireTasks }),
-    ...pick(refreshes, ['tickets']),
     ...(changed('kos_packages', 'kos_package_logs', 'kos_link_requests') &&
-      pick(removals, ['parcel photos'])),
-    'bill amounts': (app) => recomputeBills(app, invoiceIds),
-    ...pick(refreshes, ['bills']),
+      pick(removals, 'parcel photos')),
+    ...(isAboutKos && {
+      'bill amounts': (app) => recomputeBills(app, invoiceIds),
+      ...pick(refreshes, 'rooms', 'tickets', 'bills'),
+    }),
   }
 }
 
-const pick = (passes: Passes, names: readonly string[]): Passes =>
+const pick = (passes: Passes, ...names: string[]): Passes =>
   Object.fromEntries(Object.entries(passes).filter(([name]) => names.includes(name)))
+
+async function refunds({ db }: AppContext) {
+  const { recountRefunds } = await import('../pos/returns/recount-refunds')
+  recountRefunds(db)
+}
 
 async function expireTasks(app: AppContext) {
   if (!app.session) return

@@ -125,9 +125,10 @@ function meet(page: Page, change: PulledChange, here: StoredRow) {
   const { table, rowId, data, updatedAt, deviceId } = change
   const isOwn = ownDeviceId !== '' && deviceId === ownDeviceId
   const hasTime = table.columns.has('updated_at')
+  const hereAt = hasTime ? here.updated_at : page.hasQueue && queuedAt(db, change)
   // After a backup was restored, the cloud may know better than this phone what it wrote.
-  const sentIsLater = hasTime
-    ? isLater({ updatedAt, deviceId }, { updatedAt: here.updated_at, deviceId: ownDeviceId })
+  const sentIsLater = hereAt
+    ? isLater({ updatedAt, deviceId }, { updatedAt: hereAt, deviceId: ownDeviceId })
     : !isOwn
   if (!data) return sentIsLater && remove(page, change)
   const { known, extras } = columnsOf(table, data)
@@ -146,6 +147,13 @@ function meet(page: Page, change: PulledChange, here: StoredRow) {
   queueRow(db, table.name, rowId)
   return standing !== here
 }
+
+/** Rows that are rarely changed don't say when; one that waits to be sent is as new as that. */
+const queuedAt = (db: LocalDb, { table, rowId }: PulledChange) =>
+  db.selectOne<{ at: string | null }>(
+    'SELECT max(at) AS at FROM sync_outbox WHERE table_name = ? AND row_id = ?',
+    [table.name, rowId],
+  )?.at
 
 function remove({ db, hasExtras }: Page, change: PulledChange) {
   const { table, key } = change

@@ -15,7 +15,10 @@ export const onNews = (db: LocalDb, listener: NewsListener) =>
 export function tellNews(db: LocalDb) {
   telling.set(
     db,
-    newsFollowedUp(db).then(() => tell(db)),
+    newsFollowedUp(db)
+      .then(() => tell(db))
+      // What was not followed up is still stored.
+      .catch(() => {}),
   )
 }
 

@@ -85,6 +85,20 @@ test('a phone that the cloud has forgotten registers once and goes on', async ()
   ])
 })
 
+test('a pull without a readable answer has failed, and nothing is skipped', async () => {
+  const { cloud, first, join } = await sharedStore()
+  const second = await join()
+  const roomId = addRoom(first, { code: 'A1' })
+  await sync(first)
+  for (const answer of [{ text: '' }, { json: [] }]) {
+    cloud.fail('GET /api/v1/sync/pull', { answer })
+    await sync(second)
+    expect(syncStatus(second.db).settings.lastError).toMatchObject({ code: 'SYNC_ANSWER' })
+  }
+  await sync(second)
+  expect(codeOf(second, roomId)).toBe('A1')
+})
+
 test('while a run is on its way nobody starts another, and without sync nobody is called', async () => {
   const { cloud, first } = await sharedStore()
   const before = cloud.received.length

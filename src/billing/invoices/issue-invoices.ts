@@ -1,6 +1,6 @@
-import { nowIso } from '../../db/clock'
+import { laterThan, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { changeRowInPlace } from '../../db/rows'
+import { changeRowInPlace, updateRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
@@ -60,9 +60,9 @@ function settlePlannedLines(db: LocalDb, ids: readonly string[]) {
      WHERE source = 'AUTO' AND invoice_id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(ids)],
   )
-  for (const line of lines) {
-    const version = (line.version ?? 1) + 1
-    changeRowInPlace(db, 'bill_invoice_lines', line, { version })
+  for (const { id, version, updated_at } of lines) {
+    const settled = { version: (version ?? 1) + 1, updated_at: laterThan(updated_at) }
+    updateRow(db, 'bill_invoice_lines', settled, 'id = ?', [id])
   }
 }
 
