@@ -20,6 +20,8 @@ export const jobs = (app: AppContext): Job[] => [
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
   { run: () => connectPhone(app), firstAfter: 3 * SECOND, every: 5 * MINUTE, onReturn: true },
+  { run: () => syncAtOnce(app), firstAfter: 3 * SECOND, onReturn: true },
+  { run: () => syncWhenDue(app), firstAfter: 8 * SECOND, every: 5 * SECOND },
   // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
   {
     run: hourly(
@@ -39,8 +41,6 @@ export const jobs = (app: AppContext): Job[] => [
     every: 20 * SECOND,
     onReturn: true,
   },
-  { run: () => syncAtOnce(app), firstAfter: 3 * SECOND, onReturn: true },
-  { run: () => syncWhenDue(app), firstAfter: 8 * SECOND, every: 5 * SECOND },
 ]
 
 const isSyncing = ({ db }: AppContext) => loadSyncSettings(db).enabled && !syncFlag(db, 'joining')
