@@ -1,6 +1,7 @@
 import type { AppContext } from '../store/app-context'
 import { answerTaps } from '../store/periodic-work'
 import type { StoreService } from '../store/store-service'
+import { syncFlag } from '../store/sync-flag'
 
 /** By the name under which a failure is logged; they run in this order. Their code loads when they do. */
 export type Passes = Record<string, (app: AppContext) => unknown>
@@ -71,6 +72,8 @@ export const removals: Passes = {
 
 /** One that fails is logged and holds up no other. */
 export async function runPasses(app: AppContext, passes: Passes) {
+  // What they would conclude from half a store would be newer than what is still to come.
+  if (syncFlag(app.db, 'joining')) return
   for (const [name, pass] of Object.entries(passes)) {
     try {
       await pass(app)

@@ -1,5 +1,5 @@
 import { notFound } from '../values/app-error'
-import { laterThan } from './clock'
+import { laterThan, nowIso } from './clock'
 import type { LocalDb } from './local-db'
 import type { NewRow, Row, RowChanges, TableName } from './schema/tables'
 import type { BindValue } from './table'
@@ -95,10 +95,17 @@ function writeChanges<T extends StampedTable>(
 }
 
 /** For good: other phones delete these rows, too. */
-export const deleteByIds = (db: LocalDb, table: TableWithId, ids: readonly string[]) =>
-  db.execute(`DELETE FROM "${table}" WHERE id IN (SELECT value FROM json_each(?))`, [
-    JSON.stringify(ids),
-  ])
+export function deleteByIds(db: LocalDb, table: TableWithId, ids: readonly string[]) {
+  const list = JSON.stringify(ids)
+  db.execute(`DELETE FROM "${table}" WHERE id IN (SELECT value FROM json_each(?))`, [list])
+  // While sync is switched off nothing is queued, and what is gone can't be found again later.
+  db.execute(
+    `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT ?, value, 'DELETE', ? FROM json_each(?)
+     WHERE (SELECT value FROM sync_flags WHERE key = 'enabled') = '0'
+       AND (SELECT value FROM sync_flags WHERE key = 'applying') IS NOT '1'`,
+    [table, nowIso(), list],
+  )
+}
 
 type TableWithId = { [T in TableName]: Row<T> extends { id: string } ? T : never }[TableName]
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { StandInCloud } from '../../test/cloud/cloud'
+import { cloudOfOwner } from '../../test/cloud/owner'
 import type { Fault } from '../../test/cloud/stand-in'
 import { restart, testStore } from '../../test/store'
 import { HttpTransport } from '../platform/http-transport'
@@ -7,25 +7,9 @@ import { HttpTransport } from '../platform/http-transport'
 const REPORT = 'POST /api/v1/devices/report'
 
 async function connectedPhone() {
-  const cloud = new StandInCloud()
+  const { cloud, connect } = await cloudOfOwner()
   const store = await testStore({ network: cloud.network })
-  const { accounts } = cloud
-  await store.app.cloud.callJson('POST', '/api/v1/accounts/auth/register', {
-    as: 'nobody',
-    body: {
-      name: 'Sari',
-      phone: '0812 1111 2222',
-      email: 'sari@kos.example',
-      password: 'rahasia-1',
-      acceptTerms: true,
-    },
-  })
-  accounts.confirm()
-  const { token } = await store.app.cloud.callJson('POST', '/api/v1/accounts/auth/login', {
-    as: 'nobody',
-    body: { login: '0812-1111-2222', password: 'rahasia-1' },
-  })
-  await store.app.cloud.requestApiToken(String(token))
+  await connect(store)
   const report = (body = {}) => store.app.cloud.callJson('POST', '/api/v1/devices/report', { body })
   return { cloud, store, report }
 }
