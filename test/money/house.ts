@@ -1,6 +1,7 @@
 import { newRow } from '../../src/db/ids'
 import { insertRow } from '../../src/db/rows'
 import { addFacilitiesFromTemplates } from '../../src/kos/facilities/add-facilities'
+import type { Phone } from '../../src/platform/phone'
 import { ensureServiceVariantBySku } from '../../src/pos/checkout/service-variants'
 import { resolveCurrentLocationId } from '../../src/store/locations'
 import { changeSetting } from '../../src/store/settings'
@@ -32,9 +33,9 @@ export const ROUNDING_UNIT = 100
 export const GUEST_NIGHT_IDR = 33_333
 
 /** A house with an owner, staff and tenants, in which nobody has paid anything yet. */
-export async function emptyHouse(seed: number): Promise<House> {
+export async function emptyHouse(seed: number, phone: Partial<Phone> = {}): Promise<House> {
   const files = new Map([['/dravio.db', await createStoreFile()]])
-  const test = await testStore({ databases: memoryDatabases(files) })
+  const test = await testStore({ databases: memoryDatabases(files), ...phone })
   const { db, ownerId } = test
   const account = (type: string) =>
     db.selectOne<{ id: string }>('SELECT id FROM cash_accounts WHERE type = ?', [type])!.id

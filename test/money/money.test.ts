@@ -1,11 +1,11 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { setAppClock } from '../../src/db/clock'
 import type { LocalDb } from '../../src/db/local-db'
 import { signInAs, storeFile } from '../store'
 import { allFaults, creditFaults, drawerFaults } from './faults'
 import { emptyHouse, type House, type Operation, openShiftIdOf, type Plan, personOf } from './house'
 import { operations } from './operations'
-import { randomFrom } from './random'
+import { repeatRandomValues } from './random-values'
 import { add, countAll, watchRows } from './recount'
 
 // MONEY_SEED=7 MONEY_OPERATIONS=50000 npx vitest run test/money
@@ -109,17 +109,6 @@ test('whatever happens in any order, all money is where it should be', { timeout
     })
   }
 })
-
-/** Row ids and codes come out the same for one seed: rows of equal times are sorted by them. */
-function repeatRandomValues(seed: number) {
-  const { below } = randomFrom(seed)
-  const spy = vi.spyOn(crypto, 'getRandomValues').mockImplementation((values) => {
-    const bytes = new Uint8Array(values.buffer, values.byteOffset, values.byteLength)
-    for (const index of bytes.keys()) bytes[index] = below(256)
-    return values
-  })
-  onTestFinished(() => spy.mockRestore())
-}
 
 function expectedMoves(house: House, { drawer = 0, ...others }: NonNullable<Plan['moves']>) {
   const expected = {}
