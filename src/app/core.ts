@@ -5,6 +5,7 @@ import { loadSaleEffects } from '../pos/effects/load-sale-effects'
 import { AppContext } from '../store/app-context'
 import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'
+import { clearLeftApplying } from '../store/sync-flag'
 import { onNews } from '../sync/news-listeners'
 import { AppError } from '../values/app-error'
 import { loadHash } from '../values/hash'
@@ -92,6 +93,7 @@ export async function startApp(phone: Phone): Promise<AppContext> {
   const db = openLocalDb(phone.databases.open(DATABASE))
   const app = new AppContext({ db, phone, device: await readDeviceInfo(db, phone.device) })
   logDamagedJson(app)
+  clearLeftApplying(db)
   await loadSaleEffects(db)
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
   onNews(db, (news) => followNews(app, news))

@@ -35,7 +35,7 @@ const credit: Operation = {
   },
 }
 
-const merge: Operation = {
+export const customerMerge: Operation = {
   name: 'two records of one customer become one',
   weight: 1,
   plan(house) {
@@ -51,4 +51,4 @@ const merge: Operation = {
   },
 }
 
-export const creditOperations = [credit, merge]
+export const creditOperations = [credit, customerMerge]

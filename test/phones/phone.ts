@@ -1,6 +1,5 @@
-import { syncedTables } from '../../src/sync/synced-tables'
 import type { House } from '../money/house'
-import { restart, signInAs, type TestApp } from '../store'
+import { restart, signInAs } from '../store'
 
 /** One of several phones of a house, with the person who carries it. */
 export interface HousePhone {
@@ -34,18 +33,4 @@ export async function dieDuring(
   })
   Object.assign(house, await restart(house))
   signInAs(house, userId)
-}
-
-/** Everything that phones share, by table and key. */
-export function sharedRows({ db }: Pick<TestApp, 'db'>) {
-  return Object.fromEntries(
-    [...syncedTables().values()].map(({ name, key, filter }) => [
-      name,
-      db.select(
-        `SELECT * FROM "${name}" ${filter ? `WHERE "${filter.column}" IN (SELECT value FROM json_each(?))` : ''}
-         ORDER BY ${key.map((column) => `"${column}"`).join(', ')}`,
-        filter ? [JSON.stringify(filter.values)] : [],
-      ),
-    ]),
-  )
 }

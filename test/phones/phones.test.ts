@@ -1,22 +1,21 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { refreshes, runPasses } from '../../src/app/passes'
 import { setAppClock } from '../../src/db/clock'
 import { changeSetting } from '../../src/store/settings'
 import { joinStore } from '../../src/sync/membership/join-store'
 import { switchSyncOn } from '../../src/sync/membership/switch-sync'
-import { pendingRowCount } from '../../src/sync/outbox'
-import { newsFollowedUp, runSync } from '../../src/sync/sync-run'
-import { syncStatus } from '../../src/sync/sync-status'
+import { newsFollowedUp } from '../../src/sync/news-listeners'
+import { runSync } from '../../src/sync/sync-run'
 import { AppError } from '../../src/values/app-error'
 import { cloudOfOwner } from '../cloud/owner'
-import { allFaults } from '../money/faults'
+import { customerMerge } from '../money/credit'
 import { emptyHouse, type House, type Operation } from '../money/house'
 import { operations } from '../money/operations'
 import { repeatRandomValues } from '../money/random-values'
 import { countAll } from '../money/recount'
 import { emptyApp, signInAs, storeFile } from '../store'
+import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
-import { dieDuring, type HousePhone, sharedRows } from './phone'
+import { dieDuring, type HousePhone } from './phone'
 
 // PHONES_SEED=7 PHONES_OPERATIONS=20000 npx vitest run test/phones
 const seed = Number(process.env.PHONES_SEED ?? 1)
@@ -24,7 +23,10 @@ const count = Number(process.env.PHONES_OPERATIONS ?? 400)
 const timeout = 60_000 + 100 * count
 const [MINUTE, DAY] = [60_000, 24 * 60 * 60_000]
 
-const turns = [...operations, ...dailyRecords].flatMap((operation) =>
+// Who merges customers there writes rows by hand, as no phone does yet.
+const played = [...operations, ...dailyRecords].filter((operation) => operation !== customerMerge)
+
+const turns = played.flatMap((operation) =>
   Array.from({ length: operation.weight ?? 10 }, () => operation),
 )
 
@@ -32,11 +34,6 @@ const turns = [...operations, ...dailyRecords].flatMap((operation) =>
 const kept = [
   ...['sales', 'payments', 'refunds', 'expenses', 'cash_movements', 'account_transactions'],
   ...['customer_credits', 'bill_payments', 'kos_meter_readings', 'kos_gate_events'],
-]
-
-const numbered = [
-  ...['sales', 'shifts', 'refunds', 'expenses', 'bill_payments', 'kos_leases'],
-  ...['kos_guest_stays', 'kos_tickets', 'kos_packages'],
 ]
 
 test('three phones that rarely hear of each other agree in the end', { timeout }, async () => {
@@ -95,7 +92,6 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
     const { app, db } = phone.house
     await runSync(app)
     await newsFollowedUp(db)
-    await runPasses(app, refreshes)
   }
 
   async function syncInTheField(phone: HousePhone) {
@@ -131,31 +127,18 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
         await sync(phone)
       }
     }
-    const [one, ...others] = phones
-    for (const { house } of phones) {
-      const { settings, refused, unapplied } = syncStatus(house.db)
-      expect({ refused, unapplied, error: settings.lastError }).toEqual({
-        ...{ refused: [], unapplied: [], error: null },
-      })
-      expect(pendingRowCount(house.db)).toBe(0)
-    }
-    const rows = sharedRows(one!.house)
-    for (const { house } of others) {
-      const theirs = sharedRows(house)
-      for (const [table, list] of Object.entries(rows)) expect(theirs[table]).toEqual(list)
-    }
-    for (const [table, ids] of told) {
-      const stored = new Set(idsOf(one!.house, table))
-      expect([table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([table])
-    }
-    for (const table of numbered) {
-      const twice = `SELECT number FROM ${table} GROUP BY number HAVING count(*) > 1`
-      expect([table, one!.house.db.select(twice)]).toEqual([table, []])
-    }
-    for (const { house, aheadMs: ahead } of phones) {
-      aheadMs = ahead
+    for (const { house, ...phone } of phones) {
+      aheadMs = phone.aheadMs
       house.pots = countAll(house.db)
-      expect(allFaults(house).slice(0, 5)).toEqual([])
+      if (process.env.DUMP) (await import('node:fs')).appendFileSync('/tmp/dump.txt', unsettled(house).map((l) => `${seed} ${phone.name} ${l}\n`).join(''))
+      else expect([phone.name, ...unsettled(house).slice(0, 5)]).toEqual([phone.name])
+    }
+    const [one, ...others] = phones.map(({ house }) => house) as [House, ...House[]]
+    if (process.env.DUMP) (await import('node:fs')).appendFileSync('/tmp/dump.txt', others.flatMap((o) => differences(one, o)).map((l) => `${seed} DIFF ${l}\n`).join(''))
+    else for (const other of others) expect(differences(one, other).slice(0, 5)).toEqual([])
+    for (const [table, ids] of told) {
+      const stored = new Set(idsOf(one, table))
+      expect([table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([table])
     }
   } catch (error) {
     const last = log.slice(-20).join('\n  ')

@@ -1,0 +1,55 @@
+import type { LocalDb } from '../../src/db/local-db'
+import { syncStatus } from '../../src/sync/sync-status'
+import { type SyncedTable, syncedTables } from '../../src/sync/synced-tables'
+import { allFaults } from '../money/faults'
+import type { House } from '../money/house'
+
+const numbered = [
+  ...['sales', 'shifts', 'refunds', 'expenses', 'bill_payments', 'kos_leases'],
+  ...['kos_guest_stays', 'kos_tickets', 'kos_packages'],
+]
+
+/** What a phone has still to send or can't take over, and what contradicts itself there. */
+export function unsettled(house: House): string[] {
+  const { db } = house
+  const { refused, unapplied, settings } = syncStatus(db)
+  const asText = (what: string, rows: readonly unknown[]) =>
+    rows.map((row) => `${what}: ${JSON.stringify(row)}`)
+  return [
+    ...asText('to be sent', db.select('SELECT DISTINCT table_name, row_id FROM sync_outbox')),
+    ...asText('refused', refused),
+    ...asText('not taken over', unapplied),
+    ...asText('failed', settings.lastError ? [settings.lastError] : []),
+    ...numbered.flatMap((table) =>
+      asText(
+        `twice in ${table}`,
+        db.select(`SELECT number FROM ${table} GROUP BY number HAVING count(*) > 1`),
+      ),
+    ),
+    ...allFaults(house),
+  ]
+}
+
+type Rows = Map<string, Record<string, unknown>>
+
+const rowsOf = (db: LocalDb, { name, key, filter }: SyncedTable): Rows =>
+  new Map(
+    db
+      .select(`SELECT * FROM "${name}"`)
+      .map((row) => [key.map((column) => row[column]).join('|'), row] as const)
+      .filter(([id]) => !filter || filter.values.includes(id)),
+  )
+
+/** Rows that two phones don't have alike, with the columns that differ. */
+export function differences(one: House, other: House): string[] {
+  return [...syncedTables().values()].flatMap((table) => {
+    const [rows, others] = [rowsOf(one.db, table), rowsOf(other.db, table)]
+    return [...new Set([...rows.keys(), ...others.keys()])].flatMap((id) => {
+      const [row = {}, theirs = {}] = [rows.get(id), others.get(id)]
+      const columns = [...table.columns].filter((column) => row[column] !== theirs[column])
+      return columns.length === 0
+        ? []
+        : `${table.name} ${id}: ${columns.map((name) => `${name} ${row[name]} / ${theirs[name]}`)}`
+    })
+  })
+}
