@@ -4,11 +4,29 @@ import { appClock, nowIso } from './clock'
 let lastMs = -1
 let counter = 0
 
+/** From which the rows of what is done now take their ids. */
+let source: { head: string; count: number } | undefined
+
+/**
+ * For what can happen only once: two phones that do it before they hear of each other write the same
+ * rows, not each its own. null: the rows are this phone's own, whatever they are made for.
+ */
+export function withIdsFrom<T>(key: string | null, work: () => T): T {
+  const outer = source
+  source = key === null ? undefined : { head: stableIdFromText(key).slice(0, 24), count: 0 }
+  try {
+    return work()
+  } finally {
+    source = outer
+  }
+}
+
 /**
  * A row id that sorts by time (UUID version 7). A counter orders the ids of one millisecond and
  * goes on counting when the phone's clock is set back.
  */
 export function newId() {
+  if (source) return source.head + hex(++source.count, 12)
   const [high = 0, low = 0, tail = 0] = crypto.getRandomValues(new Uint32Array(3))
   const now = appClock().getTime()
   if (now > lastMs) {

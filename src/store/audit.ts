@@ -1,5 +1,5 @@
 import { nowIso } from '../db/clock'
-import { newId } from '../db/ids'
+import { newId, withIdsFrom } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
 import { isObject } from '../values/json'
 import { currentLocationId } from './locations'
@@ -26,7 +26,7 @@ export function writeAudit(
   entity: string,
   entityId: string | null,
   after?: unknown,
-  { before, note = null, id = newId(), at = nowIso() }: AuditExtras = {},
+  { before, note = null, id = ownId(), at = nowIso() }: AuditExtras = {},
 ) {
   if (!db.inTransaction) throw new Error(`Audit row ${action} outside of a transaction`)
   const json = (value: unknown) =>
@@ -51,6 +51,9 @@ export function writeAudit(
     ],
   )
 }
+
+/** Whatever two phones did together, each tells of itself. */
+const ownId = () => withIdsFrom(null, newId)
 
 const holdsContacts = new Set(['customers', 'users'])
 

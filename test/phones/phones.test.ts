@@ -120,7 +120,8 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       const isAway = phone === away.phone && now < away.until
       if (random.percent(15) && !isAway) await syncInTheField(phone)
     }
-    for (let round = 0; round < 4; round++) {
+    // What a phone makes of the news of others is news to them.
+    for (let round = 0; round < 8; round++) {
       for (const phone of phones) {
         now += MINUTE
         aheadMs = phone.aheadMs
@@ -130,11 +131,24 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
     for (const { house, ...phone } of phones) {
       aheadMs = phone.aheadMs
       house.pots = countAll(house.db)
-      if (process.env.DUMP) (await import('node:fs')).appendFileSync('/tmp/dump.txt', unsettled(house).map((l) => `${seed} ${phone.name} ${l}\n`).join(''))
+      if (process.env.DUMP)
+        (await import('node:fs')).appendFileSync(
+          '/tmp/dump.txt',
+          unsettled(house)
+            .map((l) => `${seed} ${phone.name} ${l}\n`)
+            .join(''),
+        )
       else expect([phone.name, ...unsettled(house).slice(0, 5)]).toEqual([phone.name])
     }
     const [one, ...others] = phones.map(({ house }) => house) as [House, ...House[]]
-    if (process.env.DUMP) (await import('node:fs')).appendFileSync('/tmp/dump.txt', others.flatMap((o) => differences(one, o)).map((l) => `${seed} DIFF ${l}\n`).join(''))
+    if (process.env.DUMP)
+      (await import('node:fs')).appendFileSync(
+        '/tmp/dump.txt',
+        others
+          .flatMap((o) => differences(one, o))
+          .map((l) => `${seed} DIFF ${l}\n`)
+          .join(''),
+      )
     else for (const other of others) expect(differences(one, other).slice(0, 5)).toEqual([])
     for (const [table, ids] of told) {
       const stored = new Set(idsOf(one, table))

@@ -1,6 +1,6 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { nowIso } from '../../db/clock'
-import { newId } from '../../db/ids'
+import { newId, withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow } from '../../db/rows'
 import { unreturnedLines } from '../../pos/returns/refund-plan'
@@ -42,10 +42,12 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     const reason = typed.trim()
     const excessIdr = creditedExcess(parseAllocJson(payment))
     checkVoid(db, invoice, payment, reason)
-    takeBackExcess(store, invoice, payment, excessIdr)
-    takeBackSale(store, invoice, payment, reason)
-    reverseHeldExcessPosting(store, payment)
-    const id = insertCorrection(store, payment, excessIdr, reason)
+    const id = withIdsFrom(`payment-void|${payment.id}`, () => {
+      takeBackExcess(store, invoice, payment, excessIdr)
+      takeBackSale(store, invoice, payment, reason)
+      reverseHeldExcessPosting(store, payment)
+      return insertCorrection(store, payment, excessIdr, reason)
+    })
     recomputeInvoiceStatus(db, invoice.id)
     const { number, amount_idr: amount, method } = payment
     const before = { payment: number, amount, method }

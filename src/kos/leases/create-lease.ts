@@ -5,7 +5,7 @@ import { readTerms } from '../../billing/terms/read-terms'
 import { createBillSchedule } from '../../billing/terms/schedules'
 import type { TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
-import { newId, newRow } from '../../db/ids'
+import { newId, newRow, withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -69,7 +69,11 @@ export function createLease(
   const locationId = unit.location_id ?? resolveCurrentLocationId(db)
   seedFeeCatalogIfEmpty(db, locationId)
   const plan = { input, unit, booking, endOn, locationId, warnings, reason, isBilledLater }
-  return db.transaction(() => ({ ...createLeaseTx(store, plan), quotaNotes }))
+  const create = () => createLeaseTx(store, plan)
+  return db.transaction(() => ({
+    ...(booking ? withIdsFrom(`kos-lease|${booking.id}`, create) : create()),
+    quotaNotes,
+  }))
 }
 
 function checkLeaseInput(store: StoreService, input: NewLeaseInput) {

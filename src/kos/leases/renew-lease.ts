@@ -3,6 +3,7 @@ import { termsOn, walkPeriods } from '../../billing/plan/rent-plan'
 import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms, TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
+import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -55,7 +56,9 @@ export function validateRenewal(
   }
   if (depositTopUpIdr > 0) store.requirePermission('sales.checkout')
   const bundle = loadLeaseBundle(store, leaseId)
-  return db.transaction(() => renewLeaseTx(store, bundle, request, quote))
+  return db.transaction(() =>
+    withIdsFrom(`kos-renewal|${leaseId}`, () => renewLeaseTx(store, bundle, request, quote)),
+  )
 }
 
 function renewLeaseTx(

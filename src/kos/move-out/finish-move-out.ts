@@ -1,4 +1,5 @@
 import { nowIso } from '../../db/clock'
+import { withIdsFrom } from '../../db/ids'
 import { changeRow, findRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import { changeAfterPin } from '../../store/pin'
@@ -42,7 +43,9 @@ export function validateMoveOutFinish(
       )
     }
     const { refundIdr, forfeitIdr, deductionsIdr, leftIdr } = calc.totals
-    moveSettledMoney(store, calc, { moveOutId: moveOut.id, refundMethod })
+    withIdsFrom(`kos-moveout|${moveOut.id}`, () =>
+      moveSettledMoney(store, calc, { moveOutId: moveOut.id, refundMethod }),
+    )
     closeLease(store, calc, roomAfter)
     changeRow(db, 'kos_moveouts', moveOut, {
       status: 'SELESAI',

@@ -1,4 +1,5 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
+import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
@@ -18,13 +19,16 @@ export function sellCod(store: StoreService, { row, unitCode }: PackageView, amo
   kosEnsureCashShift(store)
   const note = packageCodLine.replaceAll('{nomor}', row.number)
   const variantId = ensureServiceVariantBySku(store, 'BILL-KOS-COD', saleLines.COD)
-  const { replayed } = saleFromLines(store, {
-    customerId: row.customer_id,
-    idempotencyKey: codSaleKey(row.id, countHandOuts(store.db, row.id)),
-    lines: [{ key: 'cod', variantId, qtyMilli: 1000, unitPriceOverride: amount, note }],
-    note: unitCode ? `${note} · kamar ${unitCode}` : note,
-    payments: [{ method: 'CASH', amount }],
-  })
+  const idempotencyKey = codSaleKey(row.id, countHandOuts(store.db, row.id))
+  const { replayed } = withIdsFrom(idempotencyKey, () =>
+    saleFromLines(store, {
+      customerId: row.customer_id,
+      idempotencyKey,
+      lines: [{ key: 'cod', variantId, qtyMilli: 1000, unitPriceOverride: amount, note }],
+      note: unitCode ? `${note} · kamar ${unitCode}` : note,
+      payments: [{ method: 'CASH', amount }],
+    }),
+  )
   // The sale came from another phone, and what became of the parcel there is still on its way.
   if (replayed) throw new AppError('INVALID', 'COD paket ini sudah dibayar lewat HP lain')
 }

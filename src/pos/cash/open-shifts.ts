@@ -1,4 +1,4 @@
-import { newRow } from '../../db/ids'
+import { newRow, withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -50,7 +50,7 @@ export function insertShift(
   { action, openingCash, note }: { action: string; openingCash: number; note: string | null },
 ): Shift {
   const { db, session } = store
-  const row = newRow()
+  const row = withIdsFrom(null, newRow)
   const number = nextDocumentNumber(db, 'SFT', 'shifts')
   insertRow(db, 'shifts', {
     ...row,

@@ -1,4 +1,4 @@
-import { newRow } from '../../db/ids'
+import { newRow, withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 
@@ -18,7 +18,7 @@ export function ensureServiceVariantBySku(
     [sku],
   )
   if (present) return present.id
-  const [item, variant] = [newRow(), newRow()]
+  const [item, variant] = withIdsFrom(null, () => [newRow(), newRow()] as const)
   return db.transaction(() => {
     insertRow(db, 'items', { ...item, name, item_type: 'SERVICE', archived: true, taxable: false })
     insertRow(db, 'item_variants', { ...variant, item_id: item.id, sku, is_default: true })

@@ -1,6 +1,7 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { laterThan, nowIso } from '../../db/clock'
+import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -58,9 +59,11 @@ export function voidApprovedSale(
       [saleId],
     )
     cancelReceivable(db, saleId, { at, reason })
-    if (saleHasStockMovements(db, saleId)) restock(store, sale, items, { at, reason })
-    giveBackCredit(store, sale, at)
-    takeOutOfAccounts(store, sale, at)
+    withIdsFrom(`sale-void|${saleId}`, () => {
+      if (saleHasStockMovements(db, saleId)) restock(store, sale, items, { at, reason })
+      giveBackCredit(store, sale, at)
+      takeOutOfAccounts(store, sale, at)
+    })
     const vouchers = db.select<{ id: string }>(
       "SELECT id FROM loyalty_vouchers WHERE used_sale_id = ? AND status = 'USED' ORDER BY id",
       [saleId],

@@ -1,6 +1,7 @@
 import type { BillPayment } from '../../../billing/invoices/invoice-rows'
 import { creditedExcess, parseAllocJson } from '../../../billing/invoices/payment-record'
 import { postKosPaymentExcess } from '../../../billing/payments/payment-excess'
+import { withIdsFrom } from '../../../db/ids'
 import type { LocalDb } from '../../../db/local-db'
 import { changeRowInPlace, findRow } from '../../../db/rows'
 import { writeAudit } from '../../../store/audit'
@@ -69,7 +70,11 @@ export function resolveOldOverpayment(
       throw new AppError('INVALID', 'Kelebihan bayar ini sudah diputuskan')
     }
     const { number, excessIdr: excess } = open
-    if (choice === 'KAS') postKosPaymentExcess(store, payment, excess, { isOld: true })
+    if (choice === 'KAS') {
+      withIdsFrom(`excess-fix|${paymentId}`, () =>
+        postKosPaymentExcess(store, payment, excess, { isOld: true }),
+      )
+    }
     const alloc = { ...parseAllocJson(payment), excessFix: choice }
     changeRowInPlace(db, 'bill_payments', payment, { alloc_json: JSON.stringify(alloc) })
     writeAudit(store, 'KOS_TITIPAN_FIX', 'bill_payments', paymentId, { number, excess, choice })
