@@ -9,6 +9,28 @@ const numbered = [
   ...['kos_guest_stays', 'kos_tickets', 'kos_packages'],
 ]
 
+/**
+ * What people do twice, or against each other, on phones that have not heard of each other yet: both
+ * happened, all rows of it are there, and somebody has to see to it.
+ */
+const upToPeople = [
+  // Each phone took the money for one bill, or gave it back for one sale.
+  'what was paid for a bill paid it or became credit',
+  'what was not paid is owed until it is returned',
+  'no more comes back than was sold and paid',
+  'no more of a line comes back than was sold',
+  'what came back whole gave back everything',
+  // One sold on credit what the other had given back, or ended the lease that the other renewed.
+  'booking money is held only for a booking',
+  'the deposit moves along with a renewal',
+  / is below nothing$/,
+  // A sale was cancelled elsewhere after its drawer was counted.
+  /^(expected at the close|difference) of /,
+]
+
+const isUpToPeople = (fault: string) =>
+  upToPeople.some((rule) => (typeof rule === 'string' ? fault.startsWith(rule) : rule.test(fault)))
+
 /** What a phone has still to send or can't take over, and what contradicts itself there. */
 export function unsettled(house: House): string[] {
   const { db } = house
@@ -26,7 +48,7 @@ export function unsettled(house: House): string[] {
         db.select(`SELECT number FROM ${table} GROUP BY number HAVING count(*) > 1`),
       ),
     ),
-    ...allFaults(house),
+    ...allFaults(house).filter((fault) => !isUpToPeople(fault)),
   ]
 }
 
