@@ -38,11 +38,21 @@ export function standingVersion(
   return table.name === 'settings' ? mergeSetting(db, { here, sent, later }) : later
 }
 
+/** How far a row has come, by its status: these go one way only. A status that is not listed is 0. */
+const stages: Record<string, Record<string, number>> = {
+  // Who has moved in lives there, even if somebody called the booking off elsewhere.
+  kos_leases: { BATAL: 1, AKTIF: 2, AKAN_KELUAR: 2, SELESAI: 3 },
+  kos_moveouts: { SELESAI: 1 },
+  receivables: { CANCELLED: 1 },
+}
+
 /** Some things are not undone by a phone that has not heard of them yet. */
 function isAbove({ name, terminal }: SyncedTable, row: StoredRow, other: StoredRow) {
   if (name === 'bill_invoices') return outranks(billState(row), billState(other))
   // Issuing a bill raises the version of its planned lines, and nothing else does.
   if (name === 'bill_invoice_lines') return Number(row.version ?? 1) > Number(other.version ?? 1)
+  const stage = ({ status }: StoredRow) => stages[name]?.[String(status)] ?? 0
+  if (stage(row) !== stage(other)) return stage(row) > stage(other)
   const isFinal = (version: StoredRow) =>
     terminal?.values.includes(String(version[terminal.column] ?? '')) ?? false
   return isFinal(row) && !isFinal(other)
