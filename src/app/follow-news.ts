@@ -16,6 +16,7 @@ function passesAfter({ tables, invoiceIds }: PulledNews): Passes {
   const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
   return {
     ...(changed('sales', 'refunds') && { refunds }),
+    ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
     ...(changed('payment_proofs') && pick(removals, 'payment proofs')),
     ...(changed('kos_leases') && pick(refreshes, 'guardians')),
     ...(changed('kos_guard_tasks', 'kos_guardian_requests') && { 'guard tasks': expireTasks }),
@@ -34,6 +35,11 @@ const pick = (passes: Passes, ...names: string[]): Passes =>
 async function refunds({ db }: AppContext) {
   const { recountRefunds } = await import('../pos/returns/recount-refunds')
   recountRefunds(db)
+}
+
+async function repairs({ db }: AppContext) {
+  const { recountRepairs } = await import('../kos/tickets/ticket-costs')
+  recountRepairs(db)
 }
 
 async function expireTasks(app: AppContext) {

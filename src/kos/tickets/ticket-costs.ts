@@ -160,3 +160,15 @@ export function ticketCosts(store: StoreService, ticket: TicketView) {
     bill: isCharged ? billOfTicket(db, ticket.id) : undefined,
   }
 }
+
+/** Two phones may each have paid for one repair: each added to what it knew of. */
+export function recountRepairs(db: LocalDb) {
+  const low = db.select<{ id: string; paid: number }>(
+    `SELECT t.id, p.paid FROM kos_tickets t JOIN (
+       SELECT c.ticket_id, sum(e.amount) AS paid
+       FROM kos_cost_links c JOIN expenses e ON e.id = c.expense_id
+       WHERE c.deleted_at IS NULL AND e.voided_at IS NULL GROUP BY c.ticket_id) p ON p.ticket_id = t.id
+     WHERE t.charge_to_tenant = 0 AND coalesce(t.cost_idr, 0) < p.paid`,
+  )
+  for (const { id, paid } of low) updateTicketRow(db, id, { cost_idr: paid })
+}
