@@ -5,7 +5,7 @@ let lastMs = -1
 let counter = 0
 
 /** From which the rows of what is done now take their ids. */
-let source: { head: string; count: number } | undefined
+let source: { key: string; head: string; count: number; parts: Map<string, number> } | undefined
 
 /**
  * For what can happen only once: two phones that do it before they hear of each other write the same
@@ -13,12 +13,27 @@ let source: { head: string; count: number } | undefined
  */
 export function withIdsFrom<T>(key: string | null, work: () => T): T {
   const outer = source
-  source = key === null ? undefined : { head: stableIdFromText(key).slice(0, 24), count: 0 }
+  source =
+    key === null
+      ? undefined
+      : { key, head: stableIdFromText(key).slice(0, 24), count: 0, parts: new Map() }
   try {
     return work()
   } finally {
     source = outer
   }
+}
+
+/**
+ * A part of what can happen only once, named so that it is known again where another phone has more or
+ * fewer parts before it. Anything else keeps its own ids.
+ */
+export function withIdsOfPart<T>(part: string, work: () => T): T {
+  if (!source) return work()
+  const { key, parts } = source
+  const place = (parts.get(part) ?? 0) + 1
+  parts.set(part, place)
+  return withIdsFrom(`${key}|${part}|${place}`, work)
 }
 
 /**

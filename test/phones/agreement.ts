@@ -20,11 +20,13 @@ const upToPeople = [
   'no more comes back than was sold and paid',
   'no more of a line comes back than was sold',
   'what came back whole gave back everything',
-  // One sold on credit what the other had given back, or ended the lease that the other renewed.
+  // One gave back what the other kept or spent, or ended the lease that the other renewed.
   'booking money is held only for a booking',
+  'held money is with the tenant as it came in and went out',
   'the deposit moves along with a renewal',
   / is below nothing$/,
-  // A sale was cancelled elsewhere after its drawer was counted.
+  // A drawer was closed elsewhere while its owner went on, or a sale cancelled after the count.
+  'cash is taken by who sells, in a shift that is open',
   /^(expected at the close|difference) of /,
 ]
 

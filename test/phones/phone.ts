@@ -1,5 +1,15 @@
-import type { House } from '../money/house'
-import { restart, signInAs } from '../store'
+import { onTestFinished, vi } from 'vitest'
+import { setAppClock } from '../../src/db/clock'
+import { newRow } from '../../src/db/ids'
+import { insertRow } from '../../src/db/rows'
+import { changeSetting } from '../../src/store/settings'
+import { joinStore } from '../../src/sync/membership/join-store'
+import { switchSyncOn } from '../../src/sync/membership/switch-sync'
+import { newsFollowedUp } from '../../src/sync/news-listeners'
+import { runSync } from '../../src/sync/sync-run'
+import { cloudOfOwner } from '../cloud/owner'
+import { emptyHouse, type House } from '../money/house'
+import { emptyApp, restart, signInAs } from '../store'
 
 /** One of several phones of a house, with the person who carries it. */
 export interface HousePhone {
@@ -10,17 +20,56 @@ export interface HousePhone {
   aheadMs: number
 }
 
+const MINUTE = 60_000
+
+/** A clock that each phone reads in its own way; SQLite looks at it, too. */
+export function wrongClocks(start: string) {
+  const clock = { now: Date.parse(start), aheadMs: 0 }
+  const read = () => clock.now + clock.aheadMs
+  setAppClock(() => new Date(read()))
+  const spy = vi.spyOn(Date, 'now').mockImplementation(read)
+  onTestFinished(() => spy.mockRestore())
+  return clock
+}
+
+/** The phones of an owner, a manager and a cashier, who share an empty house. */
+export async function threePhones(seed: number) {
+  const { cloud, connect } = await cloudOfOwner()
+  const first = await emptyHouse(seed, { network: cloud.network })
+  changeSetting(first.db, 'kos', { gate: { enabled: true, guests: true } })
+  insertRow(first.db, 'kos_vendors', { ...newRow(), name: 'Tukang' })
+  await connect(first)
+  await switchSyncOn(first.app.store(), 'H1')
+  await runSync(first.app)
+  const joined = async (code: string): Promise<House> => {
+    const phone = await emptyApp({ network: cloud.network })
+    await connect(phone)
+    await joinStore(phone.app, code)
+    return { ...first, ...phone }
+  }
+  const [owner, manager, cashier] = first.people as [string, string, string]
+  const phones: HousePhone[] = [
+    { name: 'H1', house: first, userId: owner, aheadMs: 0 },
+    { name: 'H2', house: await joined('H2'), userId: manager, aheadMs: 7 * MINUTE },
+    { name: 'H3', house: await joined('H3'), userId: cashier, aheadMs: -4 * MINUTE },
+  ]
+  for (const { house, userId } of phones) signInAs(house, userId)
+  return { cloud, phones }
+}
+
+export async function sync({ house }: HousePhone) {
+  await runSync(house.app)
+  await newsFollowedUp(house.db)
+}
+
 const dead = new Error('The battery is empty')
 
 /**
  * The battery dies after so many writes of the work, and the phone is started again: what was
  * committed is there, and nothing else.
  */
-export async function dieDuring(
-  { house, userId }: HousePhone,
-  writes: number,
-  work: () => Promise<unknown>,
-) {
+export async function dieDuring(phone: HousePhone, writes: number, work: () => Promise<unknown>) {
+  const { house, userId } = phone
   const { db } = house
   let left = writes
   const execute: typeof db.execute = (...write) => {

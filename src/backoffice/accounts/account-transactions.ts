@@ -1,4 +1,4 @@
-import { newRow } from '../../db/ids'
+import { newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { AppError } from '../../values/app-error'
@@ -21,7 +21,8 @@ export interface AccountTransaction {
 export function insertAccountTransaction(db: LocalDb, moved: AccountTransaction) {
   if (moved.amount <= 0) return
   if (!Number.isSafeInteger(moved.amount)) throw new AppError('INVALID', 'Nominal tidak valid')
-  const { id, created_at } = newRow()
+  const part = ['account', moved.accountId, moved.direction, moved.refType, moved.refId].join('|')
+  const { id, created_at } = withIdsOfPart(part, newRow)
   insertRow(db, 'account_transactions', {
     id,
     created_at,

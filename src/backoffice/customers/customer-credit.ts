@@ -1,4 +1,4 @@
-import { newRow } from '../../db/ids'
+import { newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
@@ -84,7 +84,9 @@ export function moveCustomerCredit(
 
 function insertMovement({ db, session }: StoreService, movement: CreditMovement) {
   const { customerId, amount, kind, note, refType = null, refId = null } = movement
-  const { id, created_at } = { ...newRow(), ...(movement.id && { id: movement.id }) }
+  const part = ['credit', refType, refId, Math.sign(amount)].join('|')
+  const row = withIdsOfPart(part, newRow)
+  const { id, created_at } = { ...row, ...(movement.id && { id: movement.id }) }
   insertRow(db, 'customer_credits', {
     id,
     customer_id: customerId,

@@ -1,6 +1,6 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { nowIso } from '../../db/clock'
-import { stableIdFromText } from '../../db/ids'
+import { stableIdFromText, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
@@ -79,7 +79,9 @@ export function payInvoice(store: StoreService, request: BillPaymentRequest): Bi
     if (earlier) return paymentResult(db, earlier)
     checkRequest(invoice, request)
     freezeLateFeeLine(db, invoice, request.day)
-    return newPayment(store, invoice, request)
+    return withIdsOfPart(`payment|${request.idempotencyKey}`, () =>
+      newPayment(store, invoice, request),
+    )
   })
 }
 

@@ -1,4 +1,4 @@
-import { newRow, withIdsFrom } from '../../db/ids'
+import { newRow, withIdsFrom, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -75,7 +75,7 @@ export interface CashMovement {
 
 /** Cash put into or taken out of a drawer outside of a sale; the accounts are the caller's. */
 export function addCashMovement({ db, session }: StoreService, movement: CashMovement): string {
-  const { id } = newRow()
+  const { id } = withIdsOfPart(`cash|${movement.type}`, newRow)
   insertRow(db, 'cash_movements', {
     id,
     shift_id: movement.shiftId,

@@ -6,7 +6,7 @@ import {
   type SaleComponent,
 } from '../../backoffice/stock/component-costs'
 import { appClock, isoUtc } from '../../db/clock'
-import { newId, newRow } from '../../db/ids'
+import { newId, newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
@@ -52,7 +52,9 @@ export function saleFromLines(store: StoreService, request: SaleRequest): Checko
   store.requirePermission('sales.checkout')
   if (!request.idempotencyKey) throw new AppError('INVALID', 'Kunci penjualan kosong')
   return store.db.transaction(
-    () => earlierSale(store.db, request.idempotencyKey) ?? newSale(store, request),
+    () =>
+      earlierSale(store.db, request.idempotencyKey) ??
+      withIdsOfPart(request.idempotencyKey, () => newSale(store, request)),
   )
 }
 

@@ -1,7 +1,7 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { laterThan, nowIso } from '../../db/clock'
-import { newId } from '../../db/ids'
+import { newId, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -82,7 +82,11 @@ export function refundApprovedSale(
   request: RefundRequest & { approvedBy: string },
 ): RefundResult {
   checkRequest(store, request)
-  return store.db.transaction(() => earlierRefund(store.db, request) ?? newRefund(store, request))
+  return store.db.transaction(
+    () =>
+      earlierRefund(store.db, request) ??
+      withIdsOfPart(request.idempotencyKey, () => newRefund(store, request)),
+  )
 }
 
 function checkRequest(store: StoreService, request: RefundRequest) {
