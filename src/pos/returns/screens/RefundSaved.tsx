@@ -1,6 +1,6 @@
 import PrintOutlined from '@mui/icons-material/PrintOutlined'
 import Share from '@mui/icons-material/Share'
-import { Button, Card, Stack } from '@mui/material'
+import { Alert, Button, Card, Stack } from '@mui/material'
 import { useCore } from '../../../ui/core'
 import { useDelivery } from '../../../ui/delivery'
 import { BottomBar, Page, useGoBack } from '../../../ui/Page'
@@ -8,8 +8,14 @@ import { KeyValueRow } from '../../../ui/rows'
 import type { RefundMethod, RefundResult } from '../refund-sale'
 import { RefundAmounts } from './RefundAmounts'
 
+export interface SavedRefund extends RefundResult {
+  method: RefundMethod
+  /** What else there is to know of it. */
+  notice?: string
+}
+
 /** What was given back, with its note for the customer to take along. */
-export function RefundSaved({ refund }: { refund: RefundResult & { method: RefundMethod } }) {
+export function RefundSaved({ refund }: { refund: SavedRefund }) {
   const { data: hasPrinter } = useCore((core) => core.printer.hasPrinter)
   const note = useDelivery((core) => core.sales.deliverReturnNote)
   const goBack = useGoBack()
@@ -20,6 +26,11 @@ export function RefundSaved({ refund }: { refund: RefundResult & { method: Refun
           <KeyValueRow label="No. retur" value={refund.number} />
           <RefundAmounts {...refund} />
         </Card>
+        {refund.notice && (
+          <Alert severity="info" sx={{ mb: 3 }} data-testid="refund-notice">
+            {refund.notice}
+          </Alert>
+        )}
         <BottomBar>
           <Stack spacing={1}>
             <Button

@@ -15,9 +15,9 @@ import { errorText } from '../../../values/app-error'
 import { useCashReceiptGuard } from '../../cash/screens/cash-receipt-guard'
 import type { RefundForm } from '../refund-form'
 import { type ChosenGoods, chosenQty, requestLines } from '../refund-quantity'
-import type { RefundMethod, RefundResult } from '../refund-sale'
+import type { RefundMethod } from '../refund-sale'
 import { RefundAmounts } from './RefundAmounts'
-import { RefundSaved } from './RefundSaved'
+import { RefundSaved, type SavedRefund } from './RefundSaved'
 import { ReturnedLine } from './ReturnedLine'
 import { SupervisorApprovalFields, supervisorRule, WITHOUT_RIGHT } from './SupervisorApprovalFields'
 
@@ -25,7 +25,7 @@ export function Component() {
   const { id = '' } = useParams()
   const start = useFreshCore((core) => core.returns.form, id)
   const isWide = useIsWide()
-  const [saved, setSaved] = useState<RefundResult & { method: RefundMethod }>()
+  const [saved, setSaved] = useState<SavedRefund>()
   if (saved) return <RefundSaved refund={saved} />
   return (
     <Page title={start.data ? `Retur ${start.data.number}` : 'Retur'} width={isWide ? 1120 : 640}>
@@ -45,7 +45,7 @@ const methodNames: Record<RefundMethod, string> = {
 interface RefundFieldsProps {
   saleId: string
   sale: RefundForm
-  onSaved: (refund: RefundResult & { method: RefundMethod }) => void
+  onSaved: (refund: SavedRefund) => void
 }
 
 function RefundFields({ saleId, sale, onSaved }: RefundFieldsProps) {

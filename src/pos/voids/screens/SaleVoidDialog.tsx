@@ -26,7 +26,7 @@ export function SaleVoidDialog({ saleId, onClose }: SaleVoidDialogProps) {
           reason,
           approval: needsSupervisor ? { username: username.trim(), pin } : undefined,
         }),
-      doneText: 'Transaksi dibatalkan',
+      doneText: ({ notice }) => ['Transaksi dibatalkan', notice].filter(Boolean).join('. '),
       onSaved: onClose,
     },
   )
