@@ -14,7 +14,9 @@ export const setupChoices = () => ({ kosModes: moduleCatalog.kos.modes, prepared
 export async function createOwnStore(app: AppContext, typed: NewStore, kosMode: string) {
   const store = checkNewStore(typed)
   const pinHash = await hashPin(store.pin)
+  const { dropLeftJoin } = await import('../../sync/membership/left-join')
   const owner = app.db.transaction(() => {
+    dropLeftJoin(app)
     const ownerId = createStore(app.db, store, pinHash)
     // Not at the next start: it would give back what the owner takes from a role today.
     upgradeRoles(app.db, (error) => {

@@ -11,16 +11,16 @@ import { ErrorMessage } from '../../ui/Loaded'
 import { LostStoreScreen } from './LostStoreScreen'
 import { WelcomeScreen } from './WelcomeScreen'
 
-/** Pages need a signed-in user; a route with `handle: { at }` belongs to an earlier stage. */
+/** Pages need a signed-in user; a route with `handle: { at }` opens at other stages. */
 export interface PageHandle {
-  at?: FirstScreen
+  at?: FirstScreen | FirstScreen[]
 }
 
 /** Creating a store, signing in and out all change what shows here, without any navigation. */
 export function FirstScreenGate() {
   const first = useCore((core) => core.app.firstScreen)
   const { data: hasOwnStore } = useCore((core) => core.app.hasOwnStore)
-  const { at: stage = 'home' } = (useMatches().at(-1)?.handle ?? {}) as PageHandle
+  const { at = 'home' } = (useMatches().at(-1)?.handle ?? {}) as PageHandle
   const { pathname } = useLocation()
   const [givenUp, setGivenUp] = useState(false)
   const screen = first.data
@@ -39,7 +39,7 @@ export function FirstScreenGate() {
   if (screen === 'welcome' && isStoreNoted() && !givenUp) {
     return <LostStoreScreen onGoOn={() => setGivenUp(true)} />
   }
-  if (screen === stage) {
+  if ([at].flat().includes(screen)) {
     return (
       <>
         <ScrollRestoration />

@@ -1,3 +1,4 @@
+import GroupAddOutlined from '@mui/icons-material/GroupAddOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import PlayArrow from '@mui/icons-material/PlayArrow'
 import Storefront from '@mui/icons-material/Storefront'
@@ -52,6 +53,16 @@ export const WelcomeScreen = () => (
         to="/toko-baru"
       >
         Buat toko baru
+      </Button>
+      <Button
+        variant="outlined"
+        size="large"
+        startIcon={<GroupAddOutlined />}
+        component={Link}
+        to="/gabung-toko"
+        data-testid="welcome-join"
+      >
+        Gabung ke toko yang sudah ada
       </Button>
       <DemoTryCard />
     </Box>

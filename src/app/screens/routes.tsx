@@ -46,6 +46,11 @@ const pages: RouteObject[] = [
     handle: { at: 'welcome' } satisfies PageHandle,
     lazy: () => import('../../admin/business/screens/StoreSetupScreen'),
   },
+  {
+    path: 'gabung-toko',
+    handle: { at: 'welcome' } satisfies PageHandle,
+    lazy: () => import('../../sync/membership/screens/JoinStoreScreen'),
+  },
   ...staffRoutes,
   ...locationRoutes,
   ...profileRoutes,
@@ -81,6 +86,7 @@ const pages: RouteObject[] = [
   ...guardHomeRoutes,
   ...guardPostRoutes,
   ...ownerAccountRoutes,
+  { path: 'sinkronisasi', lazy: () => import('../../sync/status/screens/SyncScreen') },
 ]
 
 /** Opens without a store, too. */

@@ -54,6 +54,7 @@ export type MenuIcon =
   | 'deposits'
   | 'residents'
   | 'parking'
+  | 'sync'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -613,6 +614,14 @@ const offers: readonly Offer[] = [
     icon: 'staff',
     path: '/staf',
     needs: 'users.manage',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-sync',
+    label: 'Sinkronisasi',
+    icon: 'sync',
+    path: '/sinkronisasi',
   },
   {
     at: 'settings',

@@ -49,6 +49,7 @@ test('a house without rooms is led to its set-up, and each person to what they m
       'settings-gate',
       'settings-rent',
       'settings-wa',
+      'settings-sync',
       'settings-printer',
     ],
   ])

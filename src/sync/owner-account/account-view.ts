@@ -1,14 +1,18 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import type { StoreService } from '../../store/store-service'
+import { isStoreSetUp } from '../../store/first-screen'
+import type { UserSession } from '../../store/session'
+import type { OpenStore, StoreService } from '../../store/store-service'
 import { normalizeIdPhone } from '../../values/account-rules'
 import { ownerSessionOf } from './owner-session'
 
-/** Staff have nothing to do with it, and the sample store has no owner to sign in. */
-const isOffered = ({ session, cloud }: StoreService) =>
-  session.systemRole === 'OWNER' && !cloud.isSample
+type Asking = OpenStore & { session: UserSession | undefined }
 
-export async function ownerAccountView(store: StoreService) {
+/** Staff have nothing to do with it, and the sample store has no owner to sign in. */
+const isOffered = ({ db, session, cloud }: Asking) =>
+  !cloud.isSample && (session ? session.systemRole === 'OWNER' : !isStoreSetUp(db))
+
+export async function ownerAccountView(store: Asking) {
   const session = isOffered(store) ? await ownerSessionOf(store).load() : undefined
   return {
     isOffered: isOffered(store),

@@ -1,6 +1,7 @@
-import { AppBar, Box, GlobalStyles, Toolbar, Typography } from '@mui/material'
+import Sync from '@mui/icons-material/Sync'
+import { AppBar, Box, GlobalStyles, IconButton, Toolbar, Tooltip, Typography } from '@mui/material'
 import { useEffect, useState } from 'react'
-import { Navigate, Outlet, useLocation } from 'react-router'
+import { Link, Navigate, Outlet, useLocation } from 'react-router'
 import { AddButton } from '../../../ui/AddButton'
 import { useCore } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
@@ -61,6 +62,11 @@ function Home() {
               {frame?.greeting}
             </Typography>
           </Box>
+          <Tooltip title="Sinkronkan">
+            <IconButton color="inherit" component={Link} to="/sinkronisasi" data-testid="home-sync">
+              <Sync />
+            </IconButton>
+          </Tooltip>
           <HomeMenuButton />
         </Toolbar>
       </AppBar>

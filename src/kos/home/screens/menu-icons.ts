@@ -30,6 +30,7 @@ import SavingsOutlined from '@mui/icons-material/SavingsOutlined'
 import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
+import Sync from '@mui/icons-material/Sync'
 import TimerOutlined from '@mui/icons-material/TimerOutlined'
 import TuneOutlined from '@mui/icons-material/TuneOutlined'
 import UploadFileOutlined from '@mui/icons-material/UploadFileOutlined'
@@ -75,4 +76,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   deposits: SavingsOutlined,
   residents: ContactPageOutlined,
   parking: LocalParkingOutlined,
+  sync: Sync,
 }

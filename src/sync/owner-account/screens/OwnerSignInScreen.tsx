@@ -1,6 +1,7 @@
 import { Button, TextField, Typography } from '@mui/material'
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
+import { useCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
 import { Page } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
@@ -12,6 +13,8 @@ import { PasswordField } from './PasswordField'
 export function Component() {
   const [dialog, setDialog] = useState<ReactNode>()
   const afterSignIn = useAfterSignIn()
+  // On a new phone somebody looks for the store that an account has already.
+  const { data: hasStore } = useCore((core) => core.app.hasOwnStore)
   const form = useForm(
     { login: '', password: '' },
     {
@@ -50,9 +53,11 @@ export function Component() {
         <Button disabled={form.busy} onClick={forgot} data-testid="owner-forgot">
           Lupa kata sandi?
         </Button>
-        <Button component={Link} to={accountPaths.register} replace disabled={form.busy}>
-          Belum punya akun? Daftar
-        </Button>
+        {hasStore && (
+          <Button component={Link} to={accountPaths.register} replace disabled={form.busy}>
+            Belum punya akun? Daftar
+          </Button>
+        )}
       </PageForm>
       {dialog}
     </Page>
