@@ -47,6 +47,7 @@ async function madeBy(file: string) {
 }
 
 export const houseWithBills = () => madeBy('store-with-bills.ts')
+export const storeWithSale = () => madeBy('store-with-sale.ts')
 export const storeWithSales = () => madeBy('store-with-sales.ts')
 export const houseWithGuard = () => madeBy('store-with-guard.ts')
 export const houseWithParcels = () => madeBy('store-with-parcels.ts')

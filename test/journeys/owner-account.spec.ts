@@ -1,39 +1,16 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { StandInCloud } from '../cloud/cloud'
+import { reach } from './cloud-line'
 import { createStore, lookUp } from './people'
 
 // Its requests would not pass by here.
 test.use({ serviceWorkers: 'block' })
 
-/** What the app sends to the cloud is answered in this process. */
-async function reach(cloud: StandInCloud, page: Page) {
-  await page.context().route('https://cloud.dravio.example/**', async (route) => {
-    const request = route.request()
-    const body = request.postDataBuffer()
-    try {
-      const answer = await cloud.answer(
-        new Request(request.url(), {
-          method: request.method(),
-          headers: await request.allHeaders(),
-          ...(body && { body: new Uint8Array(body) }),
-        }),
-      )
-      await route.fulfill({
-        status: answer.status,
-        headers: Object.fromEntries(answer.headers),
-        body: Buffer.from(await answer.arrayBuffer()),
-      })
-    } catch {
-      await route.abort()
-    }
-  })
-}
-
 test('an owner registers on a bad line, confirms the e-mail, and signs out and in again', async ({
   page,
 }) => {
   const cloud = new StandInCloud()
-  await reach(cloud, page)
+  await reach(cloud, page.context())
   await createStore(page)
   await page.getByTestId('home-free-link-go').click()
   await expect(page.getByTestId('owner-reg-name')).toHaveValue('Sari Dewi')
