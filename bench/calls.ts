@@ -224,7 +224,7 @@ export const calls: Call[] = [
   },
   { name: 'tasks of the guard', run: ({ gate }) => gate.core.guardians.tasks(), withinMs: 5 },
   { name: '500 rooms from a spreadsheet', run: importRooms, withinMs: 3000 },
-  { name: '500 rows from other phones that come and go', run: takeOverRows, withinMs: 100 },
+  { name: '500 rows from others, in and out', run: takeOverRows, withinMs: 100 },
   // It removes what is old.
   { name: 'hourly passes, nothing due', run: runPasses, withinMs: 50 },
   { name: 'sync without news', run: syncWithoutNews, withinMs: 10 },

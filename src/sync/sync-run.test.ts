@@ -8,7 +8,7 @@ import { updateSyncSettings } from '../store/sync-settings'
 import { onNews } from './news-listeners'
 import { pendingRowCount } from './outbox'
 import { sendRefusedRows } from './refused-rows'
-import { runSync } from './sync-run'
+import { isSyncDue, runSync } from './sync-run'
 import { syncStatus } from './sync-status'
 
 const PUSH = 'POST /api/v1/sync/push'
@@ -107,6 +107,28 @@ test('while a run is on its way nobody starts another, and without sync nobody i
   updateSyncSettings(first.db, { enabled: false })
   await sync(first)
   expect(cloud.received).toHaveLength(before + 1)
+})
+
+test('the next run comes soon while rows move or something is urgent, else later', async () => {
+  const { first } = await sharedStore()
+  let now = 1_000_000
+  const watch = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const pause = (isUrgent = false) => {
+    const ended = now
+    while (!isSyncDue(first.db, isUrgent)) now += 1000
+    const seconds = Math.round((now - ended) / 1000)
+    now = ended
+    return seconds
+  }
+  await sync(first)
+  const pauses = [pause(true), pause()]
+  for (let run = 0; run < 6; run++) await sync(first)
+  pauses.push(pause(true), pause())
+  addRoom(first)
+  await sync(first)
+  pauses.push(pause())
+  watch.mockRestore()
+  expect(pauses).toEqual([4, 9, 4, 29, 9])
 })
 
 test('without news nothing is written', async () => {
