@@ -46,13 +46,17 @@ type OwnTable = 'sync_row_extras' | 'sync_unapplied_changes'
 const hasRows = (db: LocalDb, table: OwnTable) =>
   db.selectOne(`SELECT 1 FROM ${table} LIMIT 1`) !== undefined
 
-/** A name that was taken may be free by now. */
+const triedAt = new WeakMap<LocalDb, number>()
+
+/** A name that was taken may be free by now, if anything was written since the last try. */
 export function retryUnapplied(db: LocalDb, ownDeviceId: string | null) {
+  if (triedAt.get(db) === db.writtenRows()) return
   const kept = db.select<{ change_json: string }>(
     'SELECT change_json FROM sync_unapplied_changes ORDER BY at, table_name, row_id',
   )
   const changes = kept.map(({ change_json }) => readJson(change_json, 'sync_unapplied_changes'))
   applyChanges(db, changes, ownDeviceId)
+  triedAt.set(db, db.writtenRows())
 }
 
 function applyOrKeep(page: Page, change: PulledChange) {

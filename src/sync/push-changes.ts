@@ -1,6 +1,7 @@
 import { nowIso } from '../db/clock'
 import { newId } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
+import { HOUR } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
@@ -9,6 +10,7 @@ import { mergedSettings } from './versions'
 
 const ROWS_IN_A_BATCH = 500
 const BATCHES_IN_A_RUN = 40
+const DAY = 24 * HOUR
 
 interface SentChange {
   table: string
@@ -41,9 +43,12 @@ export async function pushChanges(store: SyncingStore, options: PushOptions = {}
   for (let count = 0; count < BATCHES_IN_A_RUN; count++) {
     const batch = readBatch(db, options)
     if (batch.rows.length === 0) break
-    const refused = batch.changes.length > 0 ? await sendBatch(store, batch.changes) : []
+    const refusals = batch.changes.length > 0 ? await sendBatch(store, batch.changes) : []
     sent += batch.changes.length
-    db.transaction(() => settle(db, batch, refused))
+    db.transaction(() => {
+      insistOnDeletions(db, batch, refusals)
+      settle(db, batch, refusals)
+    })
   }
   return sent
 }
@@ -71,8 +76,9 @@ function readBatch(db: LocalDb, { holdsSettings }: PushOptions): Batch {
 
 function readRow(db: LocalDb, name: string, rowId: string): SentChange | undefined {
   const table = syncedTables().get(name)
-  if (!table) return undefined
-  const row = readSyncedRow(db, table, splitRowId(table, rowId) ?? [])
+  const key = table && splitRowId(table, rowId)
+  if (!key) return undefined
+  const row = readSyncedRow(db, table, key)
   const queuedAt = () =>
     db.selectOne<{ at: string }>(
       'SELECT max(at) AS at FROM sync_outbox WHERE table_name = ? AND row_id = ?',
@@ -109,14 +115,18 @@ async function sendBatch(store: SyncingStore, changes: SentChange[]): Promise<Re
   const next = Number.isSafeInteger(answer.ownMark) ? (answer.ownMark as number) : null
   if (next !== ownMark) updateSyncSettings(db, { ownMark: next })
   const ignored = Array.isArray(answer.ignored) ? answer.ignored.filter(isObject) : []
-  return ignored
-    .map(({ table, id, reason }) => ({
-      table: String(table),
-      id: isText(id) ? id : undefined,
-      reason: isText(reason) ? reason : 'UNKNOWN',
-    }))
-    .filter(({ reason }) => reason !== 'STALE')
+  return ignored.map(({ table, id, reason }) => ({
+    table: String(table),
+    id: isText(id) ? id : undefined,
+    reason: isText(reason) ? reason : 'UNKNOWN',
+  }))
 }
+
+/** The cloud has a later version of the row. */
+const STALE = 'STALE'
+
+const isAbout = (refusal: Refusal, table: string, rowId: string) =>
+  refusal.table === table && (refusal.id ?? rowId) === rowId
 
 /** What was refused is kept in sight; an older version than the cloud has needs nothing more. */
 function settle(db: LocalDb, { rows, upTo }: Batch, refusals: readonly Refusal[]) {
@@ -130,12 +140,33 @@ function settle(db: LocalDb, { rows, upTo }: Batch, refusals: readonly Refusal[]
     if (hadRefused) {
       db.execute('DELETE FROM sync_refused_rows WHERE table_name = ? AND row_id = ?', key)
     }
-    const refusal = refusals.find((other) => other.table === table && (other.id ?? rowId) === rowId)
+    const refusal = refusals.find((other) => other.reason !== STALE && isAbout(other, table, rowId))
     if (refusal) {
       db.execute(
         'INSERT INTO sync_refused_rows (table_name, row_id, reason, at) VALUES (?, ?, ?, ?)',
         [...key, refusal.reason, nowIso()],
       )
     }
+  }
+}
+
+/**
+ * What is deleted for good, such as somebody's data, goes everywhere, although a phone whose clock is
+ * ahead wrote it last.
+ */
+function insistOnDeletions(db: LocalDb, { changes, upTo }: Batch, refusals: readonly Refusal[]) {
+  for (const { table, id, op, updatedAt } of changes) {
+    const isStale = (refusal: Refusal) => refusal.reason === STALE && isAbout(refusal, table, id)
+    if (op !== 'DELETE' || !refusals.some(isStale)) continue
+    const later = new Date(Date.parse(updatedAt) + 30 * DAY).toISOString()
+    // A row that went because another phone deleted it waits as a change.
+    db.execute(
+      `INSERT INTO sync_outbox (table_name, row_id, op, at)
+       SELECT table_name, row_id, op, ? FROM (
+         SELECT * FROM sync_outbox WHERE table_name = ? AND row_id = ? AND id <= ?
+         ORDER BY id DESC LIMIT 1)
+       WHERE op = 'DELETE'`,
+      [later, table, id, upTo],
+    )
   }
 }

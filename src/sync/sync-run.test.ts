@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { addRoom } from '../../test/rooms'
 import { sharedStore, sync } from '../../test/shared-store'
 import { restart, type TestApp } from '../../test/store'
-import { changeRow, findRow } from '../db/rows'
+import { changeRow, deleteByIds, findRow } from '../db/rows'
 import { changeSetting, readSettingObject } from '../store/settings'
 import { updateSyncSettings } from '../store/sync-settings'
 import { onNews } from './news-listeners'
@@ -68,6 +68,16 @@ test('rows that the cloud refuses stay in sight until they are sent again', asyn
   await sync(first)
   expect(refused()).toEqual([])
   expect(cloud.sync.log().rows('kos_units')).toHaveLength(2)
+})
+
+test('what is deleted for good goes, although a phone with a fast clock wrote it last', async () => {
+  const { cloud, first } = await sharedStore()
+  const roomId = addRoom(first, { updated_at: new Date(Date.now() + 3_600_000).toISOString() })
+  await sync(first)
+  deleteByIds(first.db, 'kos_units', [roomId])
+  await sync(first, first)
+  expect(cloud.sync.log().row('kos_units', roomId)).toMatchObject({ op: 'DELETE' })
+  expect([codeOf(first, roomId), pendingRowCount(first.db)]).toEqual([undefined, 0])
 })
 
 test('a phone that the cloud has forgotten registers once and goes on', async () => {
