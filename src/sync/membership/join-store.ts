@@ -77,7 +77,6 @@ async function fetchStore(
   })
   const asked = { deviceCode: typedCode, deviceName: device.model, role: 'POS', locationId: null }
   const { deviceId, deviceCode } = await registerDevice(app, asked)
-  db.writeMeta('registered_app_version', device.appVersion)
   resetSyncSettings(db, { ...asked, deviceId, deviceCode })
 
   const received = await pullAll(app, (rows) => show({ phase: 'pulling', received: rows }))

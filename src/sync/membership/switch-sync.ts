@@ -27,7 +27,6 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
   }
   const registered = await registerDevice(store, device)
   const { deviceId, deviceCode, tenantCursor } = registered
-  db.writeMeta('registered_app_version', cloud.device.appVersion)
   db.transaction(() => {
     const before = loadSyncSettings(db)
     const isMerge = tenantCursor > 0 && !isKnownHere(before, registered)
