@@ -28,6 +28,7 @@ const upToPeople = [
   // A drawer was closed elsewhere while its owner went on, or a sale cancelled after the count.
   'cash is taken by who sells, in a shift that is open',
   /^(expected at the close|difference) of /,
+  /^in no document: {"type":"shift_close"/,
 ]
 
 const isUpToPeople = (fault: string) =>

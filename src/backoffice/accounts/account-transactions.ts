@@ -21,7 +21,7 @@ export interface AccountTransaction {
 export function insertAccountTransaction(db: LocalDb, moved: AccountTransaction) {
   if (moved.amount <= 0) return
   if (!Number.isSafeInteger(moved.amount)) throw new AppError('INVALID', 'Nominal tidak valid')
-  const part = ['account', moved.accountId, moved.direction, moved.refType, moved.refId].join('|')
+  const part = ['account', moved.accountId, moved.refType, moved.refId].join('|')
   const { id, created_at } = withIdsOfPart(part, newRow)
   insertRow(db, 'account_transactions', {
     id,

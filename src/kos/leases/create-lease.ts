@@ -125,9 +125,16 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
   // Two phones may renew one lease, or turn one booking into a lease: they meet on the same rows.
   const leaseId = booking?.id ?? renewalId(db, input.renewedLeaseId) ?? row.id
   const idOf = (part: string) => (leaseId === row.id ? newId() : sharedIds.leasePart(leaseId, part))
+  const scheduleId = idOf('schedule')
+  if (db.selectOne('SELECT 1 FROM bill_schedules WHERE id = ?', [scheduleId])) {
+    throw new AppError(
+      'INVALID',
+      'Kontrak ini sudah dibuat di HP lain, tetapi datanya belum lengkap di HP ini. Sinkronkan dulu.',
+    )
+  }
   const number = booking?.number ?? nextKosDocumentNumber(db, 'KS')
   const schedule_id = createBillSchedule(store, {
-    id: idOf('schedule'),
+    id: scheduleId,
     app: KOS,
     refType: 'kos_lease',
     refId: leaseId,

@@ -1,5 +1,6 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { laterThan, nowIso } from '../../db/clock'
+import { withIdsFrom } from '../../db/ids'
 import { updateRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
@@ -39,7 +40,9 @@ export function closeShiftCounted(
   }
   updateRow(db, 'shifts', closed, 'id = ?', [shift.id])
   if (closed.cash_diff !== 0) {
-    bookDifference(store, shift, { name: differenceName, diff: closed.cash_diff, at: now })
+    withIdsFrom(`shift-close|${shift.id}`, () =>
+      bookDifference(store, shift, { name: differenceName, diff: closed.cash_diff, at: now }),
+    )
   }
   writeAudit(store, action, 'shifts', shift.id, closed, { before: { status: 'OPEN' } })
   return { ...shift, ...closed }
