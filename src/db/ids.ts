@@ -1,5 +1,7 @@
+import { AppError } from '../values/app-error'
 import { sha256Hex } from '../values/hash'
 import { appClock, nowIso } from './clock'
+import { isDuplicateRow } from './local-db'
 
 let lastMs = -1
 let counter = 0
@@ -19,10 +21,20 @@ export function withIdsFrom<T>(key: string | null, work: () => T): T {
       : { key, head: stableIdFromText(key).slice(0, 24), count: 0, parts: new Map() }
   try {
     return work()
+  } catch (error) {
+    if (key !== null && isDuplicateRow(error)) throw doneElsewhere()
+    throw error
   } finally {
     source = outer
   }
 }
+
+/** Its rows have come from another phone, and what tells that it happened is still on its way. */
+export const doneElsewhere = () =>
+  new AppError(
+    'INVALID',
+    'Ini sudah dilakukan di HP lain, tetapi datanya belum lengkap di HP ini. Sinkronkan dulu.',
+  )
 
 /**
  * A part of what can happen only once, named so that it is known again where another phone has more or

@@ -3,6 +3,7 @@ import { billingConfig, paymentMethodLabel } from '../../billing/billing-setting
 import { isCreditMethod, paymentMethodByCode } from '../../billing/payments/payment-methods'
 import { nextReceiptNumber } from '../../billing/payments/receipt-number'
 import { moduleCatalog } from '../../catalog/module-catalog'
+import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
@@ -131,14 +132,18 @@ export function refundGuestOverpayment(store: StoreService, stay: GuestStay) {
   const amount = guestStayPaid(store.db, stay.id) - dueIdr
   if (amount <= 0) return
   if (!stay.host_customer_id) throw notFound('Penghuni')
-  postCustomerCredit(store, {
-    customerId: stay.host_customer_id,
-    amount,
-    kind: 'TOPUP',
-    note: `Kelebihan bayar tamu ${stay.number}`,
-    refType: 'kos_guest_stay',
-    refId: stay.id,
-  })
+  const { id, host_customer_id: customerId, number } = stay
+  const { count } = store.db.selectOne<{ count: number }>(
+    "SELECT count(*) AS count FROM customer_credits WHERE ref_type = 'kos_guest_stay' AND ref_id = ?",
+    [id],
+  )!
+  // It may be paid and given back again, but each time only once.
+  withIdsFrom(`kos-guest-back|${id}|${count}`, () =>
+    postCustomerCredit(store, {
+      ...{ customerId, amount, kind: 'TOPUP', note: `Kelebihan bayar tamu ${number}` },
+      ...{ refType: 'kos_guest_stay', refId: id },
+    }),
+  )
 }
 
 export type GuestDue = NonNullable<ReturnType<typeof guestDue>>

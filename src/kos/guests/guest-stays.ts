@@ -1,5 +1,5 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
-import { newRow, withIdsFrom } from '../../db/ids'
+import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
@@ -109,9 +109,7 @@ export function cancelGuestStay(store: StoreService, stayId: string) {
     if (changeRow(db, 'kos_guest_stays', stay, { status: 'BATAL', amount_idr: 0 })) {
       writeAudit(store, 'KOS_GUEST_CANCEL', 'kos_guest_stays', stayId)
     }
-    withIdsFrom(`kos-guest-off|${stayId}`, () =>
-      refundGuestOverpayment(store, loadGuestStay(db, stayId)),
-    )
+    refundGuestOverpayment(store, loadGuestStay(db, stayId))
     if (stay.pay_mode === 'TAGIHAN' && stay.lease_id) refreshBills(store, stay.lease_id)
   })
 }

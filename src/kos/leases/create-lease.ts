@@ -5,7 +5,7 @@ import { readTerms } from '../../billing/terms/read-terms'
 import { createBillSchedule } from '../../billing/terms/schedules'
 import type { TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
-import { newId, newRow, withIdsFrom } from '../../db/ids'
+import { doneElsewhere, newId, newRow, withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -127,10 +127,7 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
   const idOf = (part: string) => (leaseId === row.id ? newId() : sharedIds.leasePart(leaseId, part))
   const scheduleId = idOf('schedule')
   if (db.selectOne('SELECT 1 FROM bill_schedules WHERE id = ?', [scheduleId])) {
-    throw new AppError(
-      'INVALID',
-      'Kontrak ini sudah dibuat di HP lain, tetapi datanya belum lengkap di HP ini. Sinkronkan dulu.',
-    )
+    throw doneElsewhere()
   }
   const number = booking?.number ?? nextKosDocumentNumber(db, 'KS')
   const schedule_id = createBillSchedule(store, {
