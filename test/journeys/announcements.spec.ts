@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { fillPhone, houseOfTwoBuildings } from './filled-phone'
 import { lookUp, signIn } from './people'
+import { test } from './thumb'
 
 test('an emergency reaches the silent rooms one after another, until it is over', async ({
   page,

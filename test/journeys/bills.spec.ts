@@ -1,9 +1,10 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, expect, test } from '@playwright/test'
+import { chromium, expect } from '@playwright/test'
 import { fillPhone, houseWithBills } from './filled-phone'
 import { lookUp, openFromHome, signIn } from './people'
+import { test } from './thumb'
 
 test('bills are issued and sent, one is paid, and its receipt goes to the tenant', async ({
   page,

@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createStore, lookUp, openFromHome } from './people'
+import { test } from './thumb'
 
 test('the gas of a new house is checked with a photo and bought from the drawer', async ({
   page,

@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { fillPhone, guardPostPhone } from './filled-phone'
 import { lookUp, typePin } from './people'
+import { test } from './thumb'
 
 /** Its name tells where the tenant is. */
 const tile = (page: Page, name: string) => page.getByRole('button', { name: `${name}, di ` })

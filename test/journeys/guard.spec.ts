@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { fillPhone, sampleHouseWithStaff } from './filled-phone'
 import { lookUp, typePin } from './people'
+import { test } from './thumb'
 
 test('a guard finds whose vehicle it is, notes a guest and looks for a parcel', async ({
   page,

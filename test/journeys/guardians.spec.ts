@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { lookUp, openFromHome } from './people'
+import { test } from './thumb'
 
 test('a tenant lets her father see when she comes home, and calls her mother back', async ({
   page,

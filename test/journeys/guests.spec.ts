@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { lookUp, openFromHome } from './people'
+import { test } from './thumb'
 
 test('one guest pays cash and gets a receipt, another one goes on the next bill', async ({
   page,

@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createStore, openFromHome, typePin } from './people'
+import { test } from './thumb'
 
 test('a manager counts the cash in hand and hands it over to the owner', async ({ page }) => {
   await createStore(page)

@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createStore } from './people'
+import { test } from './thumb'
 
 test('an owner sets up the whole house on the first day', async ({ page }) => {
   await createStore(page)

@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { type CellValue, writeXlsx } from '../../src/data_io/xlsx-writer'
 import { createStore, lookUp, openFromHome } from './people'
+import { test } from './thumb'
 
 const header = [
   'No. Kamar',

@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createStore, openFromHome, typePin } from './people'
+import { test } from './thumb'
 
 /** Clicks that reach the page below a dialog leave a word on it. */
 function noteClicksOnPage() {

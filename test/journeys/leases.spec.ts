@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { openFromHome } from './people'
+import { test } from './thumb'
 
 test('a new tenant moves in within a few taps', async ({ page }) => {
   await page.goto('/')

@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { createStore, lookUp, openFromHome, typePin } from './people'
+import { test } from './thumb'
 
 async function typeValue(page: Page, value: string) {
   for (const key of value) await page.getByTestId(`meter-key-${key}`).tap()

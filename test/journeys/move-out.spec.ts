@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { openFromHome } from './people'
+import { test } from './thumb'
 
 test('a tenant leaves: notice, settlement, agreement, money back, lease closed', async ({
   page,

@@ -1,7 +1,8 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { StandInCloud } from '../cloud/cloud'
 import { reach } from './cloud-line'
 import { createStore, lookUp } from './people'
+import { test } from './thumb'
 
 // Its requests would not pass by here.
 test.use({ serviceWorkers: 'block' })

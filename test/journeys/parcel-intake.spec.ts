@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { fillPhone, houseWithBills } from './filled-phone'
 import { openFromHome, signIn } from './people'
+import { test } from './thumb'
 
 test('a parcel is taken in by two letters of the name and a photo while the courier waits', async ({
   page,

@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { fillPhone, houseWithParcels } from './filled-phone'
 import { lookUp, openFromHome, signIn } from './people'
+import { test } from './thumb'
 
 test('a parcel is fetched with its code and paid for, another one by a neighbour who signs', async ({
   page,

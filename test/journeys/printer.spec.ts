@@ -1,7 +1,8 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { fillPhone, houseWithBills } from './filled-phone'
 import { paper, placePrinter } from './nearby-printer'
 import { createStore, lookUp, openFromHome, signIn } from './people'
+import { test } from './thumb'
 
 test('a printer is chosen and tried out, and prints the recap of a closed shift', async ({
   page,

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { lookUp, openFromHome } from './people'
+import { test } from './thumb'
 
 test('an owner reads how the month went, whose deposits lie there, and reports newcomers', async ({
   page,

@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { lookUp, openFromHome } from './people'
+import { test } from './thumb'
 
 test('a room is checked with its tenant, broken off, finished and signed', async ({ page }) => {
   await page.goto('/')

@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { openFromHome } from './people'
+import { test } from './thumb'
 
 test('a free room is found on the timeline and its advert sent', async ({ page }) => {
   await page.addInitScript(() => {

@@ -1,5 +1,6 @@
-import { expect, type Locator, test } from '@playwright/test'
+import { expect, type Locator } from '@playwright/test'
 import { createStore, lookUp, openFromHome, typePin } from './people'
+import { test } from './thumb'
 
 /** As a hurried thumb does on a slow phone: the page has saved, but still stands there. */
 const tapAgainWhileClosing = (button: Locator) =>

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { fillPhone, storeWithSales } from './filled-phone'
 import { lookUp, openFromHome, typePin } from './people'
+import { test } from './thumb'
 
 test('a sale is found again, given back in part, and another one cancelled', async ({ page }) => {
   await fillPhone(page, await storeWithSales())

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createServer, runnerImport } from 'vite'
+import { test } from './thumb'
 
 /** The parts of the app alone, each as its own file. */
 async function serveParts(cacheDir: string) {

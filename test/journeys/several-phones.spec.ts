@@ -1,8 +1,9 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { cloudOfOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, storeWithSale } from './filled-phone'
 import { lookUp, openFromHome, signIn, typePin } from './people'
+import { test } from './thumb'
 
 // Its requests would not pass by the line to the cloud.
 test.use({ serviceWorkers: 'block' })

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createStore, openFromHome } from './people'
+import { test } from './thumb'
 
 test('a shift is opened, its drawer filled, emptied and counted, and its recap shared', async ({
   page,

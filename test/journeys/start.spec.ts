@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createStore, openFromHome, typePin } from './people'
+import { test } from './thumb'
 
 test('an owner creates the store and comes back without a network', async ({ page, context }) => {
   await createStore(page)

@@ -1,7 +1,8 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { fillPhone, houseWithVehicles } from './filled-phone'
 import { paper, placePrinter } from './nearby-printer'
 import { lookUp, openFromHome, signIn } from './people'
+import { test } from './thumb'
 
 /** Without its menu entry, which only a house with a guard post shows. */
 const openStickers = (page: Page) =>

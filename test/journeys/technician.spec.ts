@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { fillPhone, houseWithGuard } from './filled-phone'
 import { lookUp, openFromHome, signIn, typePin } from './people'
+import { test } from './thumb'
 
 test('a technician is handed a repair, and finds it first thing', async ({ page }) => {
   await fillPhone(page, await houseWithGuard())

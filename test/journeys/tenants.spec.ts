@@ -1,5 +1,6 @@
-import { expect, test } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { createStore, openFromHome, signIn } from './people'
+import { test } from './thumb'
 
 test('a tenant is added, found by a part of the phone number and changed', async ({ page }) => {
   await createStore(page)

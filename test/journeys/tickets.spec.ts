@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { fillPhone, houseWithGuard } from './filled-phone'
 import { lookUp, openFromHome, typePin } from './people'
+import { test } from './thumb'
 
 async function addPhoto(page: Page, testId: string) {
   const camera = page.waitForEvent('filechooser')

@@ -1,0 +1,27 @@
+import { test as base, type Locator, type Page } from '@playwright/test'
+
+const PAUSE_MS = 420
+
+const tappedAt = new WeakMap<Page, number>()
+let isSlow = false
+
+/** The app takes a second tap at once for a double one, and a script is quicker than any thumb. */
+function tapLikeThumbs(locators: Locator) {
+  if (isSlow) return
+  isSlow = true
+  const { click } = locators
+  locators.click = async function (this: Locator, options) {
+    const page = this.page()
+    const pause = PAUSE_MS - (Date.now() - (tappedAt.get(page) ?? 0))
+    if (pause > 0) await page.waitForTimeout(pause)
+    await click.call(this, options)
+    tappedAt.set(page, Date.now())
+  }
+}
+
+export const test = base.extend({
+  page: async ({ page }, use) => {
+    tapLikeThumbs(Object.getPrototypeOf(page.locator('body')))
+    await use(page)
+  },
+})
