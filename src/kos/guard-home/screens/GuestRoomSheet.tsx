@@ -1,26 +1,16 @@
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
-import { Drawer, List } from '@mui/material'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { List } from '@mui/material'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
-import { ListSectionHeading } from '../../../ui/rows'
 
 /** Asks whose guest it is. */
 export function GuestRoomSheet({ onClose }: { onClose: () => void }) {
   const rooms = useCore((core) => core.guardHome.roomsForGuests)
-  useBackToClose(true, onClose)
   const title = 'Tamu untuk kamar'
   return (
-    <Drawer
-      anchor="bottom"
-      open
-      onClose={onClose}
-      slotProps={{
-        paper: { 'aria-label': title, sx: { maxHeight: '85dvh', maxWidth: 720, mx: 'auto' } },
-      }}
-    >
-      <ListSectionHeading>{title}</ListSectionHeading>
+    <BottomSheet title={title} onClose={onClose}>
       <Loaded from={rooms}>
         {(inhabited) =>
           inhabited.length === 0 ? (
@@ -41,6 +31,6 @@ export function GuestRoomSheet({ onClose }: { onClose: () => void }) {
           )
         }
       </Loaded>
-    </Drawer>
+    </BottomSheet>
   )
 }

@@ -1,5 +1,5 @@
-import { Drawer, List, Typography } from '@mui/material'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { List } from '@mui/material'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { ListRow } from '../../../ui/ListRow'
 
 interface ReasonSheetProps {
@@ -13,12 +13,8 @@ interface ReasonSheetProps {
 
 /** Asks why; the answer does what it was asked for. */
 export function ReasonSheet({ title, reasons, onPick, onClose, testId }: ReasonSheetProps) {
-  useBackToClose(true, onClose)
   return (
-    <Drawer anchor="bottom" open onClose={onClose} slotProps={{ paper: { 'aria-label': title } }}>
-      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
-        {title}
-      </Typography>
+    <BottomSheet title={title} onClose={onClose}>
       <List sx={{ pb: 2 }}>
         {reasons.map(({ code, label }) => (
           <ListRow
@@ -30,6 +26,6 @@ export function ReasonSheet({ title, reasons, onPick, onClose, testId }: ReasonS
           />
         ))}
       </List>
-    </Drawer>
+    </BottomSheet>
   )
 }

@@ -1,6 +1,6 @@
-import { Drawer, List, Typography } from '@mui/material'
+import { List } from '@mui/material'
 import { useState } from 'react'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { useAction } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import type { ParcelPage } from '../parcel-page'
@@ -19,19 +19,8 @@ export function ClaimResultSheet({ parcel, onClose }: ClaimResultSheetProps) {
     if (!resolve.busy && (await resolve.run(parcel.id, result, unitId))) onClose()
   }
   const title = isMixedUp ? 'Penerima yang benar' : 'Hasil klaim'
-  useBackToClose(true, onClose)
   return (
-    <Drawer
-      anchor="bottom"
-      open
-      onClose={onClose}
-      slotProps={{
-        paper: { 'aria-label': title, sx: { maxHeight: '85dvh', maxWidth: 720, mx: 'auto' } },
-      }}
-    >
-      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
-        {title}
-      </Typography>
+    <BottomSheet title={title} onClose={onClose}>
       {isMixedUp ? (
         <RoomChoices label="Kamar" onPick={(unitId) => settle('TERTUKAR', unitId)} />
       ) : (
@@ -47,6 +36,6 @@ export function ClaimResultSheet({ parcel, onClose }: ClaimResultSheetProps) {
           ))}
         </List>
       )}
-    </Drawer>
+    </BottomSheet>
   )
 }

@@ -1,6 +1,6 @@
-import { Box, Drawer, List, Typography } from '@mui/material'
+import { Box, List } from '@mui/material'
 import { useState } from 'react'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { useAction } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -25,19 +25,8 @@ export function RecipientSheet({ parcel, onClose }: RecipientSheetProps) {
     if (!change.busy && (await change.run(parcel.id, chosen))) onClose()
   }
   const title = 'Paket ini untuk'
-  useBackToClose(true, onClose)
   return (
-    <Drawer
-      anchor="bottom"
-      open
-      onClose={onClose}
-      slotProps={{
-        paper: { 'aria-label': title, sx: { height: '85dvh', maxWidth: 720, mx: 'auto' } },
-      }}
-    >
-      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
-        {title}
-      </Typography>
+    <BottomSheet title={title} onClose={onClose} tall>
       <Box sx={{ p: 2, pb: 1 }}>
         <SearchField
           label="Cari nama atau kamar"
@@ -51,7 +40,7 @@ export function RecipientSheet({ parcel, onClose }: RecipientSheetProps) {
       ) : (
         <RoomChoices label="Untuk kamar" onPick={(unitId) => pick({ unitId })} />
       )}
-    </Drawer>
+    </BottomSheet>
   )
 }
 

@@ -3,11 +3,11 @@ import CancelOutlined from '@mui/icons-material/CancelOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import HowToReg from '@mui/icons-material/HowToReg'
 import VpnKeyOutlined from '@mui/icons-material/VpnKeyOutlined'
-import { Drawer, List, TextField, Typography } from '@mui/material'
+import { List, TextField, Typography } from '@mui/material'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { atMostLines } from '../../../ui/at-most-lines'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { ListRow } from '../../../ui/ListRow'
@@ -28,16 +28,12 @@ export function ProspectSheet({ prospect, canChange, canMakeLease, onClose }: Pr
   const { id, name, note, wantedUnitId } = prospect
   const navigate = useNavigate()
   const [step, setStep] = useState<NotedStep | 'BOOK'>()
-  useBackToClose(!step, onClose)
   const book = (unitId: string) => navigate(`/kontrak/pesan?kamar=${unitId}&prospek=${id}`)
   if (step === 'BOOK')
     return <VacantRoomSheet title="Pilih kamar" onPick={book} onClose={onClose} />
   if (step) return <StepDialog id={id} step={step} onClose={onClose} />
   return (
-    <Drawer anchor="bottom" open onClose={onClose} slotProps={{ paper: { 'aria-label': name } }}>
-      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
-        {name}
-      </Typography>
+    <BottomSheet title={name} onClose={onClose}>
       <Typography
         variant="body2"
         color="textSecondary"
@@ -86,7 +82,7 @@ export function ProspectSheet({ prospect, canChange, canMakeLease, onClose }: Pr
           </>
         )}
       </List>
-    </Drawer>
+    </BottomSheet>
   )
 }
 

@@ -1,5 +1,5 @@
-import { Drawer, List, Typography } from '@mui/material'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { List } from '@mui/material'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -15,17 +15,8 @@ interface VacantRoomSheetProps {
 /** Asks for a room that is empty, or soon will be. */
 export function VacantRoomSheet({ title, withStatus, onPick, onClose }: VacantRoomSheetProps) {
   const rooms = useCore((core) => core.prospects.vacantRooms)
-  useBackToClose(true, onClose)
   return (
-    <Drawer
-      anchor="bottom"
-      open
-      onClose={onClose}
-      slotProps={{ paper: { 'aria-label': title, sx: { maxHeight: '85dvh' } } }}
-    >
-      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
-        {title}
-      </Typography>
+    <BottomSheet title={title} onClose={onClose}>
       <Loaded from={rooms}>
         {(vacant) =>
           vacant.length === 0 ? (
@@ -46,6 +37,6 @@ export function VacantRoomSheet({ title, withStatus, onPick, onClose }: VacantRo
           )
         }
       </Loaded>
-    </Drawer>
+    </BottomSheet>
   )
 }

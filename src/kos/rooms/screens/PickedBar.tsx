@@ -1,6 +1,6 @@
-import { Button, Drawer, List, Paper, Typography } from '@mui/material'
+import { Button, List, Paper, Typography } from '@mui/material'
 import { useRef, useState } from 'react'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { useBottomEdge } from '../../../ui/bottom-edge'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
@@ -69,12 +69,8 @@ interface TypeSheetProps {
 
 function TypeSheet({ title, onChoose, onClose }: TypeSheetProps) {
   const types = useCore((core) => core.rooms.typeChoices)
-  useBackToClose(true, onClose)
   return (
-    <Drawer anchor="bottom" open onClose={onClose} slotProps={{ paper: { 'aria-label': title } }}>
-      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
-        {title}
-      </Typography>
+    <BottomSheet title={title} onClose={onClose}>
       <Loaded from={types}>
         {(choices) =>
           choices.length === 0 ? (
@@ -95,6 +91,6 @@ function TypeSheet({ title, onChoose, onClose }: TypeSheetProps) {
           )
         }
       </Loaded>
-    </Drawer>
+    </BottomSheet>
   )
 }

@@ -2,25 +2,22 @@ import EngineeringOutlined from '@mui/icons-material/EngineeringOutlined'
 import PersonAddAlt from '@mui/icons-material/PersonAddAlt'
 import PersonOffOutlined from '@mui/icons-material/PersonOffOutlined'
 import PersonOutlined from '@mui/icons-material/PersonOutlined'
-import { Drawer, List } from '@mui/material'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { List } from '@mui/material'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
-import { ListSectionHeading } from '../../../ui/rows'
 import type { Assignee } from '../assign-ticket'
 
 export function AssignSheet({ id, onClose }: { id: string; onClose: () => void }) {
   const people = useCore((core) => core.tickets.assignees)
   const assign = useAction((core) => core.tickets.assign)
-  useBackToClose(true, onClose)
   const choose = (assignee: Assignee) => async () => {
     if (await assign.run(id, assignee)) onClose()
   }
   const row = { disabled: assign.busy, trailing: null }
   return (
-    <Drawer anchor="bottom" open onClose={onClose}>
-      <ListSectionHeading>Tugaskan ke</ListSectionHeading>
+    <BottomSheet title="Tugaskan ke" onClose={onClose}>
       <Loaded from={people}>
         {({ users, vendors }) => (
           <List sx={{ pb: 2 }}>
@@ -61,6 +58,6 @@ export function AssignSheet({ id, onClose }: { id: string; onClose: () => void }
           </List>
         )}
       </Loaded>
-    </Drawer>
+    </BottomSheet>
   )
 }

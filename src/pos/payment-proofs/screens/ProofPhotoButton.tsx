@@ -1,10 +1,10 @@
 import AddAPhotoOutlined from '@mui/icons-material/AddAPhotoOutlined'
 import CameraAltOutlined from '@mui/icons-material/CameraAltOutlined'
 import PhotoLibraryOutlined from '@mui/icons-material/PhotoLibraryOutlined'
-import { Button, type ButtonProps, Drawer, List, Typography } from '@mui/material'
+import { Button, type ButtonProps, List } from '@mui/material'
 import { useState } from 'react'
 import { pickPhoto } from '../../../platform/pickers'
-import { useBackToClose } from '../../../ui/back-to-close'
+import { BottomSheet } from '../../../ui/BottomSheet'
 import { useAction } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { AppError } from '../../../values/app-error'
@@ -75,13 +75,9 @@ interface SourceSheetProps {
 }
 
 function SourceSheet({ onPick, onClose }: SourceSheetProps) {
-  useBackToClose(true, onClose)
   const title = 'Foto bukti bayar'
   return (
-    <Drawer anchor="bottom" open onClose={onClose} slotProps={{ paper: { 'aria-label': title } }}>
-      <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
-        {title}
-      </Typography>
+    <BottomSheet title={title} onClose={onClose}>
       <List sx={{ pb: 2 }}>
         <ListRow
           icon={CameraAltOutlined}
@@ -98,6 +94,6 @@ function SourceSheet({ onPick, onClose }: SourceSheetProps) {
           testId="proof-gallery"
         />
       </List>
-    </Drawer>
+    </BottomSheet>
   )
 }
