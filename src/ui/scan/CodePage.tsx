@@ -1,17 +1,7 @@
-import ArrowBack from '@mui/icons-material/ArrowBack'
 import Check from '@mui/icons-material/Check'
-import {
-  AppBar,
-  Box,
-  Dialog,
-  IconButton,
-  InputAdornment,
-  TextField,
-  Toolbar,
-  Typography,
-} from '@mui/material'
-import { type FormEvent, useEffect, useId, useState } from 'react'
-import { useBackToClose } from '../back-to-close'
+import { Box, IconButton, InputAdornment, TextField } from '@mui/material'
+import { type FormEvent, useEffect, useState } from 'react'
+import { PageDialog } from '../PageDialog'
 import { clearSnacks } from '../snackbar'
 import type { CodeRequest } from './ask-code'
 import { CameraView } from './CameraView'
@@ -23,34 +13,13 @@ interface CodePageProps extends CodeRequest {
 }
 
 export function CodePage({ title, formats, open, onAnswer }: CodePageProps) {
-  const heading = useId()
   const leave = () => onAnswer()
-  useBackToClose(open, leave)
   // A message would lie over the field.
   useEffect(clearSnacks, [])
   return (
-    <Dialog
-      open={open}
-      fullScreen
-      onClose={leave}
-      aria-labelledby={heading}
-      data-testid="scan-dialog"
-      slotProps={{
-        paper: { elevation: 0, sx: { border: 0, borderRadius: 0, bgcolor: 'background.default' } },
-      }}
-    >
-      <AppBar position="static" color="transparent" elevation={0}>
-        <Toolbar sx={{ gap: 1, px: { xs: 1 } }}>
-          <IconButton aria-label="Kembali" onClick={leave}>
-            <ArrowBack />
-          </IconButton>
-          <Typography variant="h6" component="h1" id={heading} noWrap>
-            {title}
-          </Typography>
-        </Toolbar>
-      </AppBar>
+    <PageDialog title={title} open={open} onClose={leave} testId="scan-dialog">
       {open && <CodeSources formats={formats} onCode={onAnswer} />}
-    </Dialog>
+    </PageDialog>
   )
 }
 

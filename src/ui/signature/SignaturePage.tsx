@@ -1,18 +1,8 @@
-import ArrowBack from '@mui/icons-material/ArrowBack'
 import Check from '@mui/icons-material/Check'
-import {
-  AppBar,
-  Box,
-  Button,
-  Dialog,
-  IconButton,
-  TextField,
-  Toolbar,
-  Typography,
-} from '@mui/material'
-import { useId, useRef, useState } from 'react'
-import { useBackToClose } from '../back-to-close'
+import { Box, Button, TextField, Typography } from '@mui/material'
+import { useRef, useState } from 'react'
 import { MaxWidthBox } from '../layout'
+import { PageDialog } from '../PageDialog'
 import { showErrorSnack, showSnack } from '../snackbar'
 import type { Signature, SignatureRequest } from './ask-signature'
 import { SignaturePad } from './SignaturePad'
@@ -27,9 +17,7 @@ export function SignaturePage({ title, statement, name, open, onAnswer }: Signat
   const [signer, setSigner] = useState(name)
   const [strokes, setStrokes] = useState<readonly Stroke[]>([])
   const canvas = useRef<HTMLCanvasElement>(null)
-  const heading = useId()
   const leave = () => onAnswer()
-  useBackToClose(open, leave)
 
   const agree = async () => {
     if (isUnsigned(strokes)) return showSnack('Minta penghuni tanda tangan dulu')
@@ -41,26 +29,7 @@ export function SignaturePage({ title, statement, name, open, onAnswer }: Signat
   }
 
   return (
-    <Dialog
-      open={open}
-      fullScreen
-      onClose={leave}
-      aria-labelledby={heading}
-      data-testid="sign-dialog"
-      slotProps={{
-        paper: { elevation: 0, sx: { border: 0, borderRadius: 0, bgcolor: 'background.default' } },
-      }}
-    >
-      <AppBar position="sticky" color="transparent" elevation={0}>
-        <Toolbar sx={{ gap: 1, px: { xs: 1 } }}>
-          <IconButton aria-label="Kembali" onClick={leave}>
-            <ArrowBack />
-          </IconButton>
-          <Typography variant="h6" component="h1" id={heading} sx={{ py: 1, lineHeight: 1.25 }}>
-            {title}
-          </Typography>
-        </Toolbar>
-      </AppBar>
+    <PageDialog title={title} open={open} onClose={leave} testId="sign-dialog">
       <Box sx={{ p: 2 }}>
         <MaxWidthBox width={720}>
           <Typography sx={{ mb: 1 }}>{statement}</Typography>
@@ -84,6 +53,6 @@ export function SignaturePage({ title, statement, name, open, onAnswer }: Signat
           </Button>
         </MaxWidthBox>
       </Box>
-    </Dialog>
+    </PageDialog>
   )
 }
