@@ -191,10 +191,8 @@ export const calls: Call[] = [
   },
   {
     name: 'shift of 500 sales closed',
-    run({ core, db }) {
-      core.cash.closeShift({ shiftId: LONG_SHIFT, countedCash: 0, note: '' })
-      db.execute("UPDATE shifts SET status = 'OPEN' WHERE id = ?", [LONG_SHIFT])
-    },
+    run: ({ core, db }) =>
+      takeBack(db, () => core.cash.closeShift({ shiftId: LONG_SHIFT, countedCash: 0, note: '' })),
     withinMs: 20,
   },
   { name: 'guard post', run: lookAtGate, withinMs: 5 },
@@ -272,12 +270,17 @@ const sheetOfRooms = importText(
   })),
 )
 
-/** With their tenants, deposits and debts. They are gone again afterwards. */
+/** With their tenants, deposits and debts. */
 function importRooms({ app, db }: House) {
+  takeBack(db, () => applyKosImport(app.store(), sheetOfRooms))
+}
+
+/** What can be done only once is measured again and again. */
+function takeBack(db: House['db'], work: () => unknown) {
   const undone = new Error('Undone')
   try {
     db.transaction(() => {
-      applyKosImport(app.store(), sheetOfRooms)
+      work()
       throw undone
     })
   } catch (error) {
