@@ -7,8 +7,6 @@ import { type Period, type ReportScope, reportScope } from './report-scope'
 /** Lines that sell a gift card: money taken, but nothing sold yet. */
 export const GIFT_CARD = 'SYS-GIFTCARD'
 
-export type SalesSummary = ReturnType<typeof salesSummary>
-
 /** What was sold and what came back in a period, in whole rupiah. */
 export function salesSummary(store: StoreService, period: Period) {
   store.requirePermission('reports.view')

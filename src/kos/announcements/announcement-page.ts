@@ -101,8 +101,6 @@ const waitsForNetwork = (db: LocalDb, id: string) =>
     [id],
   ) !== undefined
 
-export type RoomMessage = ReturnType<typeof nextUnansweredRoomMessage>
-
 /** For the first room that is still silent and has not been written to; null: there is none. */
 export function nextUnansweredRoomMessage(
   store: StoreService,
