@@ -36,13 +36,13 @@ const tones: Record<HomeTileCategory, { light: Tone; dark?: Tone }> = {
 const paint = ([bgcolor, color]: Tone) => ({ bgcolor, color })
 
 export const HomeTileGrid = ({ entries }: { entries: readonly HomeMenuEntry[] }) => (
-  <Card sx={{ containerType: 'inline-size', p: 1 }}>
+  <Card sx={{ containerType: 'inline-size', px: 0.5, py: 1 }}>
     <Box
       sx={{
         display: 'grid',
-        gap: 1,
+        gap: '8px 4px',
         // Four, or fewer where large letters would break the words.
-        gridTemplateColumns: 'repeat(auto-fill, minmax(max(25% - 6px, 3.8rem), 1fr))',
+        gridTemplateColumns: 'repeat(auto-fill, minmax(max(25% - 3px, 3.8rem), 1fr))',
         '@container (min-width: 480px)': { gridTemplateColumns: 'repeat(5, minmax(0, 1fr))' },
         '@container (min-width: 720px)': { gridTemplateColumns: 'repeat(6, minmax(0, 1fr))' },
       }}
