@@ -73,6 +73,17 @@ describe('of two versions of a row', () => {
     expect(roomHere()).toBeUndefined()
   })
 
+  test.each([
+    ['without its data', { op: 'UPSERT', data: null }],
+    ['of an unknown kind', { op: 'MERGE', data: room(9) }],
+    ['without a kind', { data: room(9) }],
+  ])('a change %s deletes nothing', (_name, damaged) => {
+    insertRow(db, 'kos_units', room(1))
+    const sent = { table: 'kos_units', id: 'u1', updatedAt: at(9), deviceId: 'dev-9', ...damaged }
+    applyChanges(db, [sent], OWN)
+    expect(roomHere()).toMatchObject(room(1))
+  })
+
   test('what was deleted here and not sent yet stays deleted, for the cloud, too', () => {
     insertRow(db, 'kos_units', room(1))
     deleteByIds(db, 'kos_units', ['u1'])

@@ -72,7 +72,8 @@ function applyOrKeep(page: Page, change: PulledChange) {
 }
 
 function keepAside(page: Page, { table, rowId, data, updatedAt, deviceId }: PulledChange) {
-  const kept = { table: table.name, id: rowId, op: 'UPSERT', updatedAt, deviceId, data }
+  const op = data ? 'UPSERT' : 'DELETE'
+  const kept = { table: table.name, id: rowId, op, updatedAt, deviceId, data }
   page.db.execute(
     `INSERT INTO sync_unapplied_changes (table_name, row_id, change_json, at) VALUES (?, ?, ?, ?)
      ON CONFLICT (table_name, row_id) DO UPDATE SET change_json = excluded.change_json

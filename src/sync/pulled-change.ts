@@ -13,12 +13,14 @@ export interface PulledChange {
   deviceId: string
 }
 
-/** undefined: it is about nothing that this version shares. */
+/** undefined: it is about nothing that this version shares, or says neither a row nor a deletion. */
 export function readChange(sent: unknown): PulledChange | undefined {
-  if (!isObject(sent)) return undefined
-  const table = syncedTables().get(String(sent.table))
+  if (!isObject(sent) || !isText(sent.table)) return undefined
+  const table = syncedTables().get(sent.table)
   if (!table) return undefined
   const data = sent.op === 'UPSERT' && isObject(sent.data) ? sent.data : undefined
+  // A row that was lost on its way deletes nothing.
+  if (!data && sent.op !== 'DELETE') return undefined
   const key = keyOf(table, data) ?? splitRowId(table, String(sent.id ?? ''))
   if (!key?.every(Boolean) || !travels(table, key)) return undefined
   return {
