@@ -230,6 +230,9 @@ describe('what a phone that has not heard of it cannot undo', () => {
     const names = () => db.select('SELECT name FROM business_profile')
     pull(profile('newer', '2099-01-01T00:00:00.000Z'), { table: 'business_profile' })
     expect(names()).toEqual([{ name: 'Kos Melati' }])
+    const nameless = { ...profile('damaged', '2001-01-01T00:00:00.000Z'), name: null }
+    pull(nameless, { table: 'business_profile' })
+    expect(names()).toEqual([{ name: 'Kos Melati' }])
     pull(profile('older', '2001-01-01T00:00:00.000Z'), { table: 'business_profile' })
     expect(names()).toEqual([{ name: 'older' }])
   })

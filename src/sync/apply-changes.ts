@@ -112,7 +112,8 @@ function arrive(page: Page, change: PulledChange) {
       return false
     }
   }
-  if (table.name === 'business_profile' && !takesOverProfile(db, change)) return false
+  const isProfile = table.name === 'business_profile'
+  if (isProfile && !isOldestProfile(db, change)) return false
   if (isPlannedTooLate(db, change)) {
     const at = afterBoth(updatedAt, undefined)
     const dropped = { ...data, deleted_at: at, updated_at: at, version: 2 }
@@ -121,6 +122,8 @@ function arrive(page: Page, change: PulledChange) {
     return true
   }
   write(page, change, undefined)
+  // Only now: one that breaks a rule must not leave the phone without any.
+  if (isProfile) db.execute('DELETE FROM business_profile WHERE id <> ?', [rowId])
   return true
 }
 
@@ -216,17 +219,11 @@ function keepExtras(page: Page, change: PulledChange, extras: object) {
 }
 
 /** A business has one profile: the oldest stands on every phone. */
-function takesOverProfile(db: LocalDb, { rowId, data }: PulledChange) {
+function isOldestProfile(db: LocalDb, { rowId, data }: PulledChange) {
   const createdAt = (time: unknown) => Date.parse(String(time)) || 0
-  const others = db.select<{ created_at: string }>(
-    'SELECT created_at FROM business_profile WHERE id <> ?',
-    [rowId],
-  )
-  if (others.some(({ created_at }) => createdAt(created_at) <= createdAt(data?.created_at))) {
-    return false
-  }
-  db.execute('DELETE FROM business_profile WHERE id <> ?', [rowId])
-  return true
+  return db
+    .select<{ created_at: string }>('SELECT created_at FROM business_profile WHERE id <> ?', [rowId])
+    .every(({ created_at }) => createdAt(created_at) > createdAt(data?.created_at))
 }
 
 /** A line that another phone planned for a bill without knowing that the tenant has it already. */
