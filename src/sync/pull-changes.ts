@@ -2,7 +2,7 @@ import { answerTaps } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject } from '../values/json'
 import { applyChanges } from './apply-changes'
-import { callSync, type SyncingStore, withRegistration } from './sync-call'
+import { callSync, type SyncingStore, unreadable, withRegistration } from './sync-call'
 
 const PAGES_IN_A_RUN = 200
 
@@ -40,6 +40,8 @@ export async function pullChanges(
     const { cursor, ownMark } = loadSyncSettings(db)
     const mark = ownMark === null ? '' : `&ownMark=${ownMark}`
     const page = await askForPage(store, cursor, mark)
+    // The same page would come for ever.
+    if (page.hasMore && page.changes.length > 0 && page.cursor === cursor) throw unreadable()
     const { deviceId } = loadSyncSettings(db)
     // Place and rows are stored as one: after a page that failed, the next run asks for it again.
     db.transaction(() => {

@@ -45,7 +45,7 @@ const unreachable = () =>
     'Server sinkronisasi tidak dapat dihubungi. Data tetap tersimpan di perangkat dan akan dikirim saat online.',
   )
 
-const unreadable = () =>
+export const unreadable = () =>
   new AppError(
     'SYNC_ANSWER',
     'Jawaban server sinkronisasi tidak terbaca. Data tetap tersimpan di perangkat dan akan dikirim lagi.',

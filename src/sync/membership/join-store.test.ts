@@ -84,9 +84,13 @@ test('a page that fails is asked for again, and only when that is no use is the 
 
   phone = await emptyApp({ network: owner.cloud.network })
   await owner.connect(phone)
-  owner.cloud.fail(PULL, { answer: { text: '<html>' } }, { times: 100 })
-  await expect(joinStore(phone.app, 'H3')).rejects.toMatchObject({ code: 'SYNC_ANSWER' })
-  expect(isEmpty(phone)).toBe(true)
+  const pageWithoutPlace = { changes: [{ table: 'kos_units' }], hasMore: true }
+  for (const answer of [{ text: '<html>' }, { json: pageWithoutPlace }]) {
+    const end = owner.cloud.fail(PULL, { answer }, { times: 100 })
+    await expect(joinStore(phone.app, 'H3')).rejects.toMatchObject({ code: 'SYNC_ANSWER' })
+    expect(isEmpty(phone)).toBe(true)
+    end()
+  }
 })
 
 test('a join that the phone did not survive begins anew', async () => {
