@@ -84,6 +84,31 @@ describe('of two versions of a row', () => {
     expect(roomHere()).toMatchObject(room(1))
   })
 
+  test('a change without a readable time replaces nothing that waits to be sent', () => {
+    insertRow(db, 'kos_units', room(1, { code: 'di sini' }))
+    const undated = () => pull({ ...room(0, { code: 'dari sana' }), updated_at: 'kemarin' })
+    undated()
+    expect(roomHere()?.code).toBe('di sini')
+    sentAll()
+    undated()
+    expect(roomHere()?.code).toBe('dari sana')
+  })
+
+  test('damaged values hold up nothing that comes with them', () => {
+    const end = '+275760-09-13T00:00:00.000Z'
+    insertRow(db, 'kos_units', room(1, { id: 'gone' }))
+    deleteByIds(db, 'kos_units', ['gone'])
+    const object = { toString: 1 }
+    const damaged = [
+      change({ ...room(2), id: 'gone', updated_at: end }),
+      change({ ...room(2), id: object }),
+      change({ id: 'p1', invoice_id: object, updated_at: at(1) }, { table: 'bill_invoice_lines' }),
+      change(room(2), { table: object as never }),
+    ]
+    applyChanges(db, [...damaged, change(room(2))], OWN)
+    expect(db.select('SELECT id FROM kos_units')).toEqual([{ id: 'u1' }])
+  })
+
   test('what was deleted here and not sent yet stays deleted, for the cloud, too', () => {
     insertRow(db, 'kos_units', room(1))
     deleteByIds(db, 'kos_units', ['u1'])

@@ -131,6 +131,9 @@ function arrive(page: Page, change: PulledChange) {
 function meet(page: Page, change: PulledChange, here: StoredRow) {
   const { db, ownDeviceId } = page
   const { table, rowId, data, updatedAt, deviceId } = change
+  // Nobody knows whether it is later, and what waits here is about to be sent.
+  const isDated = !Number.isNaN(Date.parse(updatedAt ?? ''))
+  if (!isDated && page.hasQueue && queuedAt(db, change)) return false
   const isOwn = ownDeviceId !== '' && deviceId === ownDeviceId
   const hasTime = table.columns.has('updated_at')
   const hereAt = hasTime ? here.updated_at : page.hasQueue && queuedAt(db, change)
@@ -222,7 +225,9 @@ function keepExtras(page: Page, change: PulledChange, extras: object) {
 function isOldestProfile(db: LocalDb, { rowId, data }: PulledChange) {
   const createdAt = (time: unknown) => Date.parse(String(time)) || 0
   return db
-    .select<{ created_at: string }>('SELECT created_at FROM business_profile WHERE id <> ?', [rowId])
+    .select<{ created_at: string }>('SELECT created_at FROM business_profile WHERE id <> ?', [
+      rowId,
+    ])
     .every(({ created_at }) => createdAt(created_at) > createdAt(data?.created_at))
 }
 

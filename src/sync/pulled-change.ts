@@ -21,7 +21,7 @@ export function readChange(sent: unknown): PulledChange | undefined {
   const data = sent.op === 'UPSERT' && isObject(sent.data) ? sent.data : undefined
   // A row that was lost on its way deletes nothing.
   if (!data && sent.op !== 'DELETE') return undefined
-  const key = keyOf(table, data) ?? splitRowId(table, String(sent.id ?? ''))
+  const key = keyOf(table, data) ?? splitRowId(table, isText(sent.id) ? sent.id : '')
   if (!key?.every(Boolean) || !travels(table, key)) return undefined
   return {
     table,

@@ -1,4 +1,5 @@
 import type { LocalDb } from '../db/local-db'
+import { isText } from '../values/json'
 import type { PulledChange } from './pulled-change'
 
 /** What other phones changed. */
@@ -15,8 +16,8 @@ export function noteNews(db: LocalDb, changes: readonly PulledChange[]) {
   for (const { table, rowId, data } of changes) {
     add(table.name)
     if (table.name === 'bill_invoices') add(table.name, rowId)
-    else if (table.name.startsWith('bill_') && data?.invoice_id) {
-      add('bill_invoices', String(data.invoice_id))
+    else if (table.name.startsWith('bill_') && isText(data?.invoice_id)) {
+      add('bill_invoices', data.invoice_id)
     }
   }
   for (const entry of news.values()) {

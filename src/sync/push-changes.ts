@@ -1,4 +1,4 @@
-import { nowIso } from '../db/clock'
+import { isoUtc, nowIso } from '../db/clock'
 import { newId } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
 import { HOUR } from '../store/periodic-work'
@@ -6,7 +6,7 @@ import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
 import { readSyncedRow, splitRowId, syncedTables } from './synced-tables'
-import { mergedSettings } from './versions'
+import { LAST_MOMENT, mergedSettings } from './versions'
 
 const ROWS_IN_A_BATCH = 500
 const BATCHES_IN_A_RUN = 40
@@ -158,7 +158,8 @@ function insistOnDeletions(db: LocalDb, { changes, upTo }: Batch, refusals: read
   for (const { table, id, op, updatedAt } of changes) {
     const isStale = (refusal: Refusal) => refusal.reason === STALE && isAbout(refusal, table, id)
     if (op !== 'DELETE' || !refusals.some(isStale)) continue
-    const later = new Date(Date.parse(updatedAt) + 30 * DAY).toISOString()
+    const later = Date.parse(updatedAt) + 30 * DAY
+    if (later > LAST_MOMENT) continue
     // A row that went because another phone deleted it waits as a change.
     db.execute(
       `INSERT INTO sync_outbox (table_name, row_id, op, at)
@@ -166,7 +167,7 @@ function insistOnDeletions(db: LocalDb, { changes, upTo }: Batch, refusals: read
          SELECT * FROM sync_outbox WHERE table_name = ? AND row_id = ? AND id <= ?
          ORDER BY id DESC LIMIT 1)
        WHERE op = 'DELETE'`,
-      [later, table, id, upTo],
+      [isoUtc(new Date(later)), table, id, upTo],
     )
   }
 }

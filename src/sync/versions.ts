@@ -20,10 +20,13 @@ export function isLater(sent: Version, here: Version) {
   return ahead === 0 ? sent.deviceId > here.deviceId : ahead > 0
 }
 
+/** The greatest time that a date can hold. */
+export const LAST_MOMENT = 8.64e15
+
 /** Just after both, so that what was made of the two stands on every phone. */
 export function afterBoth(one: unknown, other: unknown) {
   const times = [timeOf(one), timeOf(other)].filter((time) => !Number.isNaN(time))
-  return new Date(Math.max(0, ...times) + 1).toISOString()
+  return new Date(Math.min(Math.max(0, ...times) + 1, LAST_MOMENT)).toISOString()
 }
 
 /** What stands of two versions of a row whose times are known. */
