@@ -21,6 +21,6 @@ export const syncStatus = (db: LocalDb): SyncStatus => ({
   pending: pendingRowCount(db),
   refused: refusedRows(db),
   unapplied: db.select(
-    'SELECT table_name AS "table", row_id AS rowId, at FROM sync_unapplied_changes ORDER BY at, table_name, row_id LIMIT 100',
+    'SELECT table_name AS "table", row_id AS rowId, at FROM sync_unapplied_changes ORDER BY at, table_name, row_id',
   ),
 })

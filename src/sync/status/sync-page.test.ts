@@ -52,15 +52,17 @@ test('what waits, what went wrong and what to do about it stand in one place', a
 
   const accept = cloud.sync.refuse({ table: 'kos_units', reason: 'Kamar penuh' })
   const at = new Date().toISOString()
-  cloud.sync.write('users', {
-    ...{ id: 'u2', name: 'Sari', username: 'sari', pin_hash: '-', role_id: 'r' },
-    ...{ active: 1, created_at: at, updated_at: at },
-  })
+  for (let count = 1; count <= 101; count++) {
+    cloud.sync.write('users', {
+      ...{ id: `u${count}`, name: 'Sari', username: 'sari', pin_hash: '-', role_id: 'r' },
+      ...{ active: 1, created_at: at, updated_at: at },
+    })
+  }
   await core.sync.run()
   expect(await core.sync.page()).toMatchObject({
     ...{ error: undefined, pending: 0 },
     refused: [{ name: '1 Kamar & biaya', reason: 'Kamar penuh' }],
-    unapplied: { count: 1, names: '1 Staf' },
+    unapplied: { count: 101, names: '101 Staf' },
   })
   accept()
   await core.sync.sendRefused()
