@@ -283,6 +283,13 @@ describe('the settings of the kos', () => {
     expect(pendingRowCount(db)).toBe(1)
   })
 
+  test('outlive a damaged version, for the other phones, too', () => {
+    const damaged = { ...setting(9_000_005, {}), value_json: '{"rules":' }
+    pull(damaged, { table: 'settings' })
+    expect(readSettingObject(db, 'kos')).toMatchObject({ rules: 'lama', wifi: 'a' })
+    expect(pendingRowCount(db)).toBe(1)
+  })
+
   test('follow another phone where nothing was changed here, and send nothing back', () => {
     pullSetting(9_000_002, { lateFee: 2 })
     expect(readSettingObject(db, 'kos')).toEqual({ lateFee: 2 })

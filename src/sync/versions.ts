@@ -86,6 +86,8 @@ function mergeSetting(
   const base = readJson(db.readMeta(baseKey(here.key)), source)
   const own = readJson(here.value_json, source)
   const other = readJson(sent.value_json, source)
+  // Damaged text never takes the place of what can be read.
+  if ((own === undefined) !== (other === undefined)) return own === undefined ? sent : here
   if (!isObject(base) || !isObject(own) || !isObject(other) || isSame(own, other)) return later
   const laterValue = later === here ? own : other
   const merged: JsonObject = {}
