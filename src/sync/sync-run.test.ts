@@ -5,6 +5,7 @@ import { restart, type TestApp } from '../../test/store'
 import { changeRow, deleteByIds, findRow } from '../db/rows'
 import { changeSetting, readSettingObject } from '../store/settings'
 import { updateSyncSettings } from '../store/sync-settings'
+import { switchSyncOff } from './membership/switch-sync'
 import { onNews } from './news-listeners'
 import { pendingRowCount } from './outbox'
 import { sendRefusedRows } from './refused-rows'
@@ -49,6 +50,15 @@ test('a row goes as it is now, however often it changed, and once more when it c
   await sync(first)
   expect(cloud.sync.log().row('kos_units', roomId)?.data).toMatchObject({ code: 'A3' })
   expect(pendingRowCount(first.db)).toBe(0)
+})
+
+test('a run during which sync is switched off leaves no error behind', async () => {
+  const { cloud, first } = await sharedStore()
+  cloud.fail('*', { breaks: 'before' }, { times: 9 })
+  const running = runSync(first.app)
+  switchSyncOff(first.app.store())
+  await running
+  expect(syncStatus(first.db).settings).toMatchObject({ enabled: false, lastError: null })
 })
 
 test('rows that the cloud refuses stay in sight until they are sent again', async () => {

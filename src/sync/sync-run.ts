@@ -92,6 +92,8 @@ async function exchange(store: SyncingStore) {
 /** Every open screen reads again after this, so a run without news is noted once a minute. */
 function noteRun(db: LocalDb, { lastError }: Pick<SyncSettings, 'lastError'>) {
   const before = loadSyncSettings(db)
+  // Switched off meanwhile: there is nothing left to worry about.
+  if (!before.enabled) return
   const now = nowIso()
   if (lastError) {
     if (before.lastError?.code !== lastError.code) updateSyncSettings(db, { lastError })
