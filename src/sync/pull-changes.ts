@@ -65,9 +65,12 @@ async function askForPage(store: SyncingStore, cursor: number, rest: string): Pr
   const answer = await withRegistration(store, () =>
     callSync(store, 'GET', `/api/v1/sync/pull?cursor=${cursor}&limit=500${rest}`),
   )
+  const changes = answer.changes ?? []
+  // Its place would be taken over, and what it was to bring would never come.
+  if (!Array.isArray(changes)) throw unreadable()
   const next = Number.isSafeInteger(answer.nextCursor) ? (answer.nextCursor as number) : cursor
   return {
-    changes: Array.isArray(answer.changes) ? answer.changes : [],
+    changes,
     cursor: Math.max(cursor, next),
     hasMore: answer.hasMore === true,
     ownMark: Number.isSafeInteger(answer.ownMark) ? (answer.ownMark as number) : null,

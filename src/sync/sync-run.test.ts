@@ -110,7 +110,8 @@ test('a pull without a readable answer has failed, and nothing is skipped', asyn
   const second = await join()
   const roomId = addRoom(first, { code: 'A1' })
   await sync(first)
-  for (const answer of [{ text: '' }, { json: [] }]) {
+  const damagedPage = { changes: 'x', nextCursor: 1_000_000 }
+  for (const answer of [{ text: '' }, { json: [] }, { json: damagedPage }]) {
     cloud.fail('GET /api/v1/sync/pull', { answer })
     await sync(second)
     expect(syncStatus(second.db).settings.lastError).toMatchObject({ code: 'SYNC_ANSWER' })
