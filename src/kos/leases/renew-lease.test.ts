@@ -255,6 +255,16 @@ test('only a running lease with an end is renewed, once, by somebody who may', (
   expect(() => renew(lease)).toThrow('Kontrak ini sudah diperpanjang')
 })
 
+test('after renewals that came to nothing the lease is renewed again, with cash for its deposit', () => {
+  const lease = moveIn()
+  const renewals = [1, 2, 3].map(() => {
+    const next = renew(lease, { depositTopUpIdr: 100_000 })
+    app.db.execute("UPDATE kos_leases SET status = 'BATAL' WHERE id = ?", [next])
+    return next
+  })
+  expect(renewals.map((id) => depositHeld(app.db, id))).toEqual([100_000, 100_000, 100_000])
+})
+
 test('month after month on a fixed day costs a month, whenever the contract ends', () => {
   app.db.execute('UPDATE kos_units SET type_id = NULL')
   const month = { periodMonths: 1, periodPriceIdr: null, dueRule: 'FIXED_DAY' }

@@ -57,9 +57,18 @@ export function validateRenewal(
   if (depositTopUpIdr > 0) store.requirePermission('sales.checkout')
   const bundle = loadLeaseBundle(store, leaseId)
   return db.transaction(() =>
-    withIdsFrom(`kos-renewal|${leaseId}`, () => renewLeaseTx(store, bundle, request, quote)),
+    withIdsFrom(`kos-renewal|${leaseId}|${countRenewals(db, leaseId)}`, () =>
+      renewLeaseTx(store, bundle, request, quote),
+    ),
   )
 }
+
+/** With those that came to nothing: their rows are still there, and a new renewal has its own. */
+const countRenewals = (db: LocalDb, leaseId: string) =>
+  db.selectOne<{ count: number }>(
+    'SELECT count(*) AS count FROM kos_leases WHERE prev_lease_id = ?',
+    [leaseId],
+  )!.count
 
 function renewLeaseTx(
   store: StoreService,
