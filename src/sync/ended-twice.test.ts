@@ -3,6 +3,8 @@ import { cloudOfOwner } from '../../test/cloud/owner'
 import { addRoom } from '../../test/rooms'
 import { sell } from '../../test/sales'
 import { emptyApp, signInAs, type TestApp, testStore } from '../../test/store'
+import { newRow, withIdsFrom } from '../db/ids'
+import { insertRow } from '../db/rows'
 import { validateAndBook } from '../kos/leases/book-room'
 import { validateBookingCancel } from '../kos/leases/open-booking'
 import { voidApprovedSale } from '../pos/voids/void-sale'
@@ -33,6 +35,21 @@ const cancel =
   ({ app }: TestApp, id: string) =>
     validateBookingCancel(app.store(), id, forfeit, 'Tidak jadi')
 
+/** What was begun on one phone is known to the other; from then on neither hears of the other. */
+async function twoPhones<T>(begin: (phone: TestApp) => T) {
+  const { cloud, connect } = await cloudOfOwner()
+  const one = await testStore({ network: cloud.network })
+  const other = await emptyApp({ network: cloud.network })
+  await connect(one)
+  await connect(other)
+  const begun = begin(one)
+  await switchSyncOn(one.app.store(), 'H1')
+  await runSync(one.app)
+  await joinStore(other.app, 'H2')
+  signInAs(other, one.ownerId)
+  return { one, other, begun }
+}
+
 test.each<[string, (phone: TestApp) => string, (phone: TestApp, id: string) => unknown]>([
   ['booking money given back', book, cancel(false)],
   ['booking money kept', book, cancel(true)],
@@ -47,17 +64,7 @@ test.each<[string, (phone: TestApp) => string, (phone: TestApp, id: string) => u
 ])(
   '%s on two phones that have not heard of each other is booked once',
   async (_what, begin, end) => {
-    const { cloud, connect } = await cloudOfOwner()
-    const one = await testStore({ network: cloud.network })
-    const other = await emptyApp({ network: cloud.network })
-    await connect(one)
-    await connect(other)
-    const id = begin(one)
-    await switchSyncOn(one.app.store(), 'H1')
-    await runSync(one.app)
-    await joinStore(other.app, 'H2')
-    signInAs(other, one.ownerId)
-
+    const { one, other, begun: id } = await twoPhones(begin)
     end(one, id)
     const alone = moneyOf(one).map((rows) => rows.length)
     end(other, id)
@@ -66,3 +73,28 @@ test.each<[string, (phone: TestApp) => string, (phone: TestApp, id: string) => u
     expect(moneyOf(one).map((rows) => rows.length)).toEqual(alone)
   },
 )
+
+test('a sale that two phones made of more and of fewer lines is paid and owed once', async () => {
+  const { one, other, begun } = await twoPhones((phone) => {
+    sell(phone, { prices: [1, 1] })
+    const row = newRow()
+    insertRow(phone.db, 'customers', { ...row, name: 'Sari' })
+    return row.id
+  })
+  const owed = { customerId: begun, idempotencyKey: 'moved out', allowPartial: true, module: 'kos' }
+  const payments = [{ method: 'CASH', amount: 1000 }]
+  const sellOnce = (phone: TestApp, prices: number[]) =>
+    withIdsFrom('moved out', () => sell(phone, { ...owed, payments, prices }))
+  sellOnce(one, [3000])
+  sellOnce(other, [3000, 500])
+  for (const { app } of [one, other, one]) await runSync(app)
+  for (const { db } of [one, other]) {
+    const [sale] = db.select<{ id: string }>(
+      "SELECT id FROM sales WHERE idempotency_key = 'moved out'",
+    )
+    const ofSale = (table: string) =>
+      db.select(`SELECT amount FROM ${table} WHERE sale_id = ?`, [sale!.id])
+    expect(ofSale('payments')).toEqual([{ amount: 1000 }])
+    expect(ofSale('receivables')).toEqual([{ amount: 2500 }])
+  }
+})

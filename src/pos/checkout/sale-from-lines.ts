@@ -191,7 +191,7 @@ function insertLine(store: StoreService, sale: PostedSale, line: PricedCartLine,
 
 function insertReceivable(db: LocalDb, sale: PostedSale, due: number, dueDate: Day | null) {
   insertRow(db, 'receivables', {
-    ...newRow(),
+    ...withIdsOfPart('receivable', newRow),
     number: nextDocumentNumber(db, 'AR', 'receivables', { at: new Date(sale.at) }),
     // What is owed belongs to who the customer is now, where it is looked for.
     customer_id: resolveMergedCustomerId(db, sale.customerId ?? ''),
