@@ -41,7 +41,9 @@ function owedBills({ db }: House, lease: Row<'kos_leases'>) {
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
      SELECT i.* FROM mine JOIN kos_leases l ON l.id = mine.id
        JOIN bill_invoices i ON i.schedule_id = l.schedule_id
-     WHERE i.deleted_at IS NULL AND i.status NOT IN ('PAID', 'VOID') AND i.period_from <= ?`,
+     WHERE i.deleted_at IS NULL AND i.status NOT IN ('PAID', 'VOID')
+       -- Another phone may have issued one before it heard that the tenant leaves.
+       AND (i.period_from <= ? OR i.status IN ('ISSUED', 'PART'))`,
     [lease.id, lastDay],
   )
   return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr }) => {
