@@ -32,6 +32,8 @@ const homeParts = ['/', '/beranda/kamar', '/beranda/tagihan', '/beranda/lainnya'
 export async function openFromHome(page: Page, key: string) {
   const isSetting = key.startsWith('settings-')
   const path = () => new URL(page.url()).pathname
+  // The page that was opened last may still be on its way.
+  await lookUp(page)
   while (!homeParts.includes(path()) && !(isSetting && path() === '/pengaturan')) {
     await page.goBack()
   }

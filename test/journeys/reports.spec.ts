@@ -25,6 +25,7 @@ test('an owner reads how the month went, whose deposits lie there, and reports n
   await openFromHome(page, 'more-deposits')
   await expect(page.getByTestId('deposits-total')).toContainText('Rp2.000.000')
   await page.getByTestId('deposit-001').click()
+  await expect(page).toHaveURL(/\/kontrak\//)
   await expect(page.getByText('Wulan Safitri').first()).toBeVisible()
 
   await openFromHome(page, 'home-rt')
