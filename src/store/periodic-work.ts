@@ -1,6 +1,7 @@
 export const SECOND = 1000
 export const MINUTE = 60 * SECOND
 export const HOUR = 60 * MINUTE
+export const DAY = 24 * HOUR
 
 /** Between two steps of long work: the taps that came meanwhile are answered. */
 export const answerTaps = () => new Promise<void>((resolve) => setTimeout(resolve))

@@ -1,7 +1,7 @@
 import { isoUtc, nowIso } from '../db/clock'
 import { newId } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
-import { HOUR } from '../store/periodic-work'
+import { DAY } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
@@ -10,7 +10,6 @@ import { LAST_MOMENT, mergedSettings } from './versions'
 
 const ROWS_IN_A_BATCH = 500
 const BATCHES_IN_A_RUN = 40
-const DAY = 24 * HOUR
 
 interface SentChange {
   table: string

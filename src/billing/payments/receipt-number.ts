@@ -1,7 +1,7 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { nextDocumentNumber } from '../../store/document-numbers'
-import { HOUR } from '../../store/periodic-work'
+import { DAY } from '../../store/periodic-work'
 import { billingConfig } from '../billing-settings'
 
 /**
@@ -13,7 +13,7 @@ export function nextReceiptNumber(db: LocalDb): string {
   const sale = db.selectOne(
     'SELECT 1 FROM sales WHERE at >= ?1 AND substr(note, -length(?2)) = ?2 LIMIT 1',
     // The number holds the day.
-    [isoUtc(new Date(appClock().getTime() - 24 * HOUR)), number],
+    [isoUtc(new Date(appClock().getTime() - DAY)), number],
   )
   return sale ? nextReceiptNumber(db) : number
 }

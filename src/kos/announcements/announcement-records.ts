@@ -3,14 +3,13 @@ import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { HOUR } from '../../store/periodic-work'
 
 export type Announcement = Row<'kos_announcements'>
 
 const { announcementEndsHours } = moduleCatalog.kos
 
 export type AnnouncementLevel = keyof typeof announcementEndsHours
-
-const HOUR = 60 * 60 * 1000
 
 /** How long each level stands unless somebody says otherwise. */
 export const hoursOfLevel = (level: string): number =>

@@ -1,6 +1,7 @@
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
+import { DAY } from '../../store/periodic-work'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { readJsonObject } from '../../values/json'
@@ -57,8 +58,6 @@ export function stockOf({
 export const facilityStatusLabel = (status: string | null) =>
   labelOf(moduleCatalog.kos.facilityStatuses, status)
 
-const DAY_MS = 24 * 60 * 60 * 1000
-
 interface Expiry {
   state: 'NONE' | 'EXPIRED' | 'SOON' | 'OK'
   /** Negative once it is over. */
@@ -66,7 +65,7 @@ interface Expiry {
 }
 
 export function facilityExpiryState(expiresOn: Day | null, today: Day): Expiry {
-  const daysLeft = Math.trunc((Date.parse(expiresOn ?? '') - Date.parse(today)) / DAY_MS)
+  const daysLeft = Math.trunc((Date.parse(expiresOn ?? '') - Date.parse(today)) / DAY)
   if (Number.isNaN(daysLeft)) return { state: 'NONE', daysLeft: 0 }
   if (daysLeft < 0) return { state: 'EXPIRED', daysLeft }
   return { state: daysLeft <= moduleCatalog.kos.facilityExpirySoonDays ? 'SOON' : 'OK', daysLeft }

@@ -1,10 +1,10 @@
 import { appClock, isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
-import { HOUR } from '../../store/periodic-work'
+import { DAY } from '../../store/periodic-work'
 import type { StickerCard } from './sticker-cards'
 
-const KEPT_MS = 180 * 24 * HOUR
+const KEPT_MS = 180 * DAY
 
 /** Takes out, on all phones, the stickers that were switched off long ago; gives their number. */
 export function purgeOldStickers(db: LocalDb) {

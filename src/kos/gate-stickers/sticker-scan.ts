@@ -1,6 +1,6 @@
 import { appClock } from '../../db/clock'
 import { businessToday } from '../../store/business-zone'
-import { HOUR, SECOND } from '../../store/periodic-work'
+import { DAY, SECOND } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import { gateConfig, gatePostLocationId } from '../gate/gate-config'
 import type { Direction } from '../gate/gate-events'
@@ -53,7 +53,7 @@ export function lookupStickerScan(store: StoreService, scanned: string): Sticker
   const isGone = revokedAt !== null && goneReasons.includes(reason ?? '')
   const holder = isGone ? undefined : holderOf(store, card, locationId)
   if (revokedAt && !isGone) {
-    const isFresh = reason === 'GANDA' && ageOf(revokedAt) < oldCardDays * 24 * HOUR
+    const isFresh = reason === 'GANDA' && ageOf(revokedAt) < oldCardDays * DAY
     if (!isFresh || !holder) return { result: 'KARTU_DIGANTI', cardId, revokedAt }
   }
   if (!holder) return { result: 'SUDAH_KELUAR_KOS', cardId }

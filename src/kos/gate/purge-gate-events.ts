@@ -1,12 +1,11 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { deleteByIds } from '../../db/rows'
-import { answerTaps, HOUR } from '../../store/periodic-work'
+import { answerTaps, DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
 import { effectiveGateSettings } from './gate-config'
 import { collectGateEventChain } from './gate-events'
 
-const DAY = 24 * HOUR
 const EVENTS_IN_A_STEP = 500
 
 /**

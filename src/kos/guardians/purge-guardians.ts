@@ -1,13 +1,13 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, deleteByIds, findRow } from '../../db/rows'
-import { HOUR } from '../../store/periodic-work'
+import { DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
 import { groupBy } from '../../values/group-by'
 import { forgottenGuardian } from './forgotten-guardian'
 import { type GuardianRequest, type GuardianRow, guardianStatusNow } from './guardian-status'
 
-const daysAgo = (days: number) => isoUtc(new Date(appClock().getTime() - days * 24 * HOUR))
+const daysAgo = (days: number) => isoUtc(new Date(appClock().getTime() - days * DAY))
 
 /** Forgets, on all phones, who the guardians were that ended a month ago; gives their number. */
 export function anonymiseOldGuardians(db: LocalDb) {

@@ -3,6 +3,7 @@ import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { localDateInZone } from '../../store/business-zone'
+import { HOUR } from '../../store/periodic-work'
 import { daysBetween } from '../../values/days'
 import { kosComfortSettings } from '../settings/comfort-settings'
 
@@ -43,8 +44,6 @@ export const isWaiting = (status: string) => status === 'MENUNGGU' || status ===
 
 type WaitingParcel = Pick<Row<'kos_packages'>, 'created_at' | 'kind' | 'status'>
 
-const HOUR_MS = 60 * 60 * 1000
-
 export function packageAgeState(
   { created_at, kind, status }: WaitingParcel,
   settings: Pick<PackageSettings, 'foodWaitHours' | 'foodKeepHours' | 'packageWaitDays'>,
@@ -52,7 +51,7 @@ export function packageAgeState(
   now = nowIso(),
 ) {
   const [received, today] = [new Date(created_at), new Date(now)]
-  const hours = (today.getTime() - received.getTime()) / HOUR_MS
+  const hours = (today.getTime() - received.getTime()) / HOUR
   const isWaitingFood = isFood(kind) && isWaiting(status)
   return {
     remind: isWaitingFood && hours >= settings.foodWaitHours,

@@ -3,13 +3,12 @@ import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import type { Row, RowChanges } from '../../db/schema/tables'
+import { DAY } from '../../store/periodic-work'
 import { packageIdsWithOpenClaims } from './open-claims'
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 /** When the photos may go of a parcel whose wait, or whose claim, ended at that time. */
 export const photosPurgeAt = (endedAt: string) =>
-  isoUtc(new Date(Date.parse(endedAt) + moduleCatalog.kos.packagePhotoDays * DAY_MS))
+  isoUtc(new Date(Date.parse(endedAt) + moduleCatalog.kos.packagePhotoDays * DAY))
 
 type PhotoChanges = Pick<RowChanges<'kos_photos'>, 'purge_at' | 'keep'>
 

@@ -1,4 +1,5 @@
 import type { LocalDb } from '../../db/local-db'
+import { MINUTE } from '../../store/periodic-work'
 import { groupBy } from '../../values/group-by'
 import { roundMoney } from '../../values/rounding'
 import { compareNatural } from '../rooms/rooms'
@@ -66,8 +67,6 @@ function roomsWithMost(tickets: readonly TicketOutcome[]) {
     .sort((a, b) => b.count - a.count || compareNatural(a.code, b.code))
     .slice(0, SHOWN_ROOMS)
 }
-
-const MINUTE = 60_000
 
 /** Of what has an end; null: nothing has. */
 export function averageMinutes(times: readonly (readonly [from: string, to: string | null])[]) {

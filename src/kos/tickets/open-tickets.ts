@@ -1,5 +1,6 @@
 import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
+import { MINUTE } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import { responseTargets, ticketSla } from './response-target'
 import { isOpenTicket, isWaitingTicket, selectTickets } from './ticket-records'
@@ -28,8 +29,6 @@ export function ticketAlerts({ db }: StoreService) {
       : []),
   ]
 }
-
-const MINUTE = 60_000
 
 /** "3 hari", "5 jam", and at least "1 menit" */
 function ageText(ms: number) {

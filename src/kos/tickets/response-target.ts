@@ -1,12 +1,10 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
+import { DAY, MINUTE } from '../../store/periodic-work'
 import { isObject } from '../../values/json'
 import { storedComfortSetting } from '../settings/comfort-settings'
 import type { TicketEntry } from './ticket-records'
-
-const MINUTE = 60_000
-const DAY = 24 * 60 * MINUTE
 
 /** Minutes until somebody has to look after a ticket, by its urgency. */
 export type ResponseTargets = ReadonlyMap<string, number>

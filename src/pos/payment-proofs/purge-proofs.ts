@@ -3,9 +3,9 @@ import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import type { Phone } from '../../platform/phone'
-import { HOUR } from '../../store/periodic-work'
+import { DAY } from '../../store/periodic-work'
 
-const LONGEST_KEPT_MS = 180 * 24 * HOUR
+const LONGEST_KEPT_MS = 180 * DAY
 
 /** Ends the proofs whose time is over, and removes the photos of all ended ones from this phone. */
 export async function purgePaymentProofs({ db, phone }: { db: LocalDb; phone: Phone }) {
