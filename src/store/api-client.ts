@@ -84,12 +84,12 @@ export class ApiClient {
 
   /** The answer's fields; a refusal is an `ApiStatusError`, silence SERVER_UNREACHABLE. */
   async callJson(
-    method: 'GET' | 'POST',
+    method: 'GET' | 'POST' | 'PUT',
     path: string,
     { as = 'phone', body = {}, timeoutMs, needsAnswer }: CallOptions = {},
   ): Promise<JsonObject> {
     const request = {
-      ...(method === 'POST' && { body }),
+      ...(method !== 'GET' && { body }),
       ...(timeoutMs !== undefined && { timeoutMs }),
     }
     const result = await this.#send(method, path, request, as)

@@ -1,4 +1,5 @@
 import { Accounts } from './accounts'
+import { LinkPages } from './link-pages'
 import { Reports } from './reports'
 import { CloudFrame } from './stand-in'
 import { Sync } from './sync'
@@ -6,11 +7,13 @@ import { Sync } from './sync'
 /** Speaks the cloud's side to the app, in a test's own process or behind an address. */
 export class StandInCloud extends CloudFrame {
   readonly accounts = new Accounts()
+  readonly linkPages = new LinkPages(this.accounts)
   readonly reports = new Reports(this.accounts)
   readonly sync = new Sync(this.accounts)
 
   constructor() {
     super()
-    for (const { calls } of [this.accounts, this.reports, this.sync]) this.add(calls)
+    const subjects = [this.accounts, this.linkPages, this.reports, this.sync]
+    for (const { calls } of subjects) this.add(calls)
   }
 }

@@ -30,6 +30,7 @@ import { setupRoutes } from '../../kos/setup/screens/routes'
 import { staffJobRoutes } from '../../kos/staff-jobs/screens/routes'
 import { tenantRoutes } from '../../kos/tenants/screens/routes'
 import { ticketRoutes } from '../../kos/tickets/screens/routes'
+import { vacancyRoutes } from '../../kos/vacancy/screens/routes'
 import { vendorRoutes } from '../../kos/vendors/screens/routes'
 import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
@@ -70,6 +71,7 @@ const pages: RouteObject[] = [
   ...ticketRoutes,
   ...facilityRoutes,
   ...vendorRoutes,
+  ...vacancyRoutes,
   ...parcelRoutes,
   ...announcementRoutes,
   ...reportRoutes,

@@ -55,6 +55,7 @@ export type MenuIcon =
   | 'residents'
   | 'parking'
   | 'sync'
+  | 'vacancy'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -400,6 +401,14 @@ const offers: readonly Offer[] = [
     label: 'Pengaturan tagihan',
     icon: 'bills',
     path: '/pengaturan/tagihan',
+    needs: 'settings.manage',
+  },
+  {
+    at: 'more',
+    key: 'more-vacancy',
+    label: 'Halaman kamar kosong',
+    icon: 'vacancy',
+    path: '/kamar-kosong',
     needs: 'settings.manage',
   },
   {

@@ -4,7 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
 import { milliText } from '../billing/meter-usage'
 import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
-import { leaseTenantLink } from '../messages/tenant-link'
+import { leaseTenantLink, tenantLinkSyncNote } from '../messages/tenant-link'
 import { loadKosUnit } from '../rooms/room-records'
 import { storedKosSetting } from '../settings/kos-settings'
 import { conditionsOf, MAX_ITEM_PHOTOS } from './change-item'
@@ -68,7 +68,8 @@ export function inspectionPage(store: StoreService, inspectionId: string) {
         ? {
             statement: `Kamar ${code}: ${items.length} baris cek masuk.`,
             name: holderName(loadLeaseBundle(store, inspection.lease_id)),
-            hasLink: leaseTenantLink(db, inspection.lease_id) !== null,
+            /** What is stored here reaches the tenant's page. */
+            hasLink: !tenantLinkSyncNote(db) && leaseTenantLink(db, inspection.lease_id) !== null,
           }
         : null,
     rows: items.map((item) => rowOf(db, bundle, item)),

@@ -7,6 +7,7 @@ import { leaseContract } from '../contracts/contract-agreement'
 import { listFeeCatalog } from '../fees/fee-catalog'
 import { leaseGuests } from '../guests/lease-guests'
 import { moveInCheck } from '../inspections/move-in-check'
+import { leaseLinks } from '../link/lease-link'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { oldContractPhotos } from '../old-contracts/old-contract-photos'
 import {
@@ -69,6 +70,7 @@ export function leasePage(store: StoreService, leaseId: string) {
     deposit: depositOf(store, lease),
     leaving,
     contract: leaseContract(store, leaseId),
+    links: leaseLinks(store, bundle),
     oldContractPhotos: oldContractPhotos(store, leaseId),
   }
 }

@@ -1,5 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import { readSettingObject } from '../../store/settings'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { isText } from '../../values/json'
 
 /** The web page of whoever holds a contract; null: none. */
@@ -17,6 +18,10 @@ export function tenantLinkUrl(db: LocalDb, trackCode: string | null | undefined)
   const base = tenantLinkBase(db)
   return base && trackCode ? `${base}/c/${trackCode}` : null
 }
+
+/** What keeps the tenants' pages from showing what is stored here; null: nothing does. */
+export const tenantLinkSyncNote = (db: LocalDb) =>
+  loadSyncSettings(db).enabled ? null : 'Nyalakan sinkron dulu supaya tautan penghuni aktif.'
 
 /** Comes from the cloud; until then there are no links. */
 function tenantLinkBase(db: LocalDb) {

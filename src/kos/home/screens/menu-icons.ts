@@ -77,4 +77,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   residents: ContactPageOutlined,
   parking: LocalParkingOutlined,
   sync: Sync,
+  vacancy: StorefrontOutlined,
 }

@@ -7,6 +7,7 @@ import { BillsSection } from '../../billing/screens/BillsSection'
 import { PayBillButton } from '../../billing/screens/PayBillButton'
 import { ContractSection } from '../../contracts/screens/ContractSection'
 import { GuestsSection } from '../../guests/screens/GuestsSection'
+import { LeaseLinkCard } from '../../link/screens/LeaseLinkCard'
 import { OldContractPhotos } from '../../old-contracts/screens/OldContractPhotos'
 import type { LeasePage } from '../lease-page'
 import { BookingActions } from './lease-page/BookingActions'
@@ -45,6 +46,7 @@ function Lease({ lease }: { lease: LeasePage }) {
       <DepositSection lease={lease} />
       <LeavingSection lease={lease} />
       <ContractSection leaseId={lease.id} contract={lease.contract} />
+      <LeaseLinkCard leaseId={lease.id} links={lease.links} />
       <OldContractPhotos leaseId={lease.id} photoIds={lease.oldContractPhotos} />
     </Stack>
   )
