@@ -2,7 +2,7 @@ import Autorenew from '@mui/icons-material/Autorenew'
 import ContentCopy from '@mui/icons-material/ContentCopy'
 import DescriptionOutlined from '@mui/icons-material/DescriptionOutlined'
 import WhatsApp from '@mui/icons-material/WhatsApp'
-import { Box, Button, Card, Stack, Typography } from '@mui/material'
+import { Box, Button, Card, IconButton, Stack, Typography } from '@mui/material'
 import { ActionRow } from '../../../ui/ActionRow'
 import { askConfirmation } from '../../../ui/confirm'
 import { useAction } from '../../../ui/core'
@@ -67,34 +67,30 @@ function LinkActions({ occupantId, link }: LinkActionsProps) {
     if (isSure) rotate.run(occupantId)
   }
   return (
-    <ActionRow>
+    <Stack direction="row" spacing={0.5} sx={{ pt: 1 }}>
       <Button
         variant="outlined"
         startIcon={<WhatsApp />}
         onClick={() => openWhatsAppChat(link.phone, link.text)}
         data-testid="lease-link-wa"
+        sx={{ flex: 1, px: 1 }}
       >
         Kirim lewat WA
       </Button>
-      <Button
-        variant="outlined"
-        startIcon={<ContentCopy />}
-        onClick={copy}
-        data-testid="lease-link-copy"
-      >
-        Salin tautan
-      </Button>
+      <IconButton aria-label="Salin tautan" onClick={copy} data-testid="lease-link-copy">
+        <ContentCopy />
+      </IconButton>
       {link.canRotate && (
-        <Button
-          startIcon={<Autorenew />}
+        <IconButton
+          aria-label="Ganti tautan"
           disabled={rotate.busy}
           onClick={askAndRotate}
           data-testid="lease-link-rotate"
         >
-          Ganti tautan
-        </Button>
+          <Autorenew />
+        </IconButton>
       )}
-    </ActionRow>
+    </Stack>
   )
 }
 

@@ -53,7 +53,7 @@ export function PageAddress({ canManage, kosName }: PageAddressProps) {
         />
         <Button
           type="submit"
-          variant="contained"
+          variant="outlined"
           disabled={!canManage || form.busy}
           data-testid="vacancy-slug-save"
         >

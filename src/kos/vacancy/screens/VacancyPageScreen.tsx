@@ -1,5 +1,7 @@
-import { Card, Checkbox, FormControlLabel, List, Stack, Typography } from '@mui/material'
-import { useState } from 'react'
+import ExpandLess from '@mui/icons-material/ExpandLess'
+import ExpandMore from '@mui/icons-material/ExpandMore'
+import { Box, Card, Checkbox, FormControlLabel, List, Stack, Typography } from '@mui/material'
+import { useEffect, useState } from 'react'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
@@ -74,12 +76,12 @@ function VacancySettings({ page, onBuilding }: VacancySettingsProps) {
         />
       )}
       {switches.map(({ key, label, hint }) => (
-        <SwitchRow
+        <SavedSwitch
           key={key}
           label={label}
           hint={hint}
-          checked={page.switches[key]}
-          onChange={canManage ? (on) => save.run(locationId, { [key]: on }) : undefined}
+          stored={page.switches[key]}
+          save={canManage && ((on) => save.run(locationId, { [key]: on }))}
           testId={`vacancy-${key}`}
         />
       ))}
@@ -95,30 +97,85 @@ function VacancySettings({ page, onBuilding }: VacancySettingsProps) {
   )
 }
 
+interface SavedSwitchProps {
+  label: string
+  hint: string | undefined
+  stored: boolean
+  save: false | ((on: boolean) => Promise<unknown>)
+  testId: string
+}
+
+function SavedSwitch({ stored, save, ...row }: SavedSwitchProps) {
+  const [checked, change] = useAtOnce(stored, save)
+  return <SwitchRow {...row} checked={checked} onChange={change} />
+}
+
+/** A list of all rooms would push the preview out of sight, so it opens when it is wanted. */
 function HiddenRooms({ page: { locationId, rooms, canManage } }: { page: VacancyPage }) {
+  const [isOpen, setOpen] = useState(false)
   const hide = useAction((core) => core.vacancy.hideRoom)
+  const hidden = rooms.filter(({ isHidden }) => isHidden).map(({ code }) => code)
   return (
     <>
       <PaddedSectionTitle>Kamar yang disembunyikan</PaddedSectionTitle>
-      <Stack
-        data-testid="vacancy-rooms"
-        sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(96px, 1fr))' }}
-      >
-        {rooms.map(({ id, code, isHidden }) => (
-          <FormControlLabel
-            key={id}
-            label={code}
-            disabled={!canManage}
-            control={
-              <Checkbox
-                checked={isHidden}
-                onChange={(_, hidden) => hide.run(locationId, id, hidden)}
+      <Card>
+        <ListRow
+          inItem
+          title={hidden.length > 0 ? `${hidden.length} kamar` : 'Tidak ada'}
+          details={hidden.join(', ')}
+          onClick={() => setOpen(!isOpen)}
+          trailing={isOpen ? <ExpandLess color="action" /> : <ExpandMore color="action" />}
+          testId="vacancy-hidden"
+        />
+        {isOpen && (
+          <Box
+            sx={{
+              display: 'grid',
+              gridTemplateColumns: 'repeat(auto-fill, minmax(88px, 1fr))',
+              px: 1,
+              pb: 1,
+            }}
+          >
+            {rooms.map(({ id, code, isHidden }) => (
+              <RoomBox
+                key={id}
+                code={code}
+                stored={isHidden}
+                save={canManage && ((next) => hide.run(locationId, id, next))}
               />
-            }
-            sx={{ m: 0, minHeight: 48, overflowWrap: 'anywhere' }}
-          />
-        ))}
-      </Stack>
+            ))}
+          </Box>
+        )}
+      </Card>
     </>
   )
+}
+
+function RoomBox({
+  code,
+  stored,
+  save,
+}: Pick<SavedSwitchProps, 'stored' | 'save'> & { code: string }) {
+  const [checked, change] = useAtOnce(stored, save)
+  return (
+    <FormControlLabel
+      label={code}
+      disabled={!change}
+      control={<Checkbox checked={checked} onChange={(_, next) => change?.(next)} />}
+      sx={{ m: 0, minHeight: 48, overflowWrap: 'anywhere' }}
+      data-testid={`vacancy-room-${code}`}
+    />
+  )
+}
+
+/** What was tapped shows before it is stored, and goes back when it is refused. */
+function useAtOnce(stored: boolean, save: SavedSwitchProps['save']) {
+  const [tapped, setTapped] = useState<boolean>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: from here on what is stored counts
+  useEffect(() => setTapped(undefined), [stored])
+  const change = async (next: boolean) => {
+    setTapped(next)
+    if (save && !(await save(next))) setTapped(undefined)
+  }
+  return [tapped ?? stored, save ? change : undefined] as const
 }
