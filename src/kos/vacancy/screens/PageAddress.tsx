@@ -9,14 +9,11 @@ import { useForm } from '../../../ui/form'
 import { ListRow } from '../../../ui/ListRow'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { VacancyAddress } from '../vacancy-address'
-
-interface PageAddressProps {
-  canManage: boolean
-  kosName: string
-}
+import type { VacancyPage } from '../vacancy-page'
 
 /** Under which address the page stands, and how others get to know of it. */
-export function PageAddress({ canManage, kosName }: PageAddressProps) {
+export function PageAddress({ page }: { page: VacancyPage }) {
+  const { canManage, kosName, isSynced } = page
   const { address, setAddress, isUnknown } = useAddress()
   const form = useForm(
     { slug: address.slug },
@@ -48,7 +45,8 @@ export function PageAddress({ canManage, kosName }: PageAddressProps) {
             },
           }}
           {...form.text('slug', {
-            ...(isUnknown && { help: 'Alamat yang sekarang belum bisa dimuat dari internet.' }),
+            ...(isUnknown &&
+              isSynced && { help: 'Alamat yang sekarang belum bisa dimuat dari internet.' }),
           })}
         />
         <Button

@@ -92,7 +92,7 @@ function VacancySettings({ page, onBuilding }: VacancySettingsProps) {
           {page.preview || 'Tidak ada kamar yang tampil.'}
         </Typography>
       </Card>
-      <PageAddress canManage={canManage} kosName={page.kosName} />
+      <PageAddress page={page} />
     </Stack>
   )
 }
