@@ -6,11 +6,12 @@ import { AppContext } from '../store/app-context'
 import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'
 import { clearLeftApplying } from '../store/sync-flag'
-import { onNews } from '../sync/news-listeners'
+import { onNews, onSynced } from '../sync/news-listeners'
 import { AppError } from '../values/app-error'
 import { loadHash } from '../values/hash'
 import { onDamagedJson } from '../values/json'
 import { topics } from './api'
+import { exchangePhotos } from './exchange-photos'
 import { followNews } from './follow-news'
 import { jobs } from './jobs'
 import { DATABASE, DEMO_FOLDER } from './store-files'
@@ -97,6 +98,7 @@ export async function startApp(phone: Phone): Promise<AppContext> {
   await loadSaleEffects(db)
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
   onNews(db, (news) => followNews(app, news))
+  onSynced(db, () => exchangePhotos(app))
   return resumeDemo(app)
 }
 

@@ -35,7 +35,8 @@ export async function savePhotoFiles<T>(
   }
 }
 
-function cleanPhoto(picture: Uint8Array) {
+/** Without what the camera noted in it; an error when it is no picture that can be kept. */
+export function cleanPhoto(picture: Uint8Array) {
   if (picture.length === 0) throw new AppError('INVALID', 'Foto kosong')
   if (picture.length > MAX_BYTES) throw new AppError('INVALID', 'Foto terlalu besar (maks. 8 MB)')
   const clean = stripPhotoMetadata(picture)

@@ -86,18 +86,18 @@ test('pictures go out and come back as they are, also after a renewal', async ()
   const { cloud, store } = await connectedPhone()
   const kept = new Map<string, Uint8Array>()
   cloud.add({
-    'PUT /api/v1/photos/kos/:id': (call) => {
+    'PUT /api/v1/pictures/:id': (call) => {
       cloud.accounts.deviceOf(call)
       kept.set(call.params.id!, call.bytes)
       return { type: call.headers.get('content-type') }
     },
-    'GET /api/v1/photos/kos/:id': ({ params }) => new Response(kept.get(params.id!)?.slice()),
+    'GET /api/v1/pictures/:id': ({ params }) => new Response(kept.get(params.id!)?.slice()),
   })
   cloud.accounts.expireTokens()
   const photo = { bytes: Uint8Array.of(0x89, 0x50, 0), contentType: 'image/png' }
-  const sent = await store.app.cloud.sendBytes('PUT', '/api/v1/photos/kos/1', photo)
+  const sent = await store.app.cloud.sendBytes('PUT', '/api/v1/pictures/1', photo)
   expect(sent).toEqual({ type: 'image/png' })
-  expect(await store.app.cloud.getBytes('/api/v1/photos/kos/1')).toEqual({
+  expect(await store.app.cloud.getBytes('/api/v1/pictures/1')).toEqual({
     bytes: photo.bytes,
     type: 'image/jpeg',
   })

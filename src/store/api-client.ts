@@ -108,14 +108,19 @@ export class ApiClient {
     path: string,
     request?: Pick<PhoneRequest, 'bytes' | 'contentType' | 'timeoutMs'>,
   ): Promise<JsonObject> {
-    return answerOf(await this.#send(method, path, request))
+    const result = await this.#send(method, path, request)
+    if (isAccepted(result) && isWebPage(result)) throw unreadableAnswer()
+    return answerOf(result)
   }
 
+  /** A picture may take its time on a slow line. */
   async getBytes(path: string) {
     const result = await this.#send('GET', path, {
       headers: { accept: 'image/*, application/json' },
+      timeoutMs: 60_000,
     })
     if (!isAccepted(result)) throw new ApiStatusError(result.status, result.json)
+    if (isWebPage(result)) throw unreadableAnswer()
     return { bytes: result.bytes, type: result.headers.get('content-type') ?? 'image/jpeg' }
   }
 

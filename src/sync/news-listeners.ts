@@ -36,3 +36,13 @@ async function tell(db: LocalDb) {
   }
   news.forget()
 }
+
+const followers = new WeakMap<LocalDb, () => unknown>()
+
+/** Called each time that a run ended well, and not waited for; logs its own failures. */
+export const onSynced = (db: LocalDb, follow: () => unknown) => void followers.set(db, follow)
+
+export const tellSynced = (db: LocalDb) =>
+  void answerTaps()
+    .then(followers.get(db))
+    .catch(() => {})

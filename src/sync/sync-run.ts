@@ -10,7 +10,7 @@ import {
 } from '../store/sync-settings'
 import { AppError } from '../values/app-error'
 import { retryUnapplied } from './apply-changes'
-import { tellNews } from './news-listeners'
+import { tellNews, tellSynced } from './news-listeners'
 import { hasQueuedRows } from './outbox'
 import { pullChanges, pullNewTables } from './pull-changes'
 import { pushChanges } from './push-changes'
@@ -67,6 +67,7 @@ async function run(store: SyncingStore, state: SyncState) {
     if (moved > 0) state.idleRuns = -1
     noteRun(db, { lastError: null })
     await refreshTrackAddress(store)
+    tellSynced(db)
   } catch (error) {
     noteRun(db, { lastError: syncErrorOf(error) })
   } finally {

@@ -38,7 +38,11 @@ export function standingVersion(
   if (isAbove(table, here, sent)) return here
   if (isAbove(table, sent, here)) return sent
   const later = sentIsLater ? sent : here
-  return table.name === 'settings' ? mergeSetting(db, { here, sent, later }) : later
+  if (table.name === 'settings') return mergeSetting(db, { here, sent, later })
+  if (table.name === 'payment_proofs' || table.name === 'kos_photos') {
+    return mergePhoto(later, sentIsLater ? here : sent)
+  }
+  return later
 }
 
 /** How far a row has come, by its status: these go one way only. A status that is not listed is 0. */
@@ -65,6 +69,19 @@ const billState = ({ status, deleted_at }: StoredRow) => ({
   status: String(status),
   deleted_at: deleted_at as string | null,
 })
+
+/**
+ * A phone that sends a picture has not always heard that another one deleted it, or the other way
+ * round. It stays deleted, and that the cloud has a copy stays known until the copy is gone.
+ */
+function mergePhoto(later: StoredRow, earlier: StoredRow): StoredRow {
+  // Every change raises the version.
+  const knewEarlier = Number(later.version) > Number(earlier.version)
+  const deleted_at = later.deleted_at ?? earlier.deleted_at ?? null
+  const uploaded_at = later.uploaded_at ?? (knewEarlier ? null : (earlier.uploaded_at ?? null))
+  const isSameAsLater = deleted_at === later.deleted_at && uploaded_at === later.uploaded_at
+  return isSameAsLater ? later : { ...later, deleted_at, uploaded_at }
+}
 
 /** Each holds what many screens set, key by key. */
 export const mergedSettings: readonly string[] = ['kos', 'kos_comfort']

@@ -128,6 +128,12 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_guard_tasks_status_idx ON kos_guard_tasks (status, updated_at)',
   // Answers by itself that no guardian waits for a manager.
   "CREATE INDEX own_kos_guardians_approval_idx ON kos_guardians (created_at) WHERE status = 'MENUNGGU' AND approved_by IS NULL",
+  // Few photos are on their way to the cloud or out of it; asked after each exchange with the cloud.
+  ...['kos_photos', 'payment_proofs'].flatMap((table) => [
+    `CREATE INDEX own_${table}_waiting_idx ON ${table} (created_at, id) WHERE cloud = 1 AND uploaded_at IS NULL AND deleted_at IS NULL`,
+    `CREATE INDEX own_${table}_leaving_idx ON ${table} (updated_at, id) WHERE deleted_at IS NOT NULL AND uploaded_at IS NOT NULL`,
+  ]),
+  "CREATE INDEX own_kos_photos_unmarked_idx ON kos_photos (cloud, deleted_at) WHERE cloud = 0 AND deleted_at IS NULL AND (owner_type IN ('INSPECTION_ITEM', 'SIGNATURE') OR (owner_type = 'PACKAGE' AND kind = 'LABEL'))",
   'CREATE INDEX own_kos_announcements_ends_idx ON kos_announcements (ends_at)',
   'CREATE INDEX own_kos_announcements_created_idx ON kos_announcements (created_at)',
 ]

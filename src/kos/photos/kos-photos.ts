@@ -19,7 +19,7 @@ export const saveKosPhoto = <T>(
   keep: (photos: PhotoFile[]) => T | Promise<T>,
 ) => savePhotoFiles(files, kosPhotoPath, pictures, keep)
 
-type PhotoOwnerType =
+export type PhotoOwnerType =
   | 'UNIT_TYPE'
   | 'METER'
   | 'TICKET'

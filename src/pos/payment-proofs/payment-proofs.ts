@@ -18,6 +18,8 @@ type ProofRow = Row<'payment_proofs'>
 
 export const proofPath = (id: string) => `photos/${id}.jpg`
 
+export const paymentPhotoApiPath = (id: string) => `/api/v1/photos/payment/${id}`
+
 /** What the buyer's own phone can show a receipt of. */
 export const nonCashPayments = (db: LocalDb, saleId: string) =>
   db.select<Row<'payments'>>(

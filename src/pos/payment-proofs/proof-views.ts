@@ -1,7 +1,9 @@
 import { findRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { cleanPhoto } from '../../platform/photo-files'
 import { requireOutletAccess } from '../../store/location-access'
 import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError, notFound } from '../../values/app-error'
 import { localDay, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
@@ -11,6 +13,7 @@ import {
   findSale,
   latestPaymentProof,
   nonCashPayments,
+  paymentPhotoApiPath,
   proofPath,
 } from './payment-proofs'
 
@@ -88,17 +91,24 @@ export async function proofPicture(store: StoreService, id: string): Promise<Uin
   return readPicture(store, proof)
 }
 
-/** Brings a photo of another phone here. That goes through the server, which only sync talks to. */
+/** Brings a photo of another phone here. */
 export async function downloadPaymentProof(store: StoreService, id: string): Promise<void> {
   const proof = requireRow(store.db, 'payment_proofs', id, 'Foto bukti')
   requireSeenSale(store, proof.sale_id)
   if (await readPicture(store, proof)) return
   if (!isOnServer(proof)) throw new AppError('NOT_FOUND', 'Foto ada di HP lain')
-  throw new AppError(
-    'SYNC_REQUIRED',
-    'Foto tersimpan di server. Aktifkan sinkronisasi dan internet untuk mengunduhnya.',
-  )
+  if (!(await canUseProofCloud(store))) {
+    throw new AppError(
+      'SYNC_REQUIRED',
+      'Foto tersimpan di server. Aktifkan sinkronisasi dan internet untuk mengunduhnya.',
+    )
+  }
+  const { bytes } = await store.cloud.getBytes(paymentPhotoApiPath(id))
+  await store.phone.files.write(proofPath(id), cleanPhoto(bytes))
 }
+
+const canUseProofCloud = async ({ db, cloud }: StoreService) =>
+  loadSyncSettings(db).enabled && (await cloud.apiToken()) !== undefined
 
 /** Whoever may look at a sale's receipt may look at what proves its payments. */
 function requireSeenSale(store: StoreService, saleId: string) {
