@@ -17,6 +17,17 @@ async function signInOwner(page: Page) {
 
 const newestSale = (page: Page) => page.getByTestId(/^sale-INV/).first()
 
+async function addProof(page: Page) {
+  await openFromHome(page, 'more-sales')
+  await newestSale(page).click()
+  await page.getByTestId(/^proof-add/).click()
+  const gallery = page.waitForEvent('filechooser')
+  await page.getByTestId('proof-gallery').click()
+  const picture = { name: 'bukti.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await (await gallery).setFiles(picture)
+  await expect(page.getByText('Tersimpan juga di server')).toBeVisible({ timeout: 60_000 })
+}
+
 test('a second phone joins the store, works without a network and tells the first one later', async ({
   page: first,
   browser,
@@ -33,6 +44,7 @@ test('a second phone joins the store, works without a network and tells the firs
   await lookUp(first)
   await first.getByTestId('sync-enable-ok').click()
   await expect(first.getByTestId('sync-pending')).toHaveText('0 perubahan')
+  await addProof(first)
 
   const phone = await browser.newContext({ ...test.info().project.use, baseURL: baseURL! })
   await reach(cloud, phone)
@@ -50,9 +62,13 @@ test('a second phone joins the store, works without a network and tells the firs
   await second.getByTestId('login-sari').click()
   await typePin(second, '1234')
 
-  const reconnect = cloud.fail('*', { breaks: 'before' }, { times: 1000 })
   await openFromHome(second, 'more-sales')
   await newestSale(second).click()
+  await second.getByTestId(/^proof-row/).click()
+  await expect(second.getByAltText('Foto bukti bayar')).toBeVisible()
+  await second.goBack()
+
+  const reconnect = cloud.fail('*', { breaks: 'before' }, { times: 1000 })
   await second.getByTestId('sale-void').click()
   await second.getByTestId('void-reason').fill('Salah input')
   await lookUp(second)
@@ -63,6 +79,7 @@ test('a second phone joins the store, works without a network and tells the firs
   await second.getByTestId('sync-now').click()
   await expect(second.getByTestId('sync-pending')).toHaveText('0 perubahan')
 
+  await openFromHome(first, 'home-sync')
   await first.getByTestId('sync-devices').click()
   await expect(first.getByTestId('sync-device-H2')).toBeVisible()
   await first.getByTestId('sync-now').click()

@@ -8,7 +8,7 @@ async function storeWithSale() {
   await loadHash()
   const files = new Map([['/dravio.db', await storeFile]])
   const store = await testStore({ databases: memoryDatabases(files) })
-  sell(store, { prices: [12_000, 8000] })
+  sell(store, { prices: [12_000, 8000], payments: [{ method: 'TRANSFER', amount: 20_000 }] })
   store.db.close()
   return files.get('/dravio.db')!
 }
