@@ -1,6 +1,14 @@
 import type { TestApp } from '../store'
 import { StandInCloud } from './cloud'
 
+export const newOwner = {
+  name: 'Sari Dewi',
+  phone: '0812 3456 7890',
+  email: 'sari@kos.example',
+  password: 'melati-8-kamar',
+  acceptTerms: true,
+}
+
 /** A cloud in which the store's owner has an account; `connect` gives a phone its token. */
 export async function cloudOfOwner() {
   const cloud = new StandInCloud()
@@ -10,15 +18,12 @@ export async function cloudOfOwner() {
     const request = { method: 'POST', headers, body: JSON.stringify(body) }
     return (await cloud.network(address, request)).json()
   }
-  const [email, password] = ['sari@kos.example', 'rahasia-1']
-  await call('register', {
-    ...{ name: 'Sari', phone: '0812 1111 2222', email, password, acceptTerms: true },
-  })
+  await call('register', newOwner)
   cloud.accounts.confirm()
   return {
     cloud,
     async connect({ app }: Pick<TestApp, 'app'>) {
-      const { token } = await call('login', { login: email, password })
+      const { token } = await call('login', { login: newOwner.email, password: newOwner.password })
       await app.cloud.requestApiToken(token)
     },
   }

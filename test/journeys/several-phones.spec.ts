@@ -11,7 +11,7 @@ test.use({ serviceWorkers: 'block' })
 async function signInOwner(page: Page) {
   await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')
-  await page.getByTestId('owner-password').fill('rahasia-1')
+  await page.getByTestId('owner-password').fill('melati-8-kamar')
   await page.getByTestId('owner-login-submit').click()
 }
 

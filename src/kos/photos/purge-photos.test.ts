@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { testStore } from '../../../test/store'
-import { setAppClock } from '../../db/clock'
+import { nowIso, setAppClock } from '../../db/clock'
 import { updateRow } from '../../db/rows'
 import { insertKosPhoto, kosPhotoPath, saveKosPhoto } from './kos-photos'
 import { purgeExpiredKosPhotos } from './purge-photos'
@@ -27,4 +27,9 @@ test('pictures leave the phone when their time is over, unless somebody keeps th
   expect((await left()).sort()).toEqual([kept, contract].map(kosPhotoPath).sort())
   expect(db.select('SELECT id FROM kos_photos WHERE id = ?', [meter])).toHaveLength(1)
   expect(await purgeExpiredKosPhotos(app)).toBe(0)
+
+  // As another phone does it, which can't remove the picture here.
+  updateRow(db, 'kos_photos', { deleted_at: nowIso() }, 'id = ?', [contract])
+  expect(await purgeExpiredKosPhotos(app)).toBe(1)
+  expect(await left()).toEqual([kosPhotoPath(kept)])
 })

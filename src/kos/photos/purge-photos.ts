@@ -3,10 +3,13 @@ import type { LocalDb } from '../../db/local-db'
 import type { Phone } from '../../platform/phone'
 import { kosPhotoPath } from './kos-photos'
 
-/** Removes from this phone the pictures whose time is over; what is known of them stays. */
+/**
+ * Removes from this phone the pictures whose time is over or that another phone deleted; what is known
+ * of them stays.
+ */
 export async function purgeExpiredKosPhotos({ db, phone }: { db: LocalDb; phone: Phone }) {
   const expired = db.select<{ id: string }>(
-    'SELECT id FROM kos_photos WHERE purge_at < ? AND keep = 0',
+    'SELECT id FROM kos_photos WHERE (purge_at < ? AND keep = 0) OR deleted_at IS NOT NULL',
     [nowIso()],
   )
   if (expired.length === 0) return 0

@@ -31,7 +31,7 @@ test('a new phone asks for the owner, then for its building, and tells the cloud
 
   const { app, core } = await emptyApp({ network: cloud.network })
   expect(await core.joining.view()).toEqual({ owner: 'SIGNED_OUT', progress: undefined })
-  await core.ownerAccount.signIn('sari@kos.example', 'rahasia-1')
+  await core.ownerAccount.signIn('sari@kos.example', 'melati-8-kamar')
   expect(await core.joining.view()).toMatchObject({ owner: 'READY' })
   expect(await core.joining.join('h2')).toMatchObject({ name: 'Kos Melati' })
 
