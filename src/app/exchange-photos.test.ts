@@ -115,19 +115,25 @@ test('a photo goes only after its row, and none goes without sync', async () => 
   expect([uploads(), proofOf(first, id).uploaded_at]).toEqual([[], null])
 })
 
-test('a photo that is deleted while it is on its way leaves the cloud, too', async () => {
-  const id = await takeProof(first)
-  const { cloud } = first.app
-  const send = cloud.sendBytes.bind(cloud)
-  vi.spyOn(cloud, 'sendBytes').mockImplementationOnce(async (...request) => {
-    const answer = await send(...request)
-    await first.core.paymentProofs.remove(id)
-    return answer
-  })
-  await exchange(first, first)
-  expect(uploads()).toHaveLength(1)
-  expect(store.cloud.photos.ids).toEqual([])
-})
+test.each([
+  ['answers', {}],
+  ['answers too late', { breaks: 'after' as const }],
+])(
+  'a photo that is deleted while the cloud takes it and %s is taken out again',
+  async (_what, fault) => {
+    const id = await takeProof(first)
+    store.cloud.fail(PUT, fault)
+    const { cloud } = first.app
+    const send = cloud.sendBytes.bind(cloud)
+    vi.spyOn(cloud, 'sendBytes').mockImplementationOnce((...request) =>
+      send(...request).finally(() => first.core.paymentProofs.remove(id)),
+    )
+    await exchange(first)
+    expect(store.cloud.photos.ids).toEqual([id])
+    await exchange(first, first)
+    expect([store.cloud.photos.ids, proofOf(first, id).uploaded_at]).toEqual([[], null])
+  },
+)
 
 test.each(['before it was sent', 'after it was sent'])(
   'a photo that another phone deleted %s, without a word of that, is gone everywhere',

@@ -46,6 +46,8 @@ const unseenChanges = new Set([
     'customer_auto_merge_cursor',
     'kos_photo_upload_skip',
     'payment_proof_upload_skip',
+    'unanswered_uploads.kos_photos',
+    'unanswered_uploads.payment_proofs',
   ].map((key) => `mobile_meta.${key}`),
 ])
 

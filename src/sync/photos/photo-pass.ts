@@ -8,6 +8,7 @@ import { HOUR, MINUTE } from '../../store/periodic-work'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { isText } from '../../values/json'
+import { addId, dropId, storedIds } from './stored-ids'
 
 export type PhotoTable = 'payment_proofs' | 'kos_photos'
 
@@ -36,9 +37,10 @@ export async function exchangePhotos<T extends PhotoTable>(
   photos: CloudPhotos<T>,
 ) {
   const { db, cloud } = store
-  const hasWork = loadSyncSettings(db).enabled && isAnyOpen(db, photos.table)
   const result = { failed: 0, isFull: false, deleted: 0, uploaded: 0 }
-  if (!hasWork || !(await cloud.apiToken())) return result
+  if (!loadSyncSettings(db).enabled) return result
+  noteUnansweredCopies(db, photos.table)
+  if (!isAnyOpen(db, photos.table) || !(await cloud.apiToken())) return result
   const removal = await deletePhotos(store, photos)
   const upload = await uploadPhotos(store, photos)
   return { ...result, ...removal, ...upload, failed: removal.failed + upload.failed }
@@ -74,55 +76,75 @@ async function deletePhotos<T extends PhotoTable>(
   return result
 }
 
-async function uploadPhotos<T extends PhotoTable>(
-  { db, cloud, phone }: PhotoStore,
-  { table, refusedKey, isWanted, filePath, uploadPath }: CloudPhotos<T>,
-) {
+async function uploadPhotos<T extends PhotoTable>(store: PhotoStore, photos: CloudPhotos<T>) {
+  const { db } = store
+  const { table, refusedKey } = photos
   const rests = restsOf(db)
   const result = { failed: 0, uploaded: 0, isFull: false }
   if (!rests.areOver(table)) return result
-  const refused = refusedIds(db, refusedKey)
+  const refused = storedIds(db, refusedKey)
   for (const id of pendingIds(db, table)) {
     if (result.failed + result.uploaded === PHOTOS_IN_A_PASS) break
     if (refused.has(id) || !rests.areOver(id)) continue
-    const bytes = await phone.files.read(filePath(id)).catch(() => undefined)
+    const bytes = await store.phone.files.read(photos.filePath(id)).catch(() => undefined)
     // Taken on another phone, which sends it.
     if (!bytes) rests.begin(id, Number.POSITIVE_INFINITY)
     const photo = findRow(db, table, id)
-    if (!bytes || !photo || photo.deleted_at || photo.uploaded_at || !isWanted(photo)) continue
-    const answer = await cloud
-      .sendBytes('PUT', uploadPath(photo), {
-        bytes,
-        contentType: isPng(bytes) ? 'image/png' : 'image/jpeg',
-        timeoutMs: MINUTE,
-      })
-      .catch(appError)
-    if (!(answer instanceof AppError)) {
-      // Also when it was deleted meanwhile: so the next pass finds what has to leave the cloud.
-      noteCopy(db, table, id, isText(answer.uploadedAt) ? answer.uploadedAt : nowIso())
+    if (!bytes || !photo || photo.deleted_at || photo.uploaded_at) continue
+    if (!photos.isWanted(photo)) continue
+    const problem = await upload(store, table, { id, path: photos.uploadPath(photo), bytes })
+    if (!problem) {
       result.uploaded += 1
       continue
     }
     result.failed += 1
-    if (concernsAll(answer)) {
-      result.isFull = answer.code === 'PHOTO_QUOTA_FULL'
+    if (concernsAll(problem)) {
+      result.isFull = problem.code === 'PHOTO_QUOTA_FULL'
       // Each try costs a picture's worth of somebody's data plan.
       rests.begin(table, result.isFull ? HOUR : MINUTE)
       break
     }
-    if (refusedForGood.includes(answer.code)) {
-      db.writeMeta(refusedKey, [...refused.add(id)].join(','))
-    } else {
-      rests.begin(id, FAILED_REST)
-    }
+    if (refusedForGood.includes(problem.code)) addId(db, refusedKey, id)
+    else rests.begin(id, FAILED_REST)
   }
   return result
 }
 
-const refusedForGood = ['PHOTO_EXPIRED', 'PHOTO_NOT_CLOUD', 'FILE_TOO_LARGE', 'FILE_TYPE_INVALID']
+/** Gives what went wrong. */
+async function upload(
+  { db, cloud }: PhotoStore,
+  table: PhotoTable,
+  { id, path, bytes }: { id: string; path: string; bytes: Uint8Array },
+): Promise<AppError | undefined> {
+  addId(db, unanswered(table), id)
+  const contentType = isPng(bytes) ? 'image/png' : 'image/jpeg'
+  const answer = await cloud
+    .sendBytes('PUT', path, { bytes, contentType, timeoutMs: MINUTE })
+    .catch(appError)
+  const isTaken = !(answer instanceof AppError)
+  db.transaction(() => {
+    // Also when it was deleted meanwhile: so the next pass finds what has to leave the cloud.
+    if (isTaken) noteCopy(db, table, id, isText(answer.uploadedAt) ? answer.uploadedAt : nowIso())
+    if (isTaken || answer instanceof ApiStatusError) dropId(db, unanswered(table), id)
+  })
+  return isTaken ? undefined : answer
+}
 
-const refusedIds = (db: LocalDb, key: string) =>
-  new Set((db.readMeta(key) ?? '').split(',').filter(Boolean))
+const unanswered = (table: PhotoTable) => `unanswered_uploads.${table}`
+
+/**
+ * A picture may have arrived although no answer came, or the app was closed before it did. It is sent
+ * again; when it was deleted first, its copy has to leave the cloud.
+ */
+function noteUnansweredCopies(db: LocalDb, table: PhotoTable) {
+  for (const id of storedIds(db, unanswered(table))) {
+    if (!findRow(db, table, id)?.deleted_at) continue
+    noteCopy(db, table, id, nowIso())
+    dropId(db, unanswered(table), id)
+  }
+}
+
+const refusedForGood = ['PHOTO_EXPIRED', 'PHOTO_NOT_CLOUD', 'FILE_TOO_LARGE', 'FILE_TYPE_INVALID']
 
 /** The cloud takes a picture only when it has its row. */
 const pendingIds = (db: LocalDb, table: PhotoTable) =>

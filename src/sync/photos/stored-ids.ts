@@ -1,0 +1,15 @@
+import type { LocalDb } from '../../db/local-db'
+
+/** Ids that this phone notes for itself, under a key of their own. */
+export const storedIds = (db: LocalDb, key: string) =>
+  new Set((db.readMeta(key) ?? '').split(',').filter(Boolean))
+
+const store = (db: LocalDb, key: string, ids: Set<string>) => db.writeMeta(key, [...ids].join(','))
+
+export const addId = (db: LocalDb, key: string, id: string) =>
+  store(db, key, storedIds(db, key).add(id))
+
+export function dropId(db: LocalDb, key: string, id: string) {
+  const ids = storedIds(db, key)
+  if (ids.delete(id)) store(db, key, ids)
+}
