@@ -45,6 +45,7 @@ export const topics = {
   gate: async () => (await import('../kos/gate/api')).gateApi,
   gateStickers: async () => (await import('../kos/gate-stickers/api')).gateStickersApi,
   gateLog: async () => (await import('../kos/gate-log/api')).gateLogApi,
+  links: async () => (await import('../kos/link/api')).linkApi,
   guardians: async () => (await import('../kos/guardians/api')).guardiansApi,
   guardHome: async () => (await import('../kos/guard-home/api')).guardHomeApi,
   gatePost: async () => (await import('../kos/gate-post/api')).gatePostApi,

@@ -25,6 +25,14 @@ export const sharedIds = {
   inspectionItem: shared<[inspectionId: string, code: string]>('kos-insp-item'),
   moveOut: shared<[leaseId: string]>('kos-moveout'),
   tokenReading: shared<[leaseId: string, day: string]>('kos-token'),
+  /** What comes of a tenant's request. */
+  linkProof: shared<[requestId: string]>('kos-proof'),
+  linkAgreement: shared<[subject: string, subjectId: string, textHash: string]>('kos-agree'),
+  linkTicket: shared<[requestId: string]>('kos-ticket'),
+  linkTicketLog: shared<[requestId: string]>('kos-ticket-log'),
+  linkTicketAnswer: shared<[requestId: string]>('kos-ticket-answer'),
+  linkParcelClaim: shared<[requestId: string]>('kos-pkg-claim'),
+  linkGuest: shared<[requestId: string]>('kos-guest'),
   guardTask: shared<[requestId: string]>('kos-guard-task'),
   /** In the history of a ticket that nobody confirmed. */
   ticketClosing: shared<[ticketId: string, closeAt: string]>('kos-ticket-auto'),

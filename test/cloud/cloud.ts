@@ -4,6 +4,7 @@ import { Photos } from './photos'
 import { Reports } from './reports'
 import { CloudFrame } from './stand-in'
 import { Sync } from './sync'
+import { Tenants } from './tenants'
 
 /** Speaks the cloud's side to the app, in a test's own process or behind an address. */
 export class StandInCloud extends CloudFrame {
@@ -18,5 +19,11 @@ export class StandInCloud extends CloudFrame {
     const subjects = [this.accounts, this.linkPages, this.reports, this.sync]
     for (const { calls } of subjects) this.add(calls)
     for (const { calls } of [this.accounts, this.reports, this.sync, this.photos]) this.add(calls)
-  }
+  readonly tenants = new Tenants(this.accounts, this.sync)
+
+  constructor() 
+    super()
+    for (const { calls } of [this.accounts, this.reports, this.sync, this.tenants]) {
+      this.add(calls)
+    }
 }

@@ -18,6 +18,7 @@ import { homeRoutes } from '../../kos/home/screens/routes'
 import { importRoutes } from '../../kos/import/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
+import { linkRoutes } from '../../kos/link/screens/routes'
 import { meterRoutes } from '../../kos/meters/screens/routes'
 import { moveOutRoutes } from '../../kos/move-out/screens/routes'
 import { parcelRoutes } from '../../kos/parcels/screens/routes'
@@ -84,6 +85,7 @@ const pages: RouteObject[] = [
   ...staffJobRoutes,
   ...gateRoutes,
   ...gateLogRoutes,
+  ...linkRoutes,
   ...guardianRoutes,
   ...guardHomeRoutes,
   ...guardPostRoutes,

@@ -1,0 +1,3 @@
+import { signedIn } from '../../store/calls'
+
+export const linkApi = signedIn({})
