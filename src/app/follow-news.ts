@@ -15,6 +15,8 @@ function passesAfter({ tables, invoiceIds }: PulledNews): Passes {
   const changed = (...names: string[]) => names.some((name) => tables.has(name))
   const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
   return {
+    // First, as the others go by what comes of them. One may have waited for any of these rows.
+    ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
     ...(changed('payment_proofs') && pick(removals, 'payment proofs')),

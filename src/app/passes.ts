@@ -11,6 +11,10 @@ const signedIn = (work: (store: StoreService, app: AppContext) => unknown) => (a
 
 /** What follows from the day and from what other phones did. */
 export const refreshes: Passes = {
+  async 'link requests'({ db, errorLog }) {
+    const { applyLinkRequests } = await import('../kos/link/apply-link-requests')
+    await applyLinkRequests(db, (error) => errorLog.record(error, 'link requests'))
+  },
   async rooms({ db }) {
     const { refreshUnitStatuses } = await import('../kos/rooms/room-status')
     refreshUnitStatuses(db)

@@ -74,6 +74,9 @@ export const ownTables = {
     { primaryKey: ['table_name', 'row_id'] },
   ),
 
+  /** Requests of tenants of which nothing more comes here, so that nobody looks at them again. */
+  kos_settled_requests: localTable({ request_id: key }),
+
   /** Identity cards, encrypted; they never leave the phone as plain data. */
   kos_identity_docs: localTable(
     {
@@ -136,4 +139,7 @@ export const ownIndexes = [
   "CREATE INDEX own_kos_photos_unmarked_idx ON kos_photos (cloud, deleted_at) WHERE cloud = 0 AND deleted_at IS NULL AND (owner_type IN ('INSPECTION_ITEM', 'SIGNATURE') OR (owner_type = 'PACKAGE' AND kind = 'LABEL'))",
   'CREATE INDEX own_kos_announcements_ends_idx ON kos_announcements (ends_at)',
   'CREATE INDEX own_kos_announcements_created_idx ON kos_announcements (created_at)',
+  // Few of all requests wait for people, and the phone looks only once at what it makes itself.
+  "CREATE INDEX own_kos_link_requests_undecided_idx ON kos_link_requests (kind, at, id) WHERE deleted_at IS NULL AND iif(json_valid(payload_json), payload_json ->> 'decision', NULL) IS NULL",
+  "CREATE INDEX own_kos_link_requests_rows_idx ON kos_link_requests (id) WHERE deleted_at IS NULL AND kind NOT IN ('BUKTI', 'PERPANJANG', 'KELUAR', 'TOKEN_HABIS')",
 ]

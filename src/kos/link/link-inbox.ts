@@ -1,16 +1,15 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { isText, type JsonObject } from '../../values/json'
-import { isDecided, jsonMapOrEmpty } from './link-requests'
-
-/** PROOF: a transfer that waits to be checked. NOTE: a remark or question on a text. */
-export type LinkItemType =
-  'PROOF' | 'NOTE' | 'PERPANJANG' | 'KELUAR' | 'TOKEN_HABIS' | 'KLAIM_PAKET'
+import { type LinkItemType, planLinkRequest } from './link-plan'
+import { linkRequestOf } from './link-requests'
+import { WAITS_FOR_PEOPLE } from './settled-requests'
 
 /** Something that a tenant sent and somebody has to see to. */
 export interface LinkRequestRow {
   type: LinkItemType
   request: Row<'kos_link_requests'>
+  /** What was sent with it. */
   details: JsonObject
   unitCode: string | null
   tenantName: string | null
@@ -18,17 +17,13 @@ export interface LinkRequestRow {
   invoiceNumber: string | null
 }
 
-const itemTypes: Record<string, LinkItemType | undefined> = {
-  BUKTI: 'PROOF',
-  PERPANJANG: 'PERPANJANG',
-  KELUAR: 'KELUAR',
-  TOKEN_HABIS: 'TOKEN_HABIS',
-}
-
 interface InboxRow extends Row<'kos_link_requests'> {
   unit_code: string | null
   tenant_name: string | null
 }
+
+const PROOFS = "= 'BUKTI'"
+const OTHERS = "IN ('SETUJU', 'PERPANJANG', 'KELUAR', 'TOKEN_HABIS', 'KLAIM_PAKET')"
 
 /** What waits, oldest first: the transfers, or all else. */
 export function listLinkInbox(db: LocalDb, proofs = false): LinkRequestRow[] {
@@ -38,14 +33,16 @@ export function listLinkInbox(db: LocalDb, proofs = false): LinkRequestRow[] {
      LEFT JOIN kos_leases l ON l.id = r.lease_id
      LEFT JOIN kos_units u ON u.id = l.unit_id
      LEFT JOIN customers c ON c.id = l.customer_id
-     WHERE r.deleted_at IS NULL ORDER BY r.at, r.id`,
+     WHERE ${WAITS_FOR_PEOPLE} AND r.kind ${proofs ? PROOFS : OTHERS}
+     ORDER BY r.at, r.id`,
   )
-  return rows.flatMap(({ unit_code, tenant_name, ...request }) => {
-    const type = itemTypes[request.kind]
-    const details = jsonMapOrEmpty(request.payload_json)
-    if (!type || (type === 'PROOF') !== proofs || isDecided(details)) return []
+  return rows.flatMap(({ unit_code: unitCode, tenant_name: tenantName, ...request }) => {
+    const sent = linkRequestOf(request)
+    const plan = planLinkRequest(db, sent)
+    if (!('item' in plan)) return []
+    const details = sent.payload
     const invoiceNumber = numberOfInvoice(db, details)
-    return { type, request, details, unitCode: unit_code, tenantName: tenant_name, invoiceNumber }
+    return { type: plan.item, request, details, unitCode, tenantName, invoiceNumber }
   })
 }
 
@@ -59,4 +56,7 @@ function numberOfInvoice(db: LocalDb, { invoiceId, invoiceNumber }: JsonObject) 
 }
 
 /** How many transfers wait to be checked. */
-export const countLinkInbox = (db: LocalDb): number => listLinkInbox(db, true).length
+export const countLinkInbox = (db: LocalDb): number =>
+  db.selectOne<{ n: number }>(
+    `SELECT count(*) AS n FROM kos_link_requests r WHERE ${WAITS_FOR_PEOPLE} AND r.kind ${PROOFS}`,
+  )!.n

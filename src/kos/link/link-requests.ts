@@ -4,7 +4,15 @@ import { changeRow, findRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { isText, type JsonObject, readJsonList, readJsonObject } from '../../values/json'
+import {
+  isObject,
+  isText,
+  type JsonObject,
+  readJson,
+  readJsonList,
+  readJsonObject,
+} from '../../values/json'
+import { cleanPublicText } from '../../values/texts'
 
 /** What a tenant sent from the web link of the lease. */
 export interface LinkRequest {
@@ -16,6 +24,8 @@ export interface LinkRequest {
   typedName: string | null
   /** The fields of its kind and, once somebody decided, the decision. */
   payload: JsonObject
+  /** What was sent can't be read. */
+  isDamaged: boolean
 }
 
 export type LinkRequestKind =
@@ -30,27 +40,24 @@ export type LinkRequestKind =
   | 'KLAIM_PAKET'
   | 'TAMU'
 
+const PAYLOAD = 'kos_link_requests.payload_json'
+
 /** Also for a payload that can't be read. */
-export const jsonMapOrEmpty = (json: unknown): JsonObject =>
-  readJsonObject(json, 'kos_link_requests.payload_json')
+export const jsonMapOrEmpty = (json: unknown): JsonObject => readJsonObject(json, PAYLOAD)
 
-export const linkRequestOf = (row: Row<'kos_link_requests'>): LinkRequest => ({
-  id: row.id,
-  kind: row.kind,
-  leaseId: row.lease_id,
-  occupantId: row.occupant_id,
-  at: row.at,
-  typedName: row.typed_name,
-  payload: jsonMapOrEmpty(row.payload_json),
-})
-
-/** All that were ever sent, oldest first: what is drawn or runs often asks for the open ones only. */
-export const loadLinkRequests = (db: LocalDb): LinkRequest[] =>
-  db
-    .select<Row<'kos_link_requests'>>(
-      'SELECT * FROM kos_link_requests WHERE deleted_at IS NULL ORDER BY at, id',
-    )
-    .map(linkRequestOf)
+export function linkRequestOf(row: Row<'kos_link_requests'>): LinkRequest {
+  const payload = readJson(row.payload_json, PAYLOAD)
+  return {
+    id: row.id,
+    kind: row.kind,
+    leaseId: row.lease_id,
+    occupantId: row.occupant_id,
+    at: row.at,
+    typedName: row.typed_name,
+    payload: isObject(payload) ? payload : {},
+    isDamaged: Boolean(row.payload_json) && !isObject(payload),
+  }
+}
 
 /** The pictures that came with a request, by the ids under which the cloud has them. */
 export const linkRequestFileIds = (db: LocalDb, requestId: string | null): string[] =>
@@ -58,6 +65,11 @@ export const linkRequestFileIds = (db: LocalDb, requestId: string | null): strin
     findRow(db, 'kos_link_requests', requestId)?.file_ids_json,
     'kos_link_requests.file_ids_json',
   ).filter(isText)
+
+export const textOrNull = (value: unknown) => (isText(value) ? value : null)
+
+/** What a tenant typed, as other pages may show it. */
+export const publicTextOf = (value: unknown, max: number) => cleanPublicText(textOrNull(value), max)
 
 /** What the tenant's page then shows. */
 export interface LinkDecision {
