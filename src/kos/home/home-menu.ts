@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
 import { canOperateGate } from '../gate/gate-rights'
+import { listLinkInbox } from '../link/link-inbox'
 import { countWaitingPackages } from '../parcels/parcel-alerts'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 import { staffJob } from '../staff-jobs/staff-jobs'
@@ -56,6 +57,7 @@ export type MenuIcon =
   | 'parking'
   | 'sync'
   | 'vacancy'
+  | 'inbox'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -402,6 +404,15 @@ const offers: readonly Offer[] = [
     icon: 'bills',
     path: '/pengaturan/tagihan',
     needs: 'settings.manage',
+  },
+  {
+    at: 'more',
+    key: 'more-requests',
+    label: 'Permintaan penghuni',
+    icon: 'inbox',
+    path: '/permintaan',
+    needs: 'services.operate',
+    count: ({ db }) => listLinkInbox(db).length,
   },
   {
     at: 'more',

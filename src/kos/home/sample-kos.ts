@@ -18,6 +18,7 @@ import { seedSampleGuests } from '../guests/sample-guests'
 import { createLease } from '../leases/create-lease'
 import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
+import { seedSampleRequests } from '../link/sample-requests'
 import { writeMeterReading } from '../meters/save-meter-reading'
 import { seedSampleParcels } from '../parcels/sample-parcels'
 import { seedSampleProspects } from '../prospects/sample-prospects'
@@ -94,6 +95,7 @@ export function seedSampleKos(store: StoreService): void {
   seedSampleGuardians(store)
   seedSampleReport(store, leaseIds.slice(0, 4))
   seedSampleFeedback(store, leaseIds)
+  seedSampleRequests(store, leaseIds.slice(4, 7))
   seedSampleProspects(store, { vacantRoomId: rooms[3]!, leaseId: leaseIds[9]! })
 }
 

@@ -3,7 +3,7 @@ import { connectedStore } from '../../../test/cloud/connected-phones'
 import { receiveRequest } from '../../../test/cloud/tenants'
 import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
-import { testStore } from '../../../test/store'
+import { activityLog, addStaff, signInAs, testStore } from '../../../test/store'
 import { findRow, updateRow } from '../../db/rows'
 import { switchSyncOn } from '../../sync/membership/switch-sync'
 import { runSync } from '../../sync/sync-run'
@@ -52,4 +52,41 @@ test('a request is decided once, and keeps what the tenant wrote', async () => {
 
   updateRow(db, 'kos_link_requests', { payload_json: '{broken' }, 'id = ?', [id])
   expect(listLinkInbox(db, true)).toMatchObject([{ request: { id }, details: {} }])
+})
+
+test('the inbox says what tenants ask for until somebody has seen to it', async () => {
+  const store = await testStore()
+  const { core, db } = store
+  const { leaseId } = addBilledLease(store, addRoom(store), { start_on: '2027-01-01' })
+  const from = { leaseId }
+  receiveRequest(store, from, 'BUKTI', { invoiceId: 'i1', amount: 5 }) // has its own page
+  const first = receiveRequest(store, from, 'PERPANJANG', { months: 0 }, { typedName: 'Siti' })
+  receiveRequest(store, from, 'PERPANJANG', { months: 3 })
+  receiveRequest(store, from, 'KELUAR', { date: '2027-04-30' })
+  receiveRequest(store, { leaseId: null }, 'TOKEN_HABIS', {})
+  receiveRequest(store, from, 'KLAIM_PAKET', { awb: 'JNE1' })
+  receiveRequest(store, from, 'SETUJU', { subject: 'HITUNG_KELUAR', note: 'Kok kurang?' })
+  const oldText = { subject: 'KONTRAK', answer: 'SETUJU', textHash: 'old' } as const
+  receiveRequest(store, from, 'SETUJU', oldText)
+  const summaries = () => core.links.inbox().map(({ summary }) => summary)
+  const all = [
+    'Minta perpanjang bulanan',
+    'Minta perpanjang 3 bulan',
+    'Rencana keluar 30 Apr 2027',
+    'Token hampir habis',
+    'Paket saya tidak ada (resi JNE1)',
+    'Pertanyaan hitung keluar',
+    'Menyetujui perjanjian versi lama',
+  ]
+  expect(summaries()).toEqual(all)
+  const froms = core.links.inbox().map(({ from }) => from.replace(/ · [^·]*$/, ''))
+  expect([froms[0], froms[1], froms[3]]).toEqual(['101 · Siti', '101 · Sari Wijaya', '- · '])
+
+  core.links.markDone(first)
+  expect(summaries()).toEqual(all.slice(1))
+  expect(activityLog(store, { action: 'KOS_LINK_REQUEST_DONE' })).toHaveLength(1)
+  expect(() => core.links.markDone(first)).toThrow('Sudah diputuskan di HP lain')
+  signInAs(store, addStaff(store, 'GUDANG'))
+  expect(() => core.links.markDone(first)).toThrow('tidak memiliki akses')
+  expect(activityLog({ db }, { action: 'KOS_LINK_REQUEST_DONE' })).toHaveLength(1)
 })

@@ -18,6 +18,7 @@ import HistoryOutlined from '@mui/icons-material/HistoryOutlined'
 import Inventory2Outlined from '@mui/icons-material/Inventory2Outlined'
 import KitchenOutlined from '@mui/icons-material/KitchenOutlined'
 import LocalParkingOutlined from '@mui/icons-material/LocalParkingOutlined'
+import MarkEmailUnreadOutlined from '@mui/icons-material/MarkEmailUnreadOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import NotificationsNoneOutlined from '@mui/icons-material/NotificationsNoneOutlined'
 import PersonAddOutlined from '@mui/icons-material/PersonAddOutlined'
@@ -78,4 +79,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   parking: LocalParkingOutlined,
   sync: Sync,
   vacancy: StorefrontOutlined,
+  inbox: MarkEmailUnreadOutlined,
 }

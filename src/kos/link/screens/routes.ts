@@ -1,3 +1,5 @@
 import type { RouteObject } from 'react-router'
 
-export const linkRoutes: RouteObject[] = []
+export const linkRoutes: RouteObject[] = [
+  { path: 'permintaan', lazy: () => import('./LinkInboxScreen') },
+]
