@@ -7,6 +7,8 @@ import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
 import { feedbackAlerts } from '../src/kos/feedback/feedback-alerts'
 import { guardHome } from '../src/kos/guard-home/guard-home'
 import { applyKosImport } from '../src/kos/import/apply-import'
+import { applyLinkRequests } from '../src/kos/link/apply-link-requests'
+import { countLinkInbox, listLinkInbox } from '../src/kos/link/link-inbox'
 import { validateMoveOutFinish } from '../src/kos/move-out/finish-move-out'
 import { ticketAlerts } from '../src/kos/tickets/open-tickets'
 import { salesBetween } from '../src/pos/sales/sales-history'
@@ -161,6 +163,12 @@ export const calls: Call[] = [
   { name: 'facilities and checks due', run: ({ core }) => core.facilities.list(), withinMs: 10 },
   { name: 'facility', run: openGas, withinMs: 5 },
   { name: 'what tenants say', run: ({ app }) => feedbackAlerts(app.store()), withinMs: 10 },
+  {
+    name: 'requests of tenants on the home',
+    run: ({ metered: { db } }) => [countLinkInbox(db), listLinkInbox(db)],
+    withinMs: 5,
+  },
+  { name: 'requests of tenants, nothing new', run: planRequests, withinMs: 20 },
   { name: 'old overpayments', run: ({ core }) => core.payments.oldOverpaymentSummary() },
   { name: 'meter round', run: ({ metered }) => metered.core.meters.round(), withinMs: 50 },
   { name: 'meter value with its bill', run: readMeter, withinMs: 15 },
@@ -249,6 +257,12 @@ async function syncWithoutNews({ app }: House) {
   updateSyncSettings(app.db, { enabled: true, deviceId: 'dev-1', deviceCode: 'H1' })
   if (await app.cloud.needsToken()) await app.cloud.requestApiToken('bench')
   await runSync(app)
+}
+
+function planRequests({ metered: { db } }: House) {
+  return applyLinkRequests(db, (error) => {
+    throw error
+  })
 }
 
 /** All but the bills, which are measured above. */

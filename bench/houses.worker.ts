@@ -13,6 +13,7 @@ import { fillWithFacilities } from '../test/many-facilities'
 import { fillWithFeedback } from '../test/many-feedback'
 import { fillWithGateEvents } from '../test/many-gate-events'
 import { fillWithGuardTasks } from '../test/many-guard-tasks'
+import { fillWithLinkRequests } from '../test/many-link-requests'
 import { fillWithParcels } from '../test/many-parcels'
 import { fillWithRooms } from '../test/many-rooms'
 import { fillWithSales } from '../test/many-sales'
@@ -26,6 +27,7 @@ const MOST_SAMPLES = 100
 const LONGEST_MS = 20_000
 const SALES_IN_THREE_YEARS = 20_000
 const PARCELS_IN_THREE_YEARS = 20_000
+const REQUESTS_IN_THREE_YEARS = 20_000
 
 const ownFolder = (databases: Databases, folder: string): Databases => ({
   open: (path) => databases.open(folder + path),
@@ -39,6 +41,7 @@ const roomOf = ({ db }: TestApp, code: string) =>
 function buildMetered(house: TestApp, years: number): House['metered'] {
   fillWithBills(house.app, { rooms: 500, months: 12 * years })
   fillWithFeedback(house.db, 12 * years)
+  fillWithLinkRequests(house.db, Math.round((REQUESTS_IN_THREE_YEARS * years) / 3))
   const roomId = roomOf(house, '102')
   house.db.execute(
     `UPDATE bill_invoices SET status = 'DRAFT', issued_at = NULL, paid_idr = 0 WHERE id = (

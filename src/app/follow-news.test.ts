@@ -51,6 +51,33 @@ test('payments that two phones took for one bill are both there, and the phones 
   expect(cloud.sync.log().cursor).toBe(cursor)
 })
 
+test('what a tenant sends becomes the same on two phones that have not heard of each other', async () => {
+  const { cloud, first, second, leaseId } = await houseOfTwoPhones()
+  const lease = findRow(first.db, 'kos_leases', leaseId)!
+  changeRow(first.db, 'kos_leases', lease, { terms_text_hash: 'h1' })
+  await sync(first, second)
+  const { track_code } = first.db.selectOne<{ track_code: string }>(
+    'SELECT track_code FROM kos_lease_occupants',
+  )!
+  setMoment('2026-02-27T04:00:00Z')
+  const { tenants } = cloud
+  tenants.ask(track_code, 'GANGGUAN', { category: 'AC', note: 'Menetes' })
+  tenants.ask(track_code, 'TAMU', { fromOn: '2026-03-01', toOn: '2026-03-03' })
+  tenants.ask(track_code, 'SETUJU', { subject: 'KONTRAK', answer: 'SETUJU', textHash: 'h1' })
+  for (const phone of [first, second]) {
+    await sync(phone)
+    for (const table of ['kos_tickets', 'kos_guest_stays', 'kos_lease_agreements']) {
+      expect(phone.db.select(`SELECT id FROM ${table}`), table).toHaveLength(1)
+    }
+  }
+  for (let round = 0; round < 3; round++) await sync(first, second)
+  expect(sharedRows(second)).toEqual(sharedRows(first))
+  expect(first.db.select('SELECT id FROM kos_ticket_logs')).toHaveLength(1)
+  const { cursor } = cloud.sync.log()
+  for (let round = 0; round < 3; round++) await sync(first, second)
+  expect(cloud.sync.log().cursor).toBe(cursor)
+})
+
 test('a lease that ended on another phone frees the room here', async () => {
   const { first, second, leaseId } = await houseOfTwoPhones()
   const { unit_id } = findRow(first.db, 'kos_leases', leaseId)!

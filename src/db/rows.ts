@@ -55,14 +55,16 @@ export type StampedTable = { [T in TableName]: Row<T> extends Stamps ? T : never
 
 /**
  * Writes what differs from the row as it was read, as the row's next version, and says whether
- * anything did: a needless update would travel to every phone.
+ * anything did: a needless update would travel to every phone. `at`: when it happened, for what this
+ * phone only hears of; what other phones changed since then holds against it.
  */
 export const changeRow = <T extends StampedTable>(
   db: LocalDb,
   table: T,
   row: Row<T>,
   changes: RowChanges<T>,
-) => writeChanges(db, table, row, changes, ((row as unknown as Stamps).version ?? 1) + 1)
+  at?: string,
+) => writeChanges(db, table, row, changes, ((row as unknown as Stamps).version ?? 1) + 1, at)
 
 /** The same without a new version: so do all devices of a business with the rows of bills. */
 export const changeRowInPlace = <T extends StampedTable>(
@@ -78,6 +80,7 @@ function writeChanges<T extends StampedTable>(
   row: Row<T>,
   changes: RowChanges<T>,
   version?: number,
+  at?: string,
 ) {
   const before = row as Record<string, BindValue>
   const different = definedEntries(changes).filter(
@@ -87,7 +90,7 @@ function writeChanges<T extends StampedTable>(
   const { id, updated_at } = row as unknown as Stamps
   const next: object = {
     ...Object.fromEntries(different),
-    updated_at: laterThan(updated_at),
+    updated_at: laterThan(updated_at, at),
     version,
   }
   updateRow(db, table, next as RowChanges<T>, 'id = ?', [id])

@@ -1,5 +1,4 @@
 import { nowIso } from '../../src/db/clock'
-import { newId } from '../../src/db/ids'
 import type { LocalDb } from '../../src/db/local-db'
 import { insertRow } from '../../src/db/rows'
 import type { NewRow } from '../../src/db/schema/tables'
@@ -69,7 +68,7 @@ function linkRequest<K extends Kind>(
   { occupantId = null, leaseId }: Sender,
   kind: K,
   payload: LinkPayloads[K],
-  { id = newId(), at = nowIso(), typedName, fileIds }: Extras = {},
+  { id = crypto.randomUUID(), at = nowIso(), typedName, fileIds }: Extras = {},
 ): NewRow<'kos_link_requests'> & { id: string } {
   return {
     id,
@@ -156,7 +155,7 @@ export class Tenants {
 
   /** Gives the id under which phones ask for it. */
   upload(photo: Blob): string {
-    const id = newId()
+    const id = crypto.randomUUID()
     this.#files.set(id, photo)
     return id
   }
@@ -165,7 +164,7 @@ export class Tenants {
   askAsGuardian(
     trackCode: string,
     kind: GuardianKind,
-    { id = newId(), at = nowIso(), dueAt, urgent = false, note }: GuardianExtras = {},
+    { id = crypto.randomUUID(), at = nowIso(), dueAt, urgent = false, note }: GuardianExtras = {},
   ): string {
     const guardian = this.#personAt('kos_guardians', trackCode)
     this.#sync.write('kos_guardian_requests', {

@@ -8,8 +8,9 @@ import { settleRequest, unsettledRequestIds } from './settled-requests'
 const REQUESTS_IN_A_STEP = 50
 
 /**
- * Makes tickets, guests and agreements of what tenants sent, the same on every phone. One request
- * that fails holds up no other.
+ * Makes tickets, guests and agreements of what tenants sent, the same on every phone. Their rows are
+ * dated when it was sent: a phone that hears of it late must not undo what people did about it since.
+ * One request that fails holds up no other.
  */
 export async function applyLinkRequests(db: LocalDb, onError: (error: unknown) => void) {
   const ids = unsettledRequestIds(db)

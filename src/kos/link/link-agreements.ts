@@ -1,4 +1,3 @@
-import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -18,7 +17,7 @@ interface LinkText {
   hash: string | null
   /** Nobody needs the tenant's word any more. */
   isSettled: boolean
-  agree: (at: string) => void
+  agree: () => void
   /** Notes a remark where people look for it; null: there is no such place. */
   addRemark: ((remark: Remark) => void) | null
 }
@@ -48,7 +47,7 @@ export function planAgreement(db: LocalDb, request: LinkRequest): LinkPlan {
     write() {
       if (!isStored) insertAgreement(db, agreementId, request, text)
       // Another phone may have changed the row meanwhile and so undone what it says.
-      text.agree(request.at)
+      text.agree()
     },
   }
 }
@@ -61,7 +60,6 @@ function insertAgreement(
 ) {
   const lease_id = leaseId ?? text.leaseId
   if (!lease_id) throw new Error('An agreement without a lease')
-  const now = nowIso()
   insertRow(db, 'kos_lease_agreements', {
     id,
     lease_id,
@@ -71,8 +69,8 @@ function insertAgreement(
     signer_name: publicTextOf(typedName, 120),
     channel: 'LINK',
     at,
-    created_at: now,
-    updated_at: now,
+    created_at: at,
+    updated_at: at,
   })
 }
 
@@ -94,9 +92,9 @@ function findText(db: LocalDb, { leaseId, payload, at }: LinkRequest): LinkText 
     case 'KONTRAK':
       return contractText(db, leaseId, at)
     case 'CEK_MASUK':
-      return checkText(db, subjectId)
+      return checkText(db, subjectId, at)
     case 'HITUNG_KELUAR':
-      return settlementText(db, subjectId, textOrNull(payload.revision))
+      return settlementText(db, subjectId, textOrNull(payload.revision), at)
   }
   return undefined
 }
@@ -109,15 +107,15 @@ function contractText(db: LocalDb, leaseId: string | null, at: string): LinkText
     leaseId,
     hash: lease.terms_text_hash,
     isSettled: lease.agreed_at !== null && lease.agreed_at >= at,
-    agree(agreed_at) {
+    agree() {
       if (lease.agreed_at) return
-      changeRow(db, 'kos_leases', lease, { agreed_at, agreed_channel: 'LINK' })
+      changeRow(db, 'kos_leases', lease, { agreed_at: at, agreed_channel: 'LINK' }, at)
     },
     addRemark: null,
   }
 }
 
-function checkText(db: LocalDb, id: string | null): LinkText | undefined {
+function checkText(db: LocalDb, id: string | null, at: string): LinkText | undefined {
   const check = findRow(db, 'kos_inspections', id)
   if (check?.kind !== 'MASUK' || check.deleted_at) return undefined
   const { linkHash, remarks } = readJsonObject(check.template_json, 'kos_inspections.template_json')
@@ -126,12 +124,12 @@ function checkText(db: LocalDb, id: string | null): LinkText | undefined {
     leaseId: check.lease_id,
     hash: check.status !== 'DRAFT' && isText(linkHash) ? linkHash : null,
     isSettled: check.status === 'DISETUJUI',
-    agree: () => changeRow(db, 'kos_inspections', check, { status: 'DISETUJUI' }),
+    agree: () => changeRow(db, 'kos_inspections', check, { status: 'DISETUJUI' }, at),
     addRemark(remark) {
       const all = withRemark(remarks, remark)
       if (!all) return
       const template_json = changedTemplate(check, { remarks: all })
-      changeRow(db, 'kos_inspections', check, { template_json })
+      changeRow(db, 'kos_inspections', check, { template_json }, at)
     },
   }
 }
@@ -140,10 +138,11 @@ function settlementText(
   db: LocalDb,
   id: string | null,
   revision: string | null,
+  at: string,
 ): LinkText | undefined {
   const moveOut = findRow(db, 'kos_moveouts', id)
   if (!moveOut || moveOut.deleted_at) return undefined
-  const { status, lines_json } = moveOut
+  const { status } = moveOut
   const { hash, questions } = readMoveOutLines(moveOut)
   // A later settlement is the answer to what was asked about an earlier one.
   const isAbout = revision === null || revision === hash
@@ -152,14 +151,13 @@ function settlementText(
     leaseId: moveOut.lease_id,
     hash: ['DIKIRIM', 'DISETUJUI'].includes(status) ? hash || null : null,
     isSettled: ['DISETUJUI', 'SELESAI'].includes(status),
-    agree: () => changeRow(db, 'kos_moveouts', moveOut, { status: 'DISETUJUI' }),
+    agree: () => changeRow(db, 'kos_moveouts', moveOut, { status: 'DISETUJUI' }, at),
     addRemark: (question) => {
       const all = isAbout && withRemark(questions, question)
       if (!all) return
-      const stored = readJsonObject(lines_json, 'kos_moveouts.lines_json')
-      changeRow(db, 'kos_moveouts', moveOut, {
-        lines_json: JSON.stringify({ ...stored, questions: all }),
-      })
+      const stored = readJsonObject(moveOut.lines_json, 'kos_moveouts.lines_json')
+      const lines_json = JSON.stringify({ ...stored, questions: all })
+      changeRow(db, 'kos_moveouts', moveOut, { lines_json }, at)
     },
   }
 }

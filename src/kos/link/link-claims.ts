@@ -1,4 +1,3 @@
-import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -16,7 +15,6 @@ export function planParcelClaim(db: LocalDb, { id, at, payload }: LinkRequest): 
   if (findRow(db, 'kos_package_logs', logId)) return { skipped: 'ALREADY' }
   return {
     write() {
-      const now = nowIso()
       insertRow(db, 'kos_package_logs', {
         id: logId,
         package_id: parcel.id,
@@ -28,8 +26,8 @@ export function planParcelClaim(db: LocalDb, { id, at, payload }: LinkRequest): 
           request: id,
         }),
         at,
-        created_at: now,
-        updated_at: now,
+        created_at: at,
+        updated_at: at,
       })
       changePackagePhotos(db, parcel.id, { keep: 1 })
     },

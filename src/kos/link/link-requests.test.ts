@@ -59,15 +59,18 @@ test('the inbox says what tenants ask for until somebody has seen to it', async 
   const { core, db } = store
   const { leaseId } = addBilledLease(store, addRoom(store), { start_on: '2027-01-01' })
   const from = { leaseId }
+  const minute = (n: number) => ({ at: `2027-03-05T03:0${n}:00.000Z` })
   receiveRequest(store, from, 'BUKTI', { invoiceId: 'i1', amount: 5 }) // has its own page
-  const first = receiveRequest(store, from, 'PERPANJANG', { months: 0 }, { typedName: 'Siti' })
-  receiveRequest(store, from, 'PERPANJANG', { months: 3 })
-  receiveRequest(store, from, 'KELUAR', { date: '2027-04-30' })
-  receiveRequest(store, { leaseId: null }, 'TOKEN_HABIS', {})
-  receiveRequest(store, from, 'KLAIM_PAKET', { awb: 'JNE1' })
-  receiveRequest(store, from, 'SETUJU', { subject: 'HITUNG_KELUAR', note: 'Kok kurang?' })
+  const siti = { ...minute(0), typedName: 'Siti' }
+  const first = receiveRequest(store, from, 'PERPANJANG', { months: 0 }, siti)
+  receiveRequest(store, from, 'PERPANJANG', { months: 3 }, minute(1))
+  receiveRequest(store, from, 'KELUAR', { date: '2027-04-30' }, minute(2))
+  receiveRequest(store, { leaseId: null }, 'TOKEN_HABIS', {}, minute(3))
+  receiveRequest(store, from, 'KLAIM_PAKET', { awb: 'JNE1' }, minute(4))
+  const question = { subject: 'HITUNG_KELUAR', note: 'Kok kurang?' } as const
+  receiveRequest(store, from, 'SETUJU', question, minute(5))
   const oldText = { subject: 'KONTRAK', answer: 'SETUJU', textHash: 'old' } as const
-  receiveRequest(store, from, 'SETUJU', oldText)
+  receiveRequest(store, from, 'SETUJU', oldText, minute(6))
   const summaries = () => core.links.inbox().map(({ summary }) => summary)
   const all = [
     'Minta perpanjang bulanan',

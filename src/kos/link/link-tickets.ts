@@ -1,11 +1,9 @@
-import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { findRow, insertRow } from '../../db/rows'
+import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { responseTargets, ticketDueAt } from '../tickets/response-target'
 import { MAX_TENANT_NOTE } from '../tickets/ticket-limits'
-import { updateTicketRow } from '../tickets/ticket-records'
 import type { LinkPlan } from './link-plan'
 import { type LinkRequest, linkRequestFileIds, publicTextOf, textOrNull } from './link-requests'
 
@@ -43,7 +41,7 @@ function insertTicket(db: LocalDb, id: string, request: LinkRequest) {
     facility_id: facilityForTap(db, locationId, tap),
     photo_ids_json,
     created_at: at,
-    updated_at: nowIso(),
+    updated_at: at,
   })
   insertTicketLog(db, request, {
     id: sharedIds.linkTicketLog(request.id),
@@ -60,14 +58,13 @@ type TicketEvent = Pick<
 
 /** Without the phone that writes it: all of them write the same. */
 function insertTicketLog(db: LocalDb, { at, payload }: LinkRequest, event: TicketEvent) {
-  const now = nowIso()
   const tenant_note = publicTextOf(payload.note, MAX_TENANT_NOTE)
   insertRow(db, 'kos_ticket_logs', {
     ...event,
     tenant_note,
     at,
-    created_at: now,
-    updated_at: now,
+    created_at: at,
+    updated_at: at,
   })
 }
 
@@ -110,7 +107,7 @@ export const planTicketAnswer =
     return {
       write() {
         const rating = to === 'BERES' ? ratingOf(payload.rating) : null
-        updateTicketRow(db, ticketId, { status: to, ...(rating && { rating }) })
+        changeRow(db, 'kos_tickets', ticket, { status: to, ...(rating && { rating }) }, at)
         const event = { id: logId, ticket_id: ticketId, from_status: from, to_status: to }
         insertTicketLog(db, request, event)
       },

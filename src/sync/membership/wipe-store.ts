@@ -15,7 +15,7 @@ export function wipeLocalStore(db: LocalDb) {
     db.execute('DELETE FROM settings WHERE key IN (SELECT value FROM json_each(?))', [
       JSON.stringify([...db.contract.sharedSettingKeys, ...storeSettings]),
     ])
-    db.execute(`DELETE FROM counters; DELETE FROM sync_row_extras;
+    db.execute(`DELETE FROM counters; DELETE FROM sync_row_extras; DELETE FROM kos_settled_requests;
       DELETE FROM mobile_meta WHERE key IN ('repull_tables', 'repull_cursor');`)
     emptyOutbox(db)
     setSyncFlag(db, 'enabled', false)

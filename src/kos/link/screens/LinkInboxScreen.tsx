@@ -56,11 +56,11 @@ function Request({ id, leaseId, summary, from, note, reason, hint }: LinkInboxIt
       )}
       <ActionRow>
         {leaseId && (
-          <Button variant="outlined" component={Link} to={`/kontrak/${leaseId}`}>
+          <Button component={Link} to={`/kontrak/${leaseId}`}>
             Buka kontrak
           </Button>
         )}
-        <Button variant="contained" disabled={markDone.busy} onClick={() => markDone.run()}>
+        <Button variant="outlined" disabled={markDone.busy} onClick={() => markDone.run()}>
           Sudah ditangani
         </Button>
       </ActionRow>
