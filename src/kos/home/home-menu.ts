@@ -4,7 +4,6 @@ import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
 import { canOperateGate } from '../gate/gate-rights'
-import { listLinkInbox } from '../link/link-inbox'
 import { countWaitingPackages } from '../parcels/parcel-alerts'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 import { staffJob } from '../staff-jobs/staff-jobs'
@@ -412,7 +411,6 @@ const offers: readonly Offer[] = [
     icon: 'inbox',
     path: '/permintaan',
     needs: 'services.operate',
-    count: ({ db }) => listLinkInbox(db).length,
   },
   {
     at: 'more',

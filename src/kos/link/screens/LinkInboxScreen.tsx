@@ -42,7 +42,7 @@ export function Component() {
 function Request({ id, leaseId, summary, from, note, reason, hint }: LinkInboxItem) {
   const markDone = useAction((core) => () => core.links.markDone(id), 'Ditandai sudah ditangani')
   return (
-    <Card sx={{ p: 2, pb: 0.5, overflowWrap: 'anywhere' }} data-testid={`link-request-${id}`}>
+    <Card sx={{ p: 2, pb: 0, overflowWrap: 'anywhere' }} data-testid={`link-request-${id}`}>
       <Typography sx={{ fontWeight: 700 }}>{summary}</Typography>
       <Typography variant="body2" color="textSecondary">
         {from}
@@ -60,7 +60,7 @@ function Request({ id, leaseId, summary, from, note, reason, hint }: LinkInboxIt
             Buka kontrak
           </Button>
         )}
-        <Button variant="outlined" disabled={markDone.busy} onClick={() => markDone.run()}>
+        <Button disabled={markDone.busy} onClick={() => markDone.run()}>
           Sudah ditangani
         </Button>
       </ActionRow>
