@@ -1,9 +1,12 @@
 import { newId } from '../../src/db/ids'
+import { findRow } from '../../src/db/rows'
 import type { Row } from '../../src/db/schema/tables'
 import { payGuestStay } from '../../src/kos/guests/guest-payments'
 import { cancelGuestStay, recordGuestStay } from '../../src/kos/guests/guest-stays'
+import { applyLinkRequest } from '../../src/kos/link/apply-link-requests'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
+import { receiveRequest } from '../cloud/tenants'
 import { headOf } from './credit'
 import { anyRow, GUEST_NIGHT_IDR, type House, type Operation, type Plan } from './house'
 import { forbidden, leasesOf } from './leases'
@@ -30,6 +33,32 @@ const guest: Operation = {
     const run: Plan['run'] = (store) => recordGuestStay(store, stay, id)
     return { run, again: run, refused: forbidden(house, 'services.operate') }
   },
+}
+
+/** As a tenant reports one on their page; it goes on the next bill. */
+const reported: Operation = {
+  name: 'guest from a tenant’s page',
+  weight: 10,
+  plan(house) {
+    const { db, random } = house
+    const lease = anyRow<Row<'kos_leases'>>(house, 'kos_leases')
+    if (!lease) return undefined
+    const fromOn = addDays(businessToday(db), random.below(3))
+    const payload = { fromOn, toOn: addDays(fromOn, random.from(1, 4)), guestCount: 2 }
+    const id = newId()
+    const run: Plan['run'] = () =>
+      db.transaction(() => {
+        if (!findRow(db, 'kos_link_requests', id)) {
+          receiveRequest(house, { leaseId: lease.id }, 'TAMU', payload, { id })
+        }
+        applyLinkRequest(db, id, fail)
+      })
+    return { run, again: run }
+  },
+}
+
+function fail(error: unknown): never {
+  throw error
 }
 
 /** What the house has of the money that was paid for a guest. */
@@ -95,4 +124,4 @@ const cancelled: Operation = {
   },
 }
 
-export const guestOperations = [guest, payment, cancelled]
+export const guestOperations = [guest, reported, payment, cancelled]

@@ -29,7 +29,8 @@ export async function applyLinkRequests(db: LocalDb, onError: (error: unknown) =
   }
 }
 
-function applyLinkRequest(db: LocalDb, id: string, onError: (error: unknown) => void) {
+/** One by itself, in the transaction of the caller. */
+export function applyLinkRequest(db: LocalDb, id: string, onError: (error: unknown) => void) {
   const row = findRow(db, 'kos_link_requests', id)
   if (!row || row.deleted_at) return
   const plan = planLinkRequest(db, linkRequestOf(row))
