@@ -10,6 +10,7 @@ import { newId } from '../db/ids'
 import { changeRow, findRow, updateRow } from '../db/rows'
 import type { Row } from '../db/schema/tables'
 import { refreshAllKosInvoices } from '../kos/billing/refresh-invoices'
+import { writeTicketStatus } from '../kos/tickets/change-status'
 import { unreturnedLines } from '../pos/returns/refund-plan'
 import { refundApprovedSale } from '../pos/returns/refund-sale'
 import { syncedTables } from '../sync/synced-tables'
@@ -66,13 +67,20 @@ test('what a tenant sends becomes the same on two phones that have not heard of 
   tenants.ask(track_code, 'SETUJU', { subject: 'KONTRAK', answer: 'SETUJU', textHash: 'h1' })
   for (const phone of [first, second]) {
     await sync(phone)
+    if (phone === first) {
+      // What people do about it holds, though the other phone hears of the request later.
+      const { id } = first.db.selectOne<{ id: string }>('SELECT id FROM kos_tickets')!
+      writeTicketStatus(first.app.store(), id, 'DIKERJAKAN', {})
+      setMoment('2026-02-27T05:00:00Z')
+    }
     for (const table of ['kos_tickets', 'kos_guest_stays', 'kos_lease_agreements']) {
       expect(phone.db.select(`SELECT id FROM ${table}`), table).toHaveLength(1)
     }
   }
   for (let round = 0; round < 3; round++) await sync(first, second)
   expect(sharedRows(second)).toEqual(sharedRows(first))
-  expect(first.db.select('SELECT id FROM kos_ticket_logs')).toHaveLength(1)
+  expect(second.db.select('SELECT status FROM kos_tickets')).toEqual([{ status: 'DIKERJAKAN' }])
+  expect(second.db.select('SELECT id FROM kos_ticket_logs')).toHaveLength(2)
   const { cursor } = cloud.sync.log()
   for (let round = 0; round < 3; round++) await sync(first, second)
   expect(cloud.sync.log().cursor).toBe(cursor)
