@@ -9,21 +9,19 @@ import { Tenants } from './tenants'
 /** Speaks the cloud's side to the app, in a test's own process or behind an address. */
 export class StandInCloud extends CloudFrame {
   readonly accounts = new Accounts()
-  readonly linkPages = new LinkPages(this.accounts)
-  readonly reports = new Reports(this.accounts)
   readonly sync = new Sync(this.accounts)
+  readonly linkPages = new LinkPages(this.accounts)
   readonly photos = new Photos(this.accounts, this.sync)
+  readonly reports = new Reports(this.accounts)
+  readonly tenants = new Tenants(this.accounts, this.sync)
 
   constructor() {
     super()
-    const subjects = [this.accounts, this.linkPages, this.reports, this.sync]
-    for (const { calls } of subjects) this.add(calls)
-    for (const { calls } of [this.accounts, this.reports, this.sync, this.photos]) this.add(calls)
-  readonly tenants = new Tenants(this.accounts, this.sync)
-
-  constructor() 
-    super()
-    for (const { calls } of [this.accounts, this.reports, this.sync, this.tenants]) {
-      this.add(calls)
-    }
+    this.add(this.accounts.calls)
+    this.add(this.sync.calls)
+    this.add(this.linkPages.calls)
+    this.add(this.photos.calls)
+    this.add(this.reports.calls)
+    this.add(this.tenants.calls)
+  }
 }
