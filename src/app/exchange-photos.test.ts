@@ -96,6 +96,7 @@ test('a pass follows each run of sync, and while one is on its way no other star
   const id = await takeProof(first)
   await sync(first)
   await vi.waitFor(() => expect(store.cloud.photos.ids).toEqual([id]))
+  await exchangePhotos(first.app)
   await takeProof(first)
   store.cloud.fail(PUT, { waitMs: 30 })
   await sync(first)
