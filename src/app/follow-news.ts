@@ -3,7 +3,7 @@ import { answerTaps } from '../store/periodic-work'
 import type { PulledNews } from '../sync/pulled-news'
 import { type Passes, refreshes, removals, runPasses } from './passes'
 
-const BILLS_IN_A_STEP = 200
+const ROWS_IN_A_STEP = 200
 
 /**
  * Brings up to date what depends on rows that other phones changed. Each step writes only what differs:
@@ -11,7 +11,7 @@ const BILLS_IN_A_STEP = 200
  */
 export const followNews = (app: AppContext, news: PulledNews) => runPasses(app, passesAfter(news))
 
-function passesAfter({ tables, invoiceIds }: PulledNews): Passes {
+function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
   const changed = (...names: string[]) => names.some((name) => tables.has(name))
   const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
   return {
@@ -20,6 +20,9 @@ function passesAfter({ tables, invoiceIds }: PulledNews): Passes {
     ...(changed('sales', 'refunds') && { refunds }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
     ...(changed('payment_proofs') && pick(removals, 'payment proofs')),
+    ...(guardianIds.length > 0 && {
+      'guardian requests': (app) => followGuardianRequests(app, guardianIds),
+    }),
     ...(changed('kos_leases') && pick(refreshes, 'guardians')),
     ...(changed('kos_guard_tasks', 'kos_guardian_requests') && { 'guard tasks': expireTasks }),
     ...(changed('kos_packages', 'kos_package_logs', 'kos_link_requests') &&
@@ -44,6 +47,12 @@ async function repairs({ db }: AppContext) {
   recountRepairs(db)
 }
 
+async function followGuardianRequests({ db, errorLog }: AppContext, ids: readonly string[]) {
+  const { applyGuardianRequests } = await import('../kos/guardians/apply-guardian-requests')
+  const log = (error: unknown) => errorLog.record(error, 'guardian requests')
+  await inSteps(ids, (some) => applyGuardianRequests(db, some, log))
+}
+
 async function expireTasks(app: AppContext) {
   if (!app.session) return
   const { expireGuardTasks } = await import('../kos/guardians/guard-tasks')
@@ -53,8 +62,12 @@ async function expireTasks(app: AppContext) {
 /** Two phones may each have taken a payment: only together do they tell what is still open. */
 async function recomputeBills({ db }: AppContext, ids: readonly string[]) {
   const { recomputeInvoiceStatuses } = await import('../billing/invoices/invoice-status')
-  for (let at = 0; at < ids.length; at += BILLS_IN_A_STEP) {
+  await inSteps(ids, (some) => db.transaction(() => recomputeInvoiceStatuses(db, some)))
+}
+
+async function inSteps(ids: readonly string[], work: (some: readonly string[]) => void) {
+  for (let at = 0; at < ids.length; at += ROWS_IN_A_STEP) {
     await answerTaps()
-    db.transaction(() => recomputeInvoiceStatuses(db, ids.slice(at, at + BILLS_IN_A_STEP)))
+    work(ids.slice(at, at + ROWS_IN_A_STEP))
   }
 }

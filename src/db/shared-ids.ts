@@ -34,6 +34,9 @@ export const sharedIds = {
   linkParcelClaim: shared<[requestId: string]>('kos-pkg-claim'),
   linkGuest: shared<[requestId: string]>('kos-guest'),
   guardTask: shared<[requestId: string]>('kos-guard-task'),
+  /** Given, or taken back, on a web page. */
+  guardianConsent: shared<[requestId: string]>('kos-wali-consent'),
+  guardianRevocation: shared<[requestId: string]>('kos-wali-revoke'),
   /** In the history of a ticket that nobody confirmed. */
   ticketClosing: shared<[ticketId: string, closeAt: string]>('kos-ticket-auto'),
   ticketCharge: shared<[ticketId: string]>('kos-ticket-charge'),

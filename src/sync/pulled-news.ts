@@ -7,6 +7,8 @@ export interface PulledNews {
   tables: ReadonlySet<string>
   /** Bills of which something came: the bill itself, a line or a payment. */
   invoiceIds: readonly string[]
+  /** Guardians whose row came, or something that was asked on their page or about them. */
+  guardianIds: readonly string[]
 }
 
 /** Stored with the rows, so that it is followed up even when the app is closed a moment later. */
@@ -15,9 +17,11 @@ export function noteNews(db: LocalDb, changes: readonly PulledChange[]) {
   const add = (table: string, rowId = '') => news.set(`${table} ${rowId}`, [table, rowId])
   for (const { table, rowId, data } of changes) {
     add(table.name)
-    if (table.name === 'bill_invoices') add(table.name, rowId)
+    if (table.name === 'bill_invoices' || table.name === 'kos_guardians') add(table.name, rowId)
     else if (table.name.startsWith('bill_') && isText(data?.invoice_id)) {
       add('bill_invoices', data.invoice_id)
+    } else if (table.name === 'kos_guardian_requests' && isText(data?.guardian_id)) {
+      add('kos_guardians', data.guardian_id)
     }
   }
   for (const entry of news.values()) {
@@ -33,9 +37,12 @@ export function readNews(db: LocalDb): (PulledNews & { forget: () => void }) | u
   )
   const last = rows.at(-1)
   if (!last) return undefined
+  const idsOf = (table: string) =>
+    rows.flatMap(({ table_name, row_id }) => (table_name === table && row_id) || [])
   return {
     tables: new Set(rows.map(({ table_name }) => table_name)),
-    invoiceIds: rows.flatMap(({ row_id }) => row_id || []),
+    invoiceIds: idsOf('bill_invoices'),
+    guardianIds: idsOf('kos_guardians'),
     forget: () => db.execute('DELETE FROM sync_news WHERE rowid <= ?', [last.place]),
   }
 }

@@ -50,6 +50,8 @@ const stages: Record<string, Record<string, number>> = {
   // Who has moved in lives there, even if somebody called the booking off elsewhere.
   kos_leases: { BATAL: 1, AKTIF: 2, AKAN_KELUAR: 2, SELESAI: 3 },
   kos_moveouts: { SELESAI: 1 },
+  // Who was stopped from seeing a tenant doesn't see them again.
+  kos_guardians: { DICABUT: 1 },
   receivables: { CANCELLED: 1 },
 }
 

@@ -129,6 +129,7 @@ export const ownIndexes = [
   "CREATE INDEX own_kos_packages_waiting_idx ON kos_packages (created_at, id) WHERE deleted_at IS NULL AND status IN ('MENUNGGU', 'TERKUNCI')",
   "CREATE INDEX own_kos_package_logs_claims_idx ON kos_package_logs (package_id) WHERE event IN ('KLAIM', 'KLAIM_SELESAI')",
   'CREATE INDEX own_kos_guard_tasks_status_idx ON kos_guard_tasks (status, updated_at)',
+  'CREATE INDEX own_kos_guard_tasks_request_idx ON kos_guard_tasks (request_id)',
   // Answers by itself that no guardian waits for a manager.
   "CREATE INDEX own_kos_guardians_approval_idx ON kos_guardians (created_at) WHERE status = 'MENUNGGU' AND approved_by IS NULL",
   // Few photos are on their way to the cloud or out of it; asked after each exchange with the cloud.

@@ -26,13 +26,16 @@ export function anonymiseOldGuardians(db: LocalDb) {
 
 const KEPT_DAYS = 90
 
+/** What is older has been forgotten, or soon will be. */
+export const keptSince = () => daysAgo(KEPT_DAYS)
+
 /** What guardians asked and guards did about it; every phone forgets by itself. */
 export function purgeOldGuardTasks(db: LocalDb) {
   const requests = oldRequests(db)
   const tasks = db
     .select<{ id: string }>(
       'SELECT id FROM kos_guard_tasks WHERE coalesce(done_at, due_at, created_at) < ?',
-      [daysAgo(KEPT_DAYS)],
+      [keptSince()],
     )
     .map(({ id }) => id)
   if (requests.length + tasks.length === 0) return { requests: 0, tasks: 0 }
@@ -45,7 +48,7 @@ export function purgeOldGuardTasks(db: LocalDb) {
 
 function oldRequests(db: LocalDb) {
   const old = db.select<GuardianRequest>('SELECT * FROM kos_guardian_requests WHERE at < ?', [
-    daysAgo(KEPT_DAYS),
+    keptSince(),
   ])
   return [...groupBy(old, ({ guardian_id }) => guardian_id)]
     .filter(([id, requests]) => !isNews(findRow(db, 'kos_guardians', id), requests))
