@@ -19,6 +19,7 @@ export const jobs = (app: AppContext): Job[] => [
   // Asked often, so that it comes at six; what is not due costs nothing.
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
+  { run: () => checkClock(app), firstAfter: 10 * SECOND, every: MINUTE, onReturn: true },
   { run: () => connectPhone(app), firstAfter: 3 * SECOND, every: 5 * MINUTE, onReturn: true },
   { run: () => syncAtOnce(app), firstAfter: 3 * SECOND, onReturn: true },
   { run: () => syncWhenDue(app), firstAfter: 8 * SECOND, every: 5 * SECOND },
@@ -73,6 +74,11 @@ async function sendDailyReport(app: AppContext) {
 async function sendContacts(app: AppContext) {
   const { pushContacts } = await import('../sync/contacts/push-contacts')
   await pushContacts(app)
+}
+
+async function checkClock(app: AppContext) {
+  const { checkGateClock } = await import('../kos/gate-post/gate-clock')
+  await checkGateClock(app)
 }
 
 /** The owner is signed in to their account, and this phone waits for its token. */

@@ -1,4 +1,5 @@
 import { Accounts } from './accounts'
+import { GateClock } from './gate-clock'
 import { LinkPages } from './link-pages'
 import { Photos } from './photos'
 import { Reports } from './reports'
@@ -10,6 +11,7 @@ import { Tenants } from './tenants'
 export class StandInCloud extends CloudFrame {
   readonly accounts = new Accounts()
   readonly sync = new Sync(this.accounts)
+  readonly gateClock = new GateClock(this.accounts)
   readonly linkPages = new LinkPages(this.accounts)
   readonly photos = new Photos(this.accounts, this.sync)
   readonly reports = new Reports(this.accounts)
@@ -19,6 +21,7 @@ export class StandInCloud extends CloudFrame {
     super()
     this.add(this.accounts.calls)
     this.add(this.sync.calls)
+    this.add(this.gateClock.calls)
     this.add(this.linkPages.calls)
     this.add(this.photos.calls)
     this.add(this.reports.calls)

@@ -2,20 +2,16 @@ import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
 import { MINUTE } from '../../store/periodic-work'
-import { readJsonObject } from '../../values/json'
 import { gateClosingTime, isAfterGateTime } from '../gate/gate-closing'
 import { gateConfig, kosGateTextFilled } from '../gate/gate-config'
 import type { GateTenant } from '../gate/gate-tenants'
+import { gateClockSkew } from './gate-clock'
 import type { GatePresenceSummary } from './presence-summary'
 
 const { clockWarnMinutes, gateWarnMinutes } = gateConfig.limits
 
-const clockKey = 'kos_gate_clock'
-
-/** By so many minutes the clock of this phone was ahead of the server's, or behind. */
 export function gateClockWarningText(db: LocalDb): string | undefined {
-  const { skew } = readJsonObject(db.readMeta(clockKey), `mobile_meta.${clockKey}`)
-  const minutes = typeof skew === 'number' ? Math.abs(Math.trunc(skew)) : 0
+  const minutes = Math.abs(gateClockSkew(db))
   return minutes > clockWarnMinutes ? kosGateTextFilled('clockWrong', { n: minutes }) : undefined
 }
 
