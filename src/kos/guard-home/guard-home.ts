@@ -1,6 +1,7 @@
 import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import type { StoreService } from '../../store/store-service'
 import { activeEmergencies } from '../announcements/emergencies'
+import { countLinkGuestsWaiting } from '../guests/link-guests'
 import { gateButtonText } from './gate-button'
 import { guestsTonight } from './house-guests'
 import { waitingParcels } from './waiting-parcels'
@@ -20,6 +21,7 @@ export function guardHome(store: StoreService) {
 
 const guardWork = (store: StoreService) => ({
   emergencies: activeEmergencies(store),
+  linkGuests: countLinkGuestsWaiting(store.db),
   parcels: waitingParcels(store),
   guests: guestsTonight(store),
 })

@@ -9,6 +9,7 @@ import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 import { staffJob } from '../staff-jobs/staff-jobs'
 import { countOpenTickets } from '../tickets/open-tickets'
 import type { OwnHome } from './home-frame'
+import { mayCheckProofs } from './link-counters'
 
 /**
  * The grid on the home, the list behind "Lainnya", that of staff with a home of their own, and the
@@ -57,6 +58,8 @@ export type MenuIcon =
   | 'sync'
   | 'vacancy'
   | 'inbox'
+  | 'proofs'
+  | 'guests'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -406,6 +409,22 @@ const offers: readonly Offer[] = [
   },
   {
     at: 'more',
+    key: 'more-proofs',
+    label: 'Cek bukti transfer',
+    icon: 'proofs',
+    path: '/bukti-transfer',
+    when: mayCheckProofs,
+  },
+  {
+    at: 'more',
+    key: 'more-link-guests',
+    label: 'Tamu dari tautan',
+    icon: 'guests',
+    path: '/tamu-tautan',
+    needs: 'services.operate',
+  },
+  {
+    at: 'more',
     key: 'more-requests',
     label: 'Permintaan penghuni',
     icon: 'inbox',
@@ -463,6 +482,13 @@ const offers: readonly Offer[] = [
     path: '/pengumuman',
   },
   { at: 'SATPAM', key: 'more-board', label: 'Papan kamar', icon: 'rooms', path: '/kamar' },
+  {
+    at: 'SATPAM',
+    key: 'more-link-guests',
+    label: 'Tamu dari tautan',
+    icon: 'guests',
+    path: '/tamu-tautan',
+  },
   {
     at: 'SATPAM',
     key: 'more-settings',

@@ -14,6 +14,7 @@ import { gateButtonText } from '../guard-home/gate-button'
 import { guardHome } from '../guard-home/guard-home'
 import { todayTasks } from '../guard-home/today-tasks'
 import { guardianApprovals } from '../guardians/guardian-approvals'
+import { countLinkGuestsWaiting } from '../guests/link-guests'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
 import { countDueForRtReport } from '../reports/rt-residents'
@@ -30,6 +31,7 @@ import { hiddenFeatureLeftovers } from './hidden-features'
 import { kosHomeAlerts } from './home-alerts'
 import { kosHomeFrame } from './home-frame'
 import { kosMenu } from './home-menu'
+import { linkCounters } from './link-counters'
 import { listOverdueBookings, unitStatusCounts } from './room-counters'
 
 /** All that today asks for, in one answer: of the whole house, or what one person has to do. */
@@ -64,6 +66,7 @@ function houseToday(store: StoreService) {
     cashInHand: myCashInHand(store),
     cashReminders: undepositedStaffCash(store),
     oldOverpayments: oldOverpaymentSummary(store),
+    linkGuests: isOperator ? countLinkGuestsWaiting(db) : 0,
     guardianApprovals: guardianApprovals(store),
     comfort: isOperator && rooms.length > 0 ? kosHomeAlerts(store) : undefined,
     setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
@@ -122,6 +125,7 @@ function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
     meters: waitingMeter > 0 || meters.length > 0 ? metersTile(store, meters) : undefined,
     ready,
     canReceive: store.hasPermission('sales.checkout'),
+    fromTenants: linkCounters(store),
     reminders: remindersOf(store, unpaidBills).length,
     toCheckText: [
       waitingMeter > 0 && `Menunggu meteran ${waitingMeter}`,

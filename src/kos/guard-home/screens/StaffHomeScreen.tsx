@@ -14,6 +14,7 @@ import type { GuardHome } from '../guard-home'
 import { GateHomeButton } from './GateHomeButton'
 import { GuestRoomSheet } from './GuestRoomSheet'
 import { GuestsTonight } from './GuestsTonight'
+import { LinkGuestsTile } from './LinkGuestsTile'
 import { PlateSearch } from './PlateSearch'
 import { WaitingParcels } from './WaitingParcels'
 
@@ -27,6 +28,11 @@ export const StaffHomeScreen = ({
     {work && <HomeEmergencies emergencies={work.emergencies} canRaise={false} />}
     {gateButton && <GateHomeButton label={gateButton} />}
     {work && <HomeEmergencies emergencies={[]} canRaise />}
+    {work && work.linkGuests > 0 && (
+      <Box sx={{ mb: 2 }}>
+        <LinkGuestsTile count={work.linkGuests} />
+      </Box>
+    )}
     {cashInHand && <MyCashCard key={cashInHand.shiftId} held={cashInHand} userName={userName} />}
     {work ? (
       <GuardWork work={work} />

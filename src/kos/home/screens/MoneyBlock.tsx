@@ -1,6 +1,8 @@
 import AccountBalanceWalletOutlined from '@mui/icons-material/AccountBalanceWalletOutlined'
 import Add from '@mui/icons-material/Add'
+import ChecklistOutlined from '@mui/icons-material/ChecklistOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
+import MarkEmailUnreadOutlined from '@mui/icons-material/MarkEmailUnreadOutlined'
 import NotificationsActiveOutlined from '@mui/icons-material/NotificationsActiveOutlined'
 import SavingsOutlined from '@mui/icons-material/SavingsOutlined'
 import SendOutlined from '@mui/icons-material/SendOutlined'
@@ -16,7 +18,7 @@ import { TwicePaidCards } from './TwicePaidCards'
 export type HomeMoney = NonNullable<HouseToday['money']>
 
 export function MoneyBlock({ money }: { money: HomeMoney }) {
-  const { unpaid, meters, ready, canReceive, reminders, toCheckText, overpaid } = money
+  const { unpaid, meters, ready, canReceive, fromTenants, reminders, toCheckText, overpaid } = money
   const navigate = useNavigate()
   return (
     <>
@@ -62,6 +64,30 @@ export function MoneyBlock({ money }: { money: HomeMoney }) {
         >
           Terima pembayaran
         </Button>
+      )}
+      {fromTenants.proofs > 0 && (
+        <StatTiles>
+          <HomeStatTile
+            icon={ChecklistOutlined}
+            label="Cek bukti transfer"
+            value={String(fromTenants.proofs)}
+            highlighted
+            onClick={() => navigate('/bukti-transfer')}
+            testId="home-stat-proofs"
+          />
+        </StatTiles>
+      )}
+      {fromTenants.requests > 0 && (
+        <Card>
+          <ListRow
+            inItem
+            icon={MarkEmailUnreadOutlined}
+            title={`Permintaan penghuni (${fromTenants.requests})`}
+            details="Perpanjang, rencana keluar, token, catatan dari tautan"
+            to="/permintaan"
+            testId="home-requests"
+          />
+        </Card>
       )}
       {reminders > 0 && (
         <Card>

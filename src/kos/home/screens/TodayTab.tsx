@@ -13,6 +13,7 @@ import { HomeEmergencies } from '../../announcements/screens/HomeEmergencies'
 import { FailedPayments } from '../../billing/screens/FailedPayments'
 import { OldOverpaymentCard } from '../../billing/screens/OldOverpaymentCard'
 import { GateHomeButton } from '../../guard-home/screens/GateHomeButton'
+import { LinkGuestsTile } from '../../guard-home/screens/LinkGuestsTile'
 import { StaffHomeScreen } from '../../guard-home/screens/StaffHomeScreen'
 import { TodayTasksCard } from '../../guard-home/screens/TodayTasksCard'
 import { GuardianApprovals } from '../../guardians/screens/GuardianApprovals'
@@ -70,6 +71,7 @@ function Today({ view }: { view: HouseToday }) {
       )}
       {oldOverpayments && <OldOverpaymentCard summary={oldOverpayments} />}
       <Stack spacing={1.5}>
+        {view.linkGuests > 0 && <LinkGuestsTile count={view.linkGuests} />}
         <GuardianApprovals waiting={view.guardianApprovals} />
         {comfort && <ComfortCard alerts={comfort} />}
         {setUpText && <SetUpCard text={setUpText} />}

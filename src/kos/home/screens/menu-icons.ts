@@ -8,6 +8,7 @@ import BuildOutlined from '@mui/icons-material/BuildOutlined'
 import CalendarMonthOutlined from '@mui/icons-material/CalendarMonthOutlined'
 import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
+import ChecklistOutlined from '@mui/icons-material/ChecklistOutlined'
 import ContactPageOutlined from '@mui/icons-material/ContactPageOutlined'
 import ElectricMeterOutlined from '@mui/icons-material/ElectricMeterOutlined'
 import GavelOutlined from '@mui/icons-material/GavelOutlined'
@@ -20,6 +21,7 @@ import KitchenOutlined from '@mui/icons-material/KitchenOutlined'
 import LocalParkingOutlined from '@mui/icons-material/LocalParkingOutlined'
 import MarkEmailUnreadOutlined from '@mui/icons-material/MarkEmailUnreadOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
+import NightShelterOutlined from '@mui/icons-material/NightShelterOutlined'
 import NotificationsNoneOutlined from '@mui/icons-material/NotificationsNoneOutlined'
 import PersonAddOutlined from '@mui/icons-material/PersonAddOutlined'
 import PersonSearchOutlined from '@mui/icons-material/PersonSearchOutlined'
@@ -80,4 +82,6 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   sync: Sync,
   vacancy: StorefrontOutlined,
   inbox: MarkEmailUnreadOutlined,
+  proofs: ChecklistOutlined,
+  guests: NightShelterOutlined,
 }
