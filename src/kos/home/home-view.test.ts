@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { pay, setMoment, tenantWithBills } from '../../../test/bills'
+import { receiveRequest } from '../../../test/cloud/tenants'
 import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -176,4 +177,44 @@ test('a technician finds own tickets at the home, the rest of the house does not
   expect(core.kosHome.moreMenu().map(({ label }) => label)).toEqual([
     ...['Semua gangguan', 'Pengaturan'],
   ])
+})
+
+test('what tenants sent waits on the home of those who may answer it', async () => {
+  const store = await testStore()
+  const { core, db } = store
+  const unit_id = addRoom(store, { code: 'A1' })
+  const from = { leaseId: addBilledLease(store, unit_id, { start_on: '2026-01-01' }).leaseId }
+  const sent = () => {
+    const { linkGuests, money } = home(store)
+    return { linkGuests, ...money!.fromTenants }
+  }
+  expect(sent()).toEqual({ linkGuests: 0, proofs: 0, requests: 0 })
+  receiveRequest(store, from, 'BUKTI', { invoiceId: 'i1', amount: 500_000 })
+  receiveRequest(store, from, 'PERPANJANG', { months: 3 })
+  receiveRequest(store, from, 'KELUAR', { date: '2026-12-31' })
+  const guest = {
+    ...{ number: 'T-0001', guest_name: 'Dewi', unit_id, reported_via: 'TAUTAN' },
+    ...{ from_on: '2026-03-10', to_on: '2026-03-11' },
+  }
+  for (const status of ['MENUNGGU', 'DILAPOR']) {
+    insertRow(db, 'kos_guest_stays', { ...newRow(), ...guest, status })
+  }
+  expect(sent()).toEqual({ linkGuests: 1, proofs: 1, requests: 2 })
+  const pages = ['more-proofs', 'more-link-guests', 'more-requests']
+  const offered = () =>
+    core.kosHome.moreMenu().flatMap(({ key }) => (pages.includes(key) ? key : []))
+  expect(offered()).toEqual(pages)
+
+  // A cashier takes money, but does not decide that a transfer came.
+  const rights = JSON.stringify(['services.operate', 'sales.checkout'])
+  db.execute("UPDATE roles SET permissions_json = ? WHERE system_role = 'PETUGAS'", [rights])
+  signInAs(store, addStaff(store, 'PETUGAS', { name: 'Rina' }))
+  expect(sent().proofs).toBe(0)
+  expect(offered()).toEqual(pages.slice(1))
+  const agus = addStaff(store, 'PETUGAS', { name: 'Agus' })
+  signInAs(store, store.ownerId)
+  core.staffJobs.setRights(agus, { job: 'SATPAM' })
+  signInAs(store, agus)
+  expect(core.kosHome.view().guard?.work?.linkGuests).toBe(1)
+  expect(offered()).toEqual(['more-link-guests'])
 })

@@ -66,16 +66,14 @@ export function MoneyBlock({ money }: { money: HomeMoney }) {
         </Button>
       )}
       {fromTenants.proofs > 0 && (
-        <StatTiles>
-          <HomeStatTile
-            icon={ChecklistOutlined}
-            label="Cek bukti transfer"
-            value={String(fromTenants.proofs)}
-            highlighted
-            onClick={() => navigate('/bukti-transfer')}
-            testId="home-stat-proofs"
-          />
-        </StatTiles>
+        <HomeStatTile
+          icon={ChecklistOutlined}
+          label="Cek bukti transfer"
+          value={String(fromTenants.proofs)}
+          highlighted
+          onClick={() => navigate('/bukti-transfer')}
+          testId="home-stat-proofs"
+        />
       )}
       {fromTenants.requests > 0 && (
         <Card>
