@@ -28,7 +28,7 @@ export function applyGuardianRequests(
   }
   db.transaction(() => {
     for (const id of guardianIds) {
-      const requests = requestsWithoutTask(db, id)
+      const requests = openRequests(db, id)
       if (requests.length === 0) continue
       attempt(() => followDecisions(db, id, requests))
       for (const request of requests) attempt(() => effects[request.kind]?.(db, request))
@@ -36,12 +36,14 @@ export function applyGuardianRequests(
   })
 }
 
-/** Few: what became a task is left out. */
-const requestsWithoutTask = (db: LocalDb, guardianId: string) =>
+/** Few: what became a task is left out, and what was read once the task was closed. */
+const openRequests = (db: LocalDb, guardianId: string) =>
   db.select<GuardianRequest>(
     `SELECT r.* FROM kos_guardian_requests r
      WHERE r.guardian_id = ? AND r.deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM kos_guard_tasks t WHERE t.request_id = r.id)
+       AND NOT (r.kind = 'DIBACA_PENGHUNI' AND EXISTS (SELECT 1 FROM kos_guard_tasks t
+         WHERE t.request_id = r.note AND t.status NOT IN ('BARU', 'DIKERJAKAN')))
      ORDER BY r.at, r.id`,
     [guardianId],
   )
