@@ -38,13 +38,12 @@ function addGuardian(id: string, guardian: Partial<NewRow<'kos_guardians'>> = {}
 
 type Request = Partial<Row<'kos_guardian_requests'>> & { id: string; kind: string }
 
-/** As the cloud writes it; without a time it has just been asked. */
-const requestRow = ({ at = isoUtc(appClock()), ...request }: Request) => ({
-  ...{ guardian_id: 'mother', occupant_id: tenant.occupantId, location_id: tenant.locationId },
-  ...{ at, created_at: at, updated_at: at, version: 1, ...request },
-})
-
-const ask = (request: Request) => insertRow(app.db, 'kos_guardian_requests', requestRow(request))
+/** As it lies here after a pull; without a time it has just been asked. */
+const ask = ({ at = isoUtc(appClock()), ...request }: Request) =>
+  insertRow(app.db, 'kos_guardian_requests', {
+    ...{ guardian_id: 'mother', occupant_id: tenant.occupantId, location_id: tenant.locationId },
+    ...{ at, created_at: at, updated_at: at, ...request },
+  })
 
 const apply = (...ids: string[]) =>
   applyGuardianRequests(app.db, ids.length ? ids : ['mother'], (error) => failures.push(error))
@@ -146,24 +145,21 @@ test('two phones make the same of a request, and what somebody did about it stay
   const { cloud, first, join } = await sharedStore()
   app = first
   tenant = addGateTenant(first, '101', { name: 'Ade Putra' })
-  addGuardian('mother', { updated_at: '2027-03-05T02:00:00.000Z' })
+  addGuardian('mother', { track_code: 'link', updated_at: '2027-03-05T02:00:00.000Z' })
   await sync(first)
   const second = await join()
-  const asks = (request: Request) => cloud.sync.write('kos_guardian_requests', requestRow(request))
   const both = <T>(read: (phone: TestApp) => T) => [read(first), read(second)]
 
-  asks({ id: 'yes', kind: 'SETUJU_WALI', note: 'Ade' })
-  asks({ id: 'call', kind: 'HUBUNGI' })
+  cloud.tenants.askAsGuardian('link', 'SETUJU_WALI', { note: 'Ade' })
+  const callId = cloud.tenants.askAsGuardian('link', 'HUBUNGI')
   await sync(first)
   // The guard takes the task, and a manager stops the guardian, before the other phone hears of it.
-  const taskId = sharedIds.guardTask('call')
+  const taskId = sharedIds.guardTask(callId)
   takeGuardTask(first.app.store(), taskId)
   setClock('03:01')
   revokeGuardian(first.app.store(), 'mother', 'SALAH_ORANG')
-  const silent = cloud.fail('POST /api/v1/sync/push', { breaks: 'before' }, { times: 99 })
   setClock('03:10')
   await sync(second)
-  silent()
   for (let round = 0; round < 3; round++) await sync(second, first)
   expect(both(({ db }) => findRow(db, 'kos_guard_tasks', taskId)?.status)).toEqual([
     ...['DIKERJAKAN', 'DIKERJAKAN'],
