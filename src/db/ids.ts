@@ -15,10 +15,7 @@ let source: { key: string; head: string; count: number; parts: Map<string, numbe
  */
 export function withIdsFrom<T>(key: string | null, work: () => T): T {
   const outer = source
-  source =
-    key === null
-      ? undefined
-      : { key, head: stableIdFromText(key).slice(0, 24), count: 0, parts: new Map() }
+  source = key === null ? undefined : { key, head: headOf(key), count: 0, parts: new Map() }
   try {
     return work()
   } catch (error) {
@@ -47,6 +44,23 @@ export function withIdsOfPart<T>(part: string, work: () => T): T {
   parts.set(part, place)
   return withIdsFrom(`${key}|${part}|${place}`, work)
 }
+
+/**
+ * What is written with a document whose own id is already taken from a key. Two phones may have made it
+ * of other parts: each has its own, and `isOfVersion` tells whose they are.
+ */
+export const withIdsOfVersion = <T>(documentId: string, at: string, work: () => T): T =>
+  source ? withIdsFrom(versionKey(documentId, at), work) : work()
+
+export const isOfVersion = (rowId: string, documentId: string, at: string) =>
+  rowId.startsWith(headOf(versionKey(documentId, at)))
+
+const versionKey = (documentId: string, at: string) => `${documentId}|${at}`
+
+/** Whether another phone may have made a row with the same id. */
+export const isStableId = (id: string) => id.charAt(14) === '8'
+
+const headOf = (key: string) => stableIdFromText(key).slice(0, 24)
 
 /**
  * A row id that sorts by time (UUID version 7). A counter orders the ids of one millisecond and

@@ -5,6 +5,7 @@ import { readJson } from '../values/json'
 import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
+import { forgetSetAside, keepToOneVersion } from './sale-versions'
 import { readSyncedRow, type StoredRow } from './synced-tables'
 import { afterBoth, isLater, rememberSettingBase, standingVersion } from './versions'
 
@@ -37,6 +38,7 @@ export function applyChanges(db: LocalDb, changes: readonly unknown[], ownDevice
       const change = readChange(sent)
       if (change) applyOrKeep(page, change)
     }
+    keepToOneVersion(db, page.news)
     noteNews(db, page.news)
   })
 }
@@ -97,7 +99,10 @@ function apply(page: Page, change: PulledChange): boolean {
 function arrive(page: Page, change: PulledChange) {
   const { db } = page
   const { table, rowId, data, updatedAt } = change
-  if (!data) return false
+  if (!data) {
+    forgetSetAside(db, table.name, rowId)
+    return false
+  }
   if (page.hasQueue) {
     const [deletion] = db.select<{ id: number; op: string; at: string }>(
       'SELECT id, op, at FROM sync_outbox WHERE table_name = ? AND row_id = ? ORDER BY id DESC LIMIT 1',

@@ -39,15 +39,19 @@ const cancel =
 async function twoPhones<T>(begin: (phone: TestApp) => T) {
   const { cloud, connect } = await cloudOfOwner()
   const one = await testStore({ network: cloud.network })
-  const other = await emptyApp({ network: cloud.network })
   await connect(one)
-  await connect(other)
+  const joined = async (code: string) => {
+    const phone = await emptyApp({ network: cloud.network })
+    await connect(phone)
+    await joinStore(phone.app, code)
+    return phone
+  }
   const begun = begin(one)
   await switchSyncOn(one.app.store(), 'H1')
   await runSync(one.app)
-  await joinStore(other.app, 'H2')
+  const other = await joined('H2')
   signInAs(other, one.ownerId)
-  return { one, other, begun }
+  return { one, other, begun, joined }
 }
 
 test.each<[string, (phone: TestApp) => string, (phone: TestApp, id: string) => unknown]>([
@@ -74,27 +78,49 @@ test.each<[string, (phone: TestApp) => string, (phone: TestApp, id: string) => u
   },
 )
 
-test('a sale that two phones made of more and of fewer lines is paid and owed once', async () => {
-  const { one, other, begun } = await twoPhones((phone) => {
+/** What belongs to the one sale of this key. */
+const saleOf = ({ db }: TestApp) => {
+  const [sale] = db.select<{ id: string; status: string }>(
+    "SELECT id, status FROM sales WHERE idempotency_key = 'moved out'",
+  )
+  const amounts = (table: string, column = 'amount') =>
+    db
+      .select<{ amount: number }>(
+        `SELECT ${column} AS amount FROM ${table} WHERE sale_id = ? ORDER BY id`,
+        [sale!.id],
+      )
+      .map(({ amount }) => amount)
+  const lines = amounts('sale_items', 'total')
+  return [sale!.status, lines, amounts('payments'), amounts('receivables')]
+}
+
+test('of a sale that two phones made with different sums one version stands, whole', async () => {
+  const { one, other, begun, joined } = await twoPhones((phone) => {
     sell(phone, { prices: [1, 1] })
     const row = newRow()
     insertRow(phone.db, 'customers', { ...row, name: 'Sari' })
     return row.id
   })
   const owed = { customerId: begun, idempotencyKey: 'moved out', allowPartial: true, module: 'kos' }
-  const payments = [{ method: 'CASH', amount: 1000 }]
-  const sellOnce = (phone: TestApp, prices: number[]) =>
-    withIdsFrom('moved out', () => sell(phone, { ...owed, payments, prices }))
-  sellOnce(one, [3000])
-  sellOnce(other, [3000, 500])
-  for (const { app } of [one, other, one]) await runSync(app)
-  for (const { db } of [one, other]) {
-    const [sale] = db.select<{ id: string }>(
-      "SELECT id FROM sales WHERE idempotency_key = 'moved out'",
-    )
-    const ofSale = (table: string) =>
-      db.select(`SELECT amount FROM ${table} WHERE sale_id = ?`, [sale!.id])
-    expect(ofSale('payments')).toEqual([{ amount: 1000 }])
-    expect(ofSale('receivables')).toEqual([{ amount: 2500 }])
+  const sellOnce = (phone: TestApp, prices: number[], paid: number[]) => {
+    const payments = paid.map((amount) => ({ method: 'CASH', amount }))
+    return withIdsFrom('moved out', () => sell(phone, { ...owed, payments, prices }))
   }
+  const { saleId } = sellOnce(one, [3000], [1000, 500])
+  await new Promise((resolve) => setTimeout(resolve, 2))
+  sellOnce(other, [3000, 500], [1000])
+  for (const { app } of [one, other]) await runSync(app)
+  const later = ['COMPLETED', [3000, 500], [1000], [2500]]
+  expect(saleOf(other)).toEqual(later)
+
+  // Somebody cancels the earlier version where nothing is known of the later one.
+  const approvedBy = one.app.store().session.userId
+  voidApprovedSale(one.app.store(), { saleId, reason: 'Salah', approvedBy })
+  for (const { app } of [one, other, one]) await runSync(app)
+  const cancelled = ['VOIDED', [3000], [1000, 500], [1500]]
+  expect([saleOf(one), saleOf(other)]).toEqual([cancelled, cancelled])
+  expect(moneyOf(other)).toEqual(moneyOf(one))
+
+  // A phone that joins later hears of both versions at once.
+  expect(saleOf(await joined('H3'))).toEqual(cancelled)
 })

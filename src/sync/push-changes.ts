@@ -4,6 +4,7 @@ import type { LocalDb } from '../db/local-db'
 import { DAY } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
+import { readSetAside } from './sale-versions'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
 import { readSyncedRow, splitRowId, syncedTables } from './synced-tables'
 import { LAST_MOMENT, mergedSettings } from './versions'
@@ -77,7 +78,7 @@ function readRow(db: LocalDb, name: string, rowId: string): SentChange | undefin
   const table = syncedTables().get(name)
   const key = table && splitRowId(table, rowId)
   if (!key) return undefined
-  const row = readSyncedRow(db, table, key)
+  const row = readSyncedRow(db, table, key) ?? readSetAside(db, table, rowId)
   const queuedAt = () =>
     db.selectOne<{ at: string }>(
       'SELECT max(at) AS at FROM sync_outbox WHERE table_name = ? AND row_id = ?',

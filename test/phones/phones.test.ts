@@ -44,6 +44,14 @@ const kept = [
 const idsOf = ({ db }: House, table: string) =>
   db.select<{ id: string }>(`SELECT id FROM ${table}`).map(({ id }) => id)
 
+/** What was written twice, with different sums, and stands as another phone wrote it. */
+const setAside = ({ db }: House, table: string) =>
+  db
+    .select<{ id: string }>('SELECT row_id AS id FROM sync_set_aside_rows WHERE table_name = ?', [
+      table,
+    ])
+    .map(({ id }) => id)
+
 test('three phones that rarely hear of each other agree in the end', { timeout }, async () => {
   await storeFile
   // Later than any other test's, as row ids only count on.
@@ -109,7 +117,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
       for (const [table, ids] of told) {
-        const stored = new Set(idsOf(house, table))
+        const stored = new Set([...idsOf(house, table), ...setAside(house, table)])
         expect([name, table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([name, table])
       }
     }

@@ -68,6 +68,12 @@ export const ownTables = {
     { primaryKey: ['table_name', 'row_id'] },
   ),
 
+  /** What belongs to another version of a sale than the one that stands, should that one stand again. */
+  sync_set_aside_rows: localTable(
+    { table_name: text, row_id: text, sale_id: text, data_json: text },
+    { primaryKey: ['table_name', 'row_id'] },
+  ),
+
   /** What came from other phones and has not been followed up yet: tables, and single bills. */
   sync_news: localTable(
     { table_name: text, row_id: text }, // row_id: empty for the table itself

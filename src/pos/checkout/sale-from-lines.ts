@@ -6,7 +6,7 @@ import {
   type SaleComponent,
 } from '../../backoffice/stock/component-costs'
 import { appClock, isoUtc } from '../../db/clock'
-import { newId, newRow, withIdsOfPart } from '../../db/ids'
+import { newId, newRow, withIdsOfPart, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
@@ -109,11 +109,13 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
     created_at: at,
     updated_at: at,
   })
-  priced.lines.forEach((line, index) => {
-    insertLine(store, sale, line, costs[index]!)
+  withIdsOfVersion(sale.id, at, () => {
+    priced.lines.forEach((line, index) => {
+      insertLine(store, sale, line, costs[index]!)
+    })
+    takePayments(store, sale, shift.id, payments, split)
+    if (split.due > 0) insertReceivable(db, sale, split.due, request.dueDate ?? null)
   })
-  takePayments(store, sale, shift.id, payments, split)
-  if (split.due > 0) insertReceivable(db, sale, split.due, request.dueDate ?? null)
   for (const id of priced.promotionIds) {
     db.execute('UPDATE promotions SET usage_count = coalesce(usage_count, 0) + 1 WHERE id = ?', [
       id,
@@ -191,7 +193,7 @@ function insertLine(store: StoreService, sale: PostedSale, line: PricedCartLine,
 
 function insertReceivable(db: LocalDb, sale: PostedSale, due: number, dueDate: Day | null) {
   insertRow(db, 'receivables', {
-    ...withIdsOfPart('receivable', newRow),
+    ...newRow(),
     number: nextDocumentNumber(db, 'AR', 'receivables', { at: new Date(sale.at) }),
     // What is owed belongs to who the customer is now, where it is looked for.
     customer_id: resolveMergedCustomerId(db, sale.customerId ?? ''),

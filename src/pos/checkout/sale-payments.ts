@@ -4,7 +4,7 @@ import {
   insufficientCredit,
   postCustomerCredit,
 } from '../../backoffice/customers/customer-credit'
-import { newId, withIdsOfPart } from '../../db/ids'
+import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { readSettingObject } from '../../store/settings'
@@ -59,8 +59,7 @@ export function takePayments(
   for (const { method, amount } of payments) {
     const hasAccount = !methodsWithoutAccount.includes(method)
     insertRow(db, 'payments', {
-      // It takes the place of its counterpart, however many lines the sale had on another phone.
-      id: withIdsOfPart('payment', newId),
+      id: newId(),
       sale_id: saleId,
       shift_id: shiftId,
       at,
