@@ -1,6 +1,7 @@
 import { isoUtc, nowIso } from '../db/clock'
 import { newId } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
+import { ApiStatusError } from '../platform/http-transport'
 import { DAY } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
@@ -40,11 +41,25 @@ interface PushOptions {
 export async function pushChanges(store: SyncingStore, options: PushOptions = {}): Promise<number> {
   const { db } = store
   let sent = 0
+  let size = mostRows(db)
   for (let count = 0; count < BATCHES_IN_A_RUN; count++) {
-    const batch = readBatch(db, options)
+    const batch = readBatch(db, options, size)
     if (batch.rows.length === 0) break
-    const refusals = batch.changes.length > 0 ? await sendBatch(store, batch.changes) : []
-    sent += batch.changes.length
+    const { changes } = batch
+    const answer = changes.length > 0 ? await sendOrBlame(store, changes) : []
+    let refusals: Refusal[]
+    if (!(answer instanceof ApiStatusError)) {
+      refusals = answer
+      sent += changes.length
+    } else if (changes.length > 1) {
+      size = Math.ceil(changes.length / 2)
+      if (answer.status === TOO_LARGE) batchSizes.set(db, size)
+      continue
+    } else {
+      refusals = await blame(store, changes, answer, sent)
+      batchSizes.delete(db)
+    }
+    size = Math.min(mostRows(db), 2 * size)
     db.transaction(() => {
       insistOnDeletions(db, batch, refusals)
       settle(db, batch, refusals)
@@ -53,7 +68,39 @@ export async function pushChanges(store: SyncingStore, options: PushOptions = {}
   return sent
 }
 
-function readBatch(db: LocalDb, { holdsSettings }: PushOptions): Batch {
+const TOO_LARGE = 413
+
+/** What the cloud found too large is not tried again until the app is opened anew. */
+const batchSizes = new WeakMap<LocalDb, number>()
+
+const mostRows = (db: LocalDb) => batchSizes.get(db) ?? ROWS_IN_A_BATCH
+
+/** Others have nothing to do with what was sent: it goes later. */
+const isAboutContent = ({ status }: ApiStatusError) =>
+  status >= 400 && status < 500 && ![401, 403, 408, 429].includes(status)
+
+/** The refusal itself, when it may be the fault of a single row: ever fewer go until that one is found. */
+async function sendOrBlame(store: SyncingStore, changes: SentChange[]) {
+  try {
+    return await sendBatch(store, changes)
+  } catch (error) {
+    if (error instanceof ApiStatusError && isAboutContent(error)) return error
+    throw error
+  }
+}
+
+/** The one row is refused, unless the cloud takes nothing at all just now: then all of them wait. */
+async function blame(
+  store: SyncingStore,
+  [change]: SentChange[],
+  { message }: ApiStatusError,
+  sent: number,
+): Promise<Refusal[]> {
+  if (sent === 0) await sendBatch(store, [])
+  return change ? [{ table: change.table, id: change.id, reason: message }] : []
+}
+
+function readBatch(db: LocalDb, { holdsSettings }: PushOptions, size: number): Batch {
   const held = holdsSettings ? mergedSettings : []
   const upTo = db.selectOne<{ id: number | null }>('SELECT max(id) AS id FROM sync_outbox')?.id ?? 0
   const entries = db.select<{ table_name: string; row_id: string }>(
@@ -61,11 +108,11 @@ function readBatch(db: LocalDb, { holdsSettings }: PushOptions): Batch {
      WHERE table_name <> 'settings' OR row_id NOT IN (SELECT value FROM json_each(?))
      ORDER BY id LIMIT ?`,
     // A row stands there once for each time that it was changed.
-    [JSON.stringify(held), 2 * ROWS_IN_A_BATCH],
+    [JSON.stringify(held), 2 * size],
   )
   const rows = new Map<string, Batch['rows'][number]>()
   for (const { table_name: table, row_id: rowId } of entries) {
-    if (rows.size < ROWS_IN_A_BATCH) rows.set(`${table} ${rowId}`, { table, rowId })
+    if (rows.size < size) rows.set(`${table} ${rowId}`, { table, rowId })
   }
   return {
     changes: [...rows.values()].flatMap(({ table, rowId }) => readRow(db, table, rowId) ?? []),

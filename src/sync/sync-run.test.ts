@@ -80,6 +80,65 @@ test('rows that the cloud refuses stay in sight until they are sent again', asyn
   expect(cloud.sync.log().rows('kos_units')).toHaveLength(2)
 })
 
+test('a row for which the cloud refuses all that is sent with it holds up no other', async () => {
+  const { cloud, first } = await sharedStore()
+  const rooms = Array.from({ length: 40 }, (_, at) => addRoom(first, { code: `A${at}` }))
+  const [large, odd] = [rooms[7]!, rooms[30]!]
+  const json = { code: 'BAD_ROW', message: 'Baris tidak dikenal' }
+  const ends = [
+    cloud.fail(
+      PUSH,
+      { answer: { status: 413, text: '' } },
+      { times: 99, about: `"id":"${large}"` },
+    ),
+    cloud.fail(PUSH, { answer: { status: 400, json } }, { times: 99, about: `"id":"${odd}"` }),
+  ]
+  await sync(first, first)
+  const status = () => syncStatus(first.db)
+  expect(status()).toMatchObject({
+    ...{ pending: 0, settings: { lastError: null } },
+    refused: [
+      { rowId: large, reason: expect.stringContaining('413') },
+      { rowId: odd, reason: 'Baris tidak dikenal' },
+    ],
+  })
+  expect(cloud.sync.log().rows('kos_units')).toHaveLength(38)
+
+  for (const end of ends) end()
+  sendRefusedRows(first.db)
+  await sync(first)
+  expect(status().refused).toEqual([])
+  expect(cloud.sync.log().rows('kos_units')).toHaveLength(40)
+})
+
+test('what is too large at once goes in smaller parts, also the next time', async () => {
+  const { cloud, first } = await sharedStore()
+  const mostAtOnce = 30
+  const isTooLarge = cloud.sync.takeAtMost(mostAtOnce)
+  for (let round = 0; round < 2; round++) {
+    for (let at = 0; at < 100; at++) addRoom(first, { code: `${round}-${at}` })
+    await sync(first)
+    expect(syncStatus(first.db)).toMatchObject({ pending: 0, refused: [] })
+    if (round === 0) isTooLarge.count = 0
+  }
+  expect(isTooLarge.count).toBe(0)
+})
+
+test('while the cloud takes nothing at all, no row is blamed for it', async () => {
+  const { cloud, first } = await sharedStore()
+  addRoom(first)
+  const end = cloud.fail(PUSH, { answer: { status: 400, json: {} } }, { times: 99 })
+  await sync(first)
+  expect(syncStatus(first.db)).toMatchObject({
+    pending: 1,
+    refused: [],
+    settings: { lastError: {} },
+  })
+  end()
+  await sync(first)
+  expect(syncStatus(first.db)).toMatchObject({ pending: 0, settings: { lastError: null } })
+})
+
 test('what is deleted for good goes, although a phone with a fast clock wrote it last', async () => {
   const { cloud, first } = await sharedStore()
   const roomId = addRoom(first, { updated_at: new Date(Date.now() + 3_600_000).toISOString() })

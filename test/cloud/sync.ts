@@ -34,6 +34,7 @@ export class Sync {
   /** A phone keeps its id even when the cloud forgot it. */
   readonly #deviceIds = new Map<string, string>()
   #refusals: RowRefusal[] = []
+  #most = { changes: 500, count: 0 }
 
   constructor(accounts: Accounts) {
     this.#accounts = accounts
@@ -76,6 +77,12 @@ export class Sync {
     }
   }
 
+  /** Refuses more changes than this at once, as a body that is too large; counts how often. */
+  takeAtMost(changes: number) {
+    this.#most = { changes, count: 0 }
+    return this.#most
+  }
+
   /** Phones have to register again. */
   forgetDevices() {
     this.#devices.clear()
@@ -114,6 +121,10 @@ export class Sync {
     const device = this.#deviceOf(call)
     const changes = call.body.changes as Change[]
     if (changes.length > 500) throw new Refusal(400, 'BAD_REQUEST', 'Terlalu banyak perubahan.')
+    if (changes.length > this.#most.changes) {
+      this.#most.count += 1
+      throw new Refusal(413, 'TOO_LARGE', 'Terlalu besar.')
+    }
     const log = this.log(device.storeId)
     const ignored = changes.flatMap((change) => {
       const { table, id } = change
