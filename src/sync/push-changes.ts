@@ -8,7 +8,7 @@ import { isObject, isText, type JsonObject, readJsonObject } from '../values/jso
 import { readSetAside } from './sale-versions'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
 import { readSyncedRow, splitRowId, syncedTables } from './synced-tables'
-import { LAST_MOMENT, mergedSettings } from './versions'
+import { LAST_MOMENT, mergedSettings, withSeenVersion } from './versions'
 
 const ROWS_IN_A_BATCH = 500
 const BATCHES_IN_A_RUN = 40
@@ -141,7 +141,10 @@ function readRow(db: LocalDb, name: string, rowId: string): SentChange | undefin
     id: rowId,
     op: 'UPSERT',
     updatedAt: isText(row.updated_at) ? row.updated_at : queuedAt(),
-    data: { ...readJsonObject(extras?.data_json, 'sync_row_extras.data_json'), ...row },
+    data: {
+      ...readJsonObject(extras?.data_json, 'sync_row_extras.data_json'),
+      ...withSeenVersion(db, row),
+    },
   }
 }
 

@@ -8,6 +8,8 @@ import { updateSyncSettings } from '../store/sync-settings'
 import { switchSyncOff } from './membership/switch-sync'
 import { onNews } from './news-listeners'
 import { pendingRowCount } from './outbox'
+import { pullChanges } from './pull-changes'
+import { pushChanges } from './push-changes'
 import { sendRefusedRows } from './refused-rows'
 import { isSyncDue, runSync } from './sync-run'
 import { syncStatus } from './sync-status'
@@ -262,6 +264,40 @@ test('two phones that changed different settings of the kos keep both', async ()
   const expected = { wifi: 'baru', houseRules: 'tenang' }
   for (const { db } of [first, second]) expect(readSettingObject(db, 'kos')).toMatchObject(expected)
 })
+
+test.each(['first', 'second'])(
+  'two phones that send different settings of the kos before they hear of each other keep both, the %s being earlier',
+  async (earlier) => {
+    const { cloud, first, join } = await sharedStore()
+    changeSetting(first.db, 'kos', { wifi: 'lama' })
+    await sync(first, first)
+    const second = await join()
+    const changes = [
+      () => changeSetting(first.db, 'kos', { wifi: 'baru' }),
+      () => changeSetting(second.db, 'kos', { houseRules: 'tenang' }),
+    ]
+    for (const change of earlier === 'first' ? changes : changes.reverse()) {
+      change()
+      await new Promise((resolve) => setTimeout(resolve, 2))
+    }
+    await pushChanges(first.app)
+    await pullChanges(first.app)
+    await pushChanges(second.app)
+    await sync(first, second, first, second)
+    const expected = { wifi: 'baru', houseRules: 'tenang' }
+    for (const { db } of [first, second]) {
+      expect(readSettingObject(db, 'kos')).toMatchObject(expected)
+    }
+
+    // Who knows of a change may take it back.
+    changeSetting(second.db, 'kos', { wifi: 'lama' })
+    await sync(second, first, second)
+    expect(readSettingObject(first.db, 'kos')).toMatchObject({ ...expected, wifi: 'lama' })
+    const pushes = cloud.receivedBy(PUSH).length
+    await sync(first, second, first, second)
+    expect(cloud.receivedBy(PUSH)).toHaveLength(pushes)
+  },
+)
 
 test('the later of two changes stands on all phones, whoever synced first', async () => {
   const { first, join } = await sharedStore()

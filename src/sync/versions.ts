@@ -1,6 +1,6 @@
 import { outranks } from '../billing/invoices/invoice-status'
 import type { LocalDb } from '../db/local-db'
-import { isObject, type JsonObject, readJson } from '../values/json'
+import { isObject, type JsonObject, readJson, readJsonList } from '../values/json'
 import type { StoredRow, SyncedTable } from './synced-tables'
 
 const timeOf = (text: unknown) => (typeof text === 'string' ? Date.parse(text) : Number.NaN)
@@ -29,16 +29,24 @@ export function afterBoth(one: unknown, other: unknown) {
   return new Date(Math.min(Math.max(0, ...times) + 1, LAST_MOMENT)).toISOString()
 }
 
+interface Versions {
+  here: StoredRow
+  sent: StoredRow
+  /** The version of a merged setting that the sender knew. */
+  seen: string | null
+}
+
 /** What stands of two versions of a row whose times are known. */
 export function standingVersion(
   db: LocalDb,
   table: SyncedTable,
-  { here, sent, sentIsLater }: { here: StoredRow; sent: StoredRow; sentIsLater: boolean },
+  { sentIsLater, ...versions }: Versions & { sentIsLater: boolean },
 ): StoredRow {
+  const { here, sent } = versions
   if (isAbove(table, here, sent)) return here
   if (isAbove(table, sent, here)) return sent
   const later = sentIsLater ? sent : here
-  if (table.name === 'settings') return mergeSetting(db, { here, sent, later })
+  if (table.name === 'settings') return mergeSetting(db, { ...versions, later })
   if (table.name === 'payment_proofs' || table.name === 'kos_photos') {
     return mergePhoto(later, sentIsLater ? here : sent)
   }
@@ -90,19 +98,55 @@ export const mergedSettings: readonly string[] = ['kos', 'kos_comfort']
 
 const baseKey = (key: unknown) => `sync_base.${key}`
 
-/** The value that the cloud had last: what differs from it was changed on one of the two phones. */
-export function rememberSettingBase(db: LocalDb, { key, value_json }: JsonObject) {
-  if (mergedSettings.includes(String(key)) && typeof value_json === 'string') {
-    db.writeMeta(baseKey(key), value_json)
-  }
+interface KnownValue {
+  updatedAt: string
+  value: unknown
+}
+
+/** The newest first. Whoever changes a setting knows one of the last few. */
+const KNOWN_VALUES = 5
+
+const knownValues = (db: LocalDb, key: unknown) =>
+  readJsonList(db.readMeta(baseKey(key)), baseKey(key)) as KnownValue[]
+
+/** The values that the cloud had: what differs from them was changed on one of the two phones. */
+export function rememberSettingBase(db: LocalDb, { key, value_json, updated_at }: JsonObject) {
+  if (!mergedSettings.includes(String(key)) || typeof value_json !== 'string') return
+  const value = readJson(value_json, `settings.${key}`)
+  const known = knownValues(db, key)
+  const updatedAt = String(updated_at)
+  if (value === undefined || known[0]?.updatedAt === updatedAt) return
+  const kept = [{ updatedAt, value }, ...known].slice(0, KNOWN_VALUES)
+  db.writeMeta(baseKey(key), JSON.stringify(kept))
+}
+
+export const SEEN_VERSION = 'seen_version'
+
+/**
+ * Travels with a merged setting: its own time, and that of the version that its sender had last seen.
+ * What another phone changed after that was not taken back, but not known.
+ */
+export const withSeenVersion = (db: LocalDb, row: JsonObject): JsonObject =>
+  mergedSettings.includes(String(row.key))
+    ? {
+        ...row,
+        [SEEN_VERSION]: `${row.updated_at} ${knownValues(db, row.key)[0]?.updatedAt ?? '-'}`,
+      }
+    : row
+
+/** null: the sender does not say, or said so of an older value. */
+export function seenVersionOf({ [SEEN_VERSION]: said, updated_at }: JsonObject) {
+  const [own, seen] = String(said).split(' ')
+  return (own === updated_at && seen) || null
 }
 
 function mergeSetting(
   db: LocalDb,
-  { here, sent, later }: { here: StoredRow; sent: StoredRow; later: StoredRow },
+  { here, sent, seen, later }: Versions & { later: StoredRow },
 ): StoredRow {
   const source = `settings.${here.key}`
-  const base = readJson(db.readMeta(baseKey(here.key)), source)
+  const known = knownValues(db, here.key)
+  const base = (known.find(({ updatedAt }) => updatedAt === seen) ?? known[0])?.value
   const own = readJson(here.value_json, source)
   const other = readJson(sent.value_json, source)
   // Damaged text never takes the place of what can be read.
