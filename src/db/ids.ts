@@ -7,15 +7,20 @@ let lastMs = -1
 let counter = 0
 
 /** From which the rows of what is done now take their ids. */
-let source: { key: string; head: string; count: number; parts: Map<string, number> } | undefined
+let source:
+  | { key: string; version: string; head: string; count: number; parts: Map<string, number> }
+  | undefined
 
 /**
  * For what can happen only once: two phones that do it before they hear of each other write the same
  * rows, not each its own. null: the rows are this phone's own, whatever they are made for.
  */
-export function withIdsFrom<T>(key: string | null, work: () => T): T {
+export const withIdsFrom = <T>(key: string | null, work: () => T): T => takingIds(key, '', work)
+
+function takingIds<T>(key: string | null, version: string, work: () => T): T {
   const outer = source
-  source = key === null ? undefined : { key, head: headOf(key), count: 0, parts: new Map() }
+  const head = () => version + stableIdFromText(key ?? '').slice(version.length, 24)
+  source = key === null ? undefined : { key, version, head: head(), count: 0, parts: new Map() }
   try {
     return work()
   } catch (error) {
@@ -39,28 +44,26 @@ export const doneElsewhere = () =>
  */
 export function withIdsOfPart<T>(part: string, work: () => T): T {
   if (!source) return work()
-  const { key, parts } = source
+  const { key, version, parts } = source
   const place = (parts.get(part) ?? 0) + 1
   parts.set(part, place)
-  return withIdsFrom(`${key}|${part}|${place}`, work)
+  return takingIds(`${key}|${part}|${place}`, version, work)
 }
 
 /**
- * What is written with a document whose own id is already taken from a key. Two phones may have made it
- * of other parts: each has its own, and `isOfVersion` tells whose they are.
+ * Two phones may make the same document with other contents. All rows of one content begin alike, which
+ * `versionOfRow` reads, so that those of the other are told apart.
  */
-export const withIdsOfVersion = <T>(documentId: string, at: string, work: () => T): T =>
-  source ? withIdsFrom(versionKey(documentId, at), work) : work()
+export function withIdsOfVersion<T>(content: unknown, work: () => T): T {
+  if (!source) return work()
+  const key = `${source.key}|${JSON.stringify(content)}`
+  return takingIds(key, versionOfRow(stableIdFromText(key)), work)
+}
 
-export const isOfVersion = (rowId: string, documentId: string, at: string) =>
-  rowId.startsWith(headOf(versionKey(documentId, at)))
-
-const versionKey = (documentId: string, at: string) => `${documentId}|${at}`
+export const versionOfRow = (id: string) => id.slice(0, 8)
 
 /** Whether another phone may have made a row with the same id. */
 export const isStableId = (id: string) => id.charAt(14) === '8'
-
-const headOf = (key: string) => stableIdFromText(key).slice(0, 24)
 
 /**
  * A row id that sorts by time (UUID version 7). A counter orders the ids of one millisecond and

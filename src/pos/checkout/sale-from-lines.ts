@@ -109,7 +109,8 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
     created_at: at,
     updated_at: at,
   })
-  withIdsOfVersion(sale.id, at, () => {
+  const content = [priced.lines.map(({ sku, qtyMilli, total }) => [sku, qtyMilli, total]), payments]
+  withIdsOfVersion(content, () => {
     priced.lines.forEach((line, index) => {
       insertLine(store, sale, line, costs[index]!)
     })
