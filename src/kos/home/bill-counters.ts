@@ -1,5 +1,10 @@
-import { paymentsByInvoice } from '../../billing/invoices/invoice-rows'
-import { findTwicePaidPairs } from '../../billing/invoices/payment-record'
+import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
+import {
+  creditedExcess,
+  findTwicePaidPairs,
+  parseAllocJson,
+  voidedPaymentIds,
+} from '../../billing/invoices/payment-record'
 import { appClock } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { KOS } from '../billing/kos-billing-app'
@@ -38,11 +43,13 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 export interface TwicePaidInvoice {
   row: KosInvoiceRow
-  /** The later of the two, which may be cancelled or kept. */
+  /** What nobody owed, taken by phones that had not heard of each other; 0: the bill needed both. */
+  overpaidIdr: number
+  /** The later one, which may be cancelled or kept. */
   payment: { id: string; number: string; amountIdr: number }
 }
 
-/** Bills paid lately with two payments that look like one, and of which nobody decided yet. */
+/** Bills paid lately with two payments that look like one, or with too much, while nobody decided. */
 export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[] {
   const { db } = store
   const since = new Date(appClock().getTime() - TWICE_PAID_DAYS * DAY_MS).toISOString()
@@ -51,8 +58,10 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
     .select<{ id: string }>(
       `SELECT p.invoice_id AS id FROM bill_payments p CROSS JOIN bill_invoices i ON i.id = p.invoice_id
        WHERE i.app = ? AND i.deleted_at IS NULL AND p.at >= ? AND p.deleted_at IS NULL
-         AND EXISTS (SELECT 1 FROM bill_payments other WHERE other.invoice_id = p.invoice_id
-           AND other.id <> p.id AND other.amount_idr = p.amount_idr AND other.deleted_at IS NULL)`,
+         AND (EXISTS (SELECT 1 FROM bill_payments other WHERE other.invoice_id = p.invoice_id
+             AND other.id <> p.id AND other.amount_idr = p.amount_idr AND other.deleted_at IS NULL)
+           OR i.subtotal_idr < (SELECT sum(amount_idr) FROM bill_payments
+             WHERE invoice_id = p.invoice_id AND deleted_at IS NULL))`,
       [KOS, since],
     )
     .map(({ id }) => id)
@@ -63,11 +72,28 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
     .flatMap((row) => {
       const ofInvoice = payments.get(row.invoice.id) ?? []
       const [pair] = findTwicePaidPairs(ofInvoice)
-      const later = pair && ofInvoice.find(({ id }) => id === pair[1])
+      const overpaidIdr = overpaidOf(row, ofInvoice)
+      const later = pair
+        ? ofInvoice.find(({ id }) => id === pair[1])
+        : overpaidIdr > 0 && lastValidPayment(ofInvoice)
       if (!later) return []
       const { id, number, amount_idr } = later
-      return { row, payment: { id, number, amountIdr: amount_idr } }
+      return { row, overpaidIdr, payment: { id, number, amountIdr: amount_idr } }
     })
+}
+
+/** What came in beyond the bill and is nobody's credit yet. */
+function overpaidOf({ invoice }: KosInvoiceRow, payments: readonly BillPayment[]) {
+  const keptIdr = payments.reduce(
+    (sum, payment) => sum + payment.amount_idr - creditedExcess(parseAllocJson(payment)),
+    0,
+  )
+  return invoice.status === 'PAID' ? Math.max(0, keptIdr - Math.max(0, invoice.subtotal_idr)) : 0
+}
+
+function lastValidPayment(payments: readonly BillPayment[]) {
+  const cancelled = voidedPaymentIds(payments)
+  return payments.findLast(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
 }
 
 export interface KosOverpayment {

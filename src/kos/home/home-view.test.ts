@@ -7,7 +7,7 @@ import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { insertRow, updateRow } from '../../db/rows'
-import type { NewRow } from '../../db/schema/tables'
+import type { NewRow, Row } from '../../db/schema/tables'
 import { setKosMode } from '../settings/kos-settings'
 
 afterEach(() => setAppClock(() => new Date()))
@@ -103,6 +103,27 @@ test('two equal payments are asked about for 30 days, until somebody decides', a
   expect(twicePaid()).toMatchObject([{ invoiceId: bills[1] }])
   core.payments.keepBothPayments(twicePaid()[0]!.payment.id)
   expect(twicePaid()).toEqual([])
+})
+
+test('what two phones took beyond a bill is asked about, and becomes credit when both are right', async () => {
+  const store = await tenantWithBills()
+  const { core, db, bills } = store
+  const [invoiceId] = bills as [string]
+  pay(store, { invoiceIds: [invoiceId] })
+  expect(home(store).money!.twicePaid).toEqual([])
+  const [payment] = db.select<Row<'bill_payments'>>('SELECT * FROM bill_payments')
+  const other = { ...newRow(), number: 'KW-H2-1', amount_idr: 300_000, sale_id: null }
+  insertRow(db, 'bill_payments', { ...payment!, ...other, at: '2026-02-28T04:00:00Z' })
+  const [asked] = home(store).money!.twicePaid
+  expect(asked).toMatchObject({
+    details: expect.stringContaining('lebih Rp300.000 dari tagihannya'),
+    payment: { number: 'KW-H2-1' },
+  })
+  core.payments.keepBothPayments(asked!.payment.id)
+  expect(home(store).money).toMatchObject({
+    twicePaid: [],
+    overpaid: [{ details: expect.stringContaining('Saldo Rp300.000') }],
+  })
 })
 
 test('money paid too much is shown, and a deposit is not', async () => {

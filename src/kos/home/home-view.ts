@@ -139,10 +139,14 @@ function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
       details: `Saldo ${rupiahText(amountIdr)} dipakai untuk tagihan berikutnya atau dikembalikan.`,
       path: canSeeTenants ? `/penghuni/${customerId}` : undefined,
     })),
-    twicePaid: listTwicePaidKosInvoices(store).map(({ row, payment }) => ({
+    twicePaid: listTwicePaidKosInvoices(store).map(({ row, payment, overpaidIdr }) => ({
       invoiceId: row.invoice.id,
       number: row.invoice.number,
       title: `Mungkin dicatat dua kali: ${row.unitCode} · ${row.tenantName}`,
+      details:
+        overpaidIdr > 0
+          ? `Tagihan ${row.invoice.number}. Pembayaran lebih ${rupiahText(overpaidIdr)} dari tagihannya.`
+          : `Tagihan ${row.invoice.number}. Dua pembayaran sama besar dalam 24 jam.`,
       payment: {
         id: payment.id,
         number: payment.number,

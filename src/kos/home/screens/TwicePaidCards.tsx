@@ -13,7 +13,7 @@ export function TwicePaidCards({ money }: { money: HomeMoney }) {
   const [cancelled, setCancelled] = useState<(typeof twicePaid)[number]['payment']>()
   return (
     <>
-      {twicePaid.map(({ invoiceId, number, title, payment }) => (
+      {twicePaid.map(({ invoiceId, number, title, details, payment }) => (
         <Card
           key={invoiceId}
           sx={{ bgcolor: 'errorContainer.main', color: 'errorContainer.contrastText' }}
@@ -22,7 +22,7 @@ export function TwicePaidCards({ money }: { money: HomeMoney }) {
             inItem
             icon={ContentCopyOutlined}
             title={title}
-            details={`Tagihan ${number}. Dua pembayaran sama besar dalam 24 jam.`}
+            details={details}
             to={`/tagihan/${invoiceId}`}
             testId={`home-dup-${number}`}
           />
