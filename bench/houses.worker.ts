@@ -1,10 +1,12 @@
 import { expose } from 'comlink'
 import { startApp } from '../src/app/core'
+import { DATABASE } from '../src/app/store-files'
 import { findRow } from '../src/db/rows'
 import { gatePostLocationId } from '../src/kos/gate/gate-config'
 import { type GateTenant, listGateTenants } from '../src/kos/gate/gate-tenants'
 import { browserCorePhone } from '../src/platform/core-phone'
 import type { Databases } from '../src/platform/databases'
+import type { Network } from '../src/platform/network'
 import type { PagePhone } from '../src/platform/phone'
 import { coreApi } from '../test/core-api'
 import { fillWithAnnouncements } from '../test/many-announcements'
@@ -20,6 +22,7 @@ import { fillWithSales } from '../test/many-sales'
 import { fillWithTickets } from '../test/many-tickets'
 import type { TestApp } from '../test/store'
 import { type Call, calls, type House } from './calls'
+import { cloudWithRowsOf, timeJoin } from './join'
 
 const SAMPLE_MS = 5
 const SAMPLES = 15
@@ -71,6 +74,7 @@ function buildGate(house: TestApp, years: number): House['gate'] {
 }
 
 let houses: [oneYear: House, threeYears: House]
+let newPhone: (network: Network) => ReturnType<typeof startApp>
 
 async function buildHouses() {
   const phone = {
@@ -79,9 +83,12 @@ async function buildHouses() {
     // A cloud that has no news.
     network: async () => Response.json({ token: 'bench', deviceId: 'dev-1', changes: [] }),
   }
-  const open = async (folder: string): Promise<TestApp> => {
+  const start = (folder: string, network: Network = phone.network) => {
     const databases = ownFolder(phone.databases, folder)
-    const app = await startApp({ ...phone, databases } as typeof phone & PagePhone)
+    return startApp({ ...phone, network, databases } as typeof phone & PagePhone)
+  }
+  const open = async (folder: string): Promise<TestApp> => {
+    const app = await start(folder)
     const core = await coreApi(app)
     const owner = { name: 'Kos Besar', ownerName: 'Sari', username: 'sari', pin: '1234' }
     await core.signIn.createStore({ ...owner, address: '', phone: '', ownerPhone: '' }, 'LENGKAP')
@@ -106,6 +113,7 @@ async function buildHouses() {
     }
   }
   houses = [await build(1), await build(3)]
+  newPhone = (network) => start('/joined', network)
 }
 
 async function timeRuns({ run }: Call, house: House, runs: number) {
@@ -151,6 +159,15 @@ const worker = {
     const results = []
     for (const call of calls) results.push(await measure(call))
     return results
+  },
+  /** The last: the storage has room for so many houses only, and one gives way. */
+  async measureJoin() {
+    const { app: leaving } = houses[0]
+    await leaving.work.stop()
+    leaving.db.close()
+    leaving.phone.databases.remove(DATABASE)
+    const app = await newPhone(cloudWithRowsOf(houses[1].db))
+    return timeJoin({ app, db: app.db })
   },
 }
 

@@ -124,7 +124,8 @@ async function measureCalls(browser) {
   page.on('pageerror', (error) => console.error(error))
   await page.goto(bare.replace('bare', 'houses'))
   await page.evaluate('window.houses.buildHouses()')
-  return page.evaluate('window.houses.measureAll()')
+  const calls = await page.evaluate('window.houses.measureAll()')
+  return { calls, join: await page.evaluate('window.houses.measureJoin()') }
 }
 
 const msText = (ms) => `${ms.toFixed(ms < 1 ? 3 : ms < 100 ? 1 : 0)} ms`
@@ -144,9 +145,13 @@ line('ratio, aim 1.3', (everyday.app / everyday.bare).toFixed(2))
 line('on a new phone, once', msText(first.ms))
 line('scripts of the first load', `${Math.round(first.kb)} KB`)
 
+console.log('\nA new phone joins a house with 200,000 rows')
+line('until all is there', msText(measured.join.ms), '  aim 60 s')
+line('progress stood still at most', msText(measured.join.stillMs))
+
 console.log('\nCalls in a house of 500 rooms, best')
 line('', 'one year', 'three years')
-for (const { name, oneYear, threeYears, grows, withinMs } of measured) {
+for (const { name, oneYear, threeYears, grows, withinMs } of measured.calls) {
   const remarks = [
     grows && 'grows with the years',
     threeYears > withinMs && `meant to take ${withinMs} ms`,
