@@ -86,6 +86,14 @@ test('the page begins with where somebody lives, what they owe and what comes ne
   expect(chat).toEqual({ phone: '081234567890', text: 'Halo Sari Wijaya, ' })
 })
 
+test('credit that two phones spent twice is shown as missing', () => {
+  rent('A1', { start_on: today() })
+  const { id: spentId, created_at } = newRow()
+  const spent = { id: spentId, created_at, at: created_at, customer_id: id, kind: 'PAYMENT' }
+  insertRow(app.db, 'customer_credits', { ...spent, amount: -50_000 })
+  expect(page().money).toMatchObject({ held: 'Saldo kurang Rp50.000' })
+})
+
 test('a lease or room that is not on this phone leaves a message in its place', () => {
   const { leaseId, unitId } = rent('A1', { start_on: today() })
   const gone = insertLeaseOccupant(app.db, {

@@ -89,7 +89,7 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
   const next = open.find(({ status }) => !isIssuedStatus(status))
   const bills = listKosInvoices(store, { ids: unpaid.map(({ id }) => id) })
   const daysLate = Math.max(0, ...bills.map((bill) => bill.daysLate))
-  const { heldIdr, freeIdr } = tenantCredit(db, customerId)
+  const { heldIdr, freeIdr, overspentIdr } = tenantCredit(db, customerId)
   return {
     isLate: daysLate > 0,
     unpaid:
@@ -104,6 +104,8 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
     held: joined(
       heldIdr > 0 && `Deposit & tanda jadi ${rupiahText(heldIdr)}`,
       freeIdr > 0 && `Saldo ${rupiahText(freeIdr)}`,
+      // Two phones may each have spent the same credit.
+      overspentIdr > 0 && `Saldo kurang ${rupiahText(overspentIdr)}`,
     ),
   }
 }
