@@ -10,6 +10,7 @@ import { validateBookingCancel } from '../kos/leases/open-booking'
 import { voidApprovedSale } from '../pos/voids/void-sale'
 import { joinStore } from './membership/join-store'
 import { switchSyncOn } from './membership/switch-sync'
+import { queueAllRows } from './outbox'
 import { runSync } from './sync-run'
 
 const moneyTables = ['sales', 'account_transactions', 'customer_credits', 'cash_movements']
@@ -113,7 +114,8 @@ test('of a sale that two phones made with different sums one version stands, who
   const later = ['COMPLETED', [3000, 500], [1000], [2500]]
   expect(saleOf(other)).toEqual(later)
 
-  // Somebody cancels the earlier version where nothing is known of the later one.
+  // Somebody cancels the earlier version where nothing is known of the later one, and sends it all again.
+  queueAllRows(one.db)
   const approvedBy = one.app.store().session.userId
   voidApprovedSale(one.app.store(), { saleId, reason: 'Salah', approvedBy })
   for (const { app } of [one, other, one]) await runSync(app)

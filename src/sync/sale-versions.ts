@@ -30,7 +30,15 @@ interface PartRow {
  * not deleted: the other version may still take its place, such as when it was cancelled elsewhere.
  */
 export function keepToOneVersion(db: LocalDb, changes: readonly PulledChange[]) {
-  for (const id of new Set(changes.flatMap(saleIdOf))) {
+  const ids = new Set<string>()
+  for (const change of changes) {
+    const id = saleIdOf(change)
+    if (!id) continue
+    ids.add(id)
+    // It came again, and may be newer than what was set aside.
+    forgetSetAside(db, change.table.name, change.rowId)
+  }
+  for (const id of ids) {
     const rows = [...rowsInPlace(db, id), ...rowsAside(db, id)]
     const versions = new Set(linesOf(rows).map(({ version }) => version))
     const standing = versions.size > 1 && standingVersionOf(db, id, rows, [...versions].sort())
@@ -46,9 +54,9 @@ export function keepToOneVersion(db: LocalDb, changes: readonly PulledChange[]) 
 }
 
 /** Only sales that another phone may have made, too. */
-function saleIdOf({ table: { name }, rowId, data }: PulledChange): string[] {
+function saleIdOf({ table: { name }, rowId, data }: PulledChange) {
   const id = name === 'sales' ? rowId : isPart(name) && data?.[partsOfSale[name].column]
-  return isText(id) && isStableId(id) ? [id] : []
+  return isText(id) && isStableId(id) ? id : undefined
 }
 
 const linesOf = (rows: readonly PartRow[]) => rows.filter(({ table }) => table === 'sale_items')
