@@ -116,7 +116,7 @@ test('what two phones took beyond a bill is asked about, and becomes credit when
   insertRow(db, 'bill_payments', { ...payment!, ...other, at: '2026-02-28T04:00:00Z' })
   const [asked] = home(store).money!.twicePaid
   expect(asked).toMatchObject({
-    details: expect.stringContaining('lebih Rp300.000 dari tagihannya'),
+    details: expect.stringContaining('dibayar lebih Rp300.000'),
     payment: { number: 'KW-H2-1' },
   })
   core.payments.keepBothPayments(asked!.payment.id)

@@ -145,7 +145,7 @@ function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
       title: `Mungkin dicatat dua kali: ${row.unitCode} · ${row.tenantName}`,
       details:
         overpaidIdr > 0
-          ? `Tagihan ${row.invoice.number}. Pembayaran lebih ${rupiahText(overpaidIdr)} dari tagihannya.`
+          ? `Tagihan ${row.invoice.number} dibayar lebih ${rupiahText(overpaidIdr)}.`
           : `Tagihan ${row.invoice.number}. Dua pembayaran sama besar dalam 24 jam.`,
       payment: {
         id: payment.id,
