@@ -17,6 +17,10 @@ let source:
  */
 export const withIdsFrom = <T>(key: string | null, work: () => T): T => takingIds(key, '', work)
 
+/** The same for what follows from one version of a document: it stands and falls with that row. */
+export const withIdsLike = <T>(rowId: string | undefined, key: string, work: () => T): T =>
+  takingIds(key, rowId && isStableId(rowId) ? versionOfRow(rowId) : '', work)
+
 function takingIds<T>(key: string | null, version: string, work: () => T): T {
   const outer = source
   const head = () => version + stableIdFromText(key ?? '').slice(version.length, 24)

@@ -58,14 +58,7 @@ async function twoPhones<T>(begin: (phone: TestApp) => T) {
 test.each<[string, (phone: TestApp) => string, (phone: TestApp, id: string) => unknown]>([
   ['booking money given back', book, cancel(false)],
   ['booking money kept', book, cancel(true)],
-  [
-    'a sale cancelled',
-    (phone) => sell(phone).saleId,
-    ({ app }, saleId) => {
-      const approvedBy = app.store().session.userId
-      voidApprovedSale(app.store(), { saleId, reason: 'Salah', approvedBy })
-    },
-  ],
+  ['a sale cancelled', (phone) => sell(phone).saleId, (phone, saleId) => cancelSale(phone, saleId)],
 ])(
   '%s on two phones that have not heard of each other is booked once',
   async (_what, begin, end) => {
@@ -95,29 +88,38 @@ const saleOf = ({ db }: TestApp) => {
   return [sale!.status, lines, amounts('payments'), amounts('receivables')]
 }
 
-test('of a sale that two phones made with different sums one version stands, whole', async () => {
-  const { one, other, begun, joined } = await twoPhones((phone) => {
+/** Two phones that know the same customer and services. */
+const withCustomer = () =>
+  twoPhones((phone) => {
     sell(phone, { prices: [1, 1] })
     const row = newRow()
     insertRow(phone.db, 'customers', { ...row, name: 'Sari' })
     return row.id
   })
-  const owed = { customerId: begun, idempotencyKey: 'moved out', allowPartial: true, module: 'kos' }
-  const sellOnce = (phone: TestApp, prices: number[], paid: number[]) => {
-    const payments = paid.map((amount) => ({ method: 'CASH', amount }))
-    return withIdsFrom('moved out', () => sell(phone, { ...owed, payments, prices }))
-  }
-  const { saleId } = sellOnce(one, [3000], [1000, 500])
+
+function sellOnce(phone: TestApp, customerId: string, prices: number[], paid: number[]) {
+  const payments = paid.map((amount) => ({ method: 'CASH', amount }))
+  const owed = { customerId, idempotencyKey: 'moved out', allowPartial: true, module: 'kos' }
+  return withIdsFrom('moved out', () => sell(phone, { ...owed, payments, prices }))
+}
+
+const cancelSale = ({ app }: TestApp, saleId: string) => {
+  const approvedBy = app.store().session.userId
+  voidApprovedSale(app.store(), { saleId, reason: 'Salah', approvedBy })
+}
+
+test('of a sale that two phones made with different sums one version stands, whole', async () => {
+  const { one, other, begun, joined } = await withCustomer()
+  const { saleId } = sellOnce(one, begun, [3000], [1000, 500])
   await new Promise((resolve) => setTimeout(resolve, 2))
-  sellOnce(other, [3000, 500], [1000])
+  sellOnce(other, begun, [3000, 500], [1000])
   for (const { app } of [one, other]) await runSync(app)
   const later = ['COMPLETED', [3000, 500], [1000], [2500]]
   expect(saleOf(other)).toEqual(later)
 
   // Somebody cancels the earlier version where nothing is known of the later one, and sends it all again.
   queueAllRows(one.db)
-  const approvedBy = one.app.store().session.userId
-  voidApprovedSale(one.app.store(), { saleId, reason: 'Salah', approvedBy })
+  cancelSale(one, saleId)
   for (const { app } of [one, other, one]) await runSync(app)
   const cancelled = ['VOIDED', [3000], [1000, 500], [1500]]
   expect([saleOf(one), saleOf(other)]).toEqual([cancelled, cancelled])
@@ -125,4 +127,17 @@ test('of a sale that two phones made with different sums one version stands, who
 
   // A phone that joins later hears of both versions at once.
   expect(saleOf(await joined('H3'))).toEqual(cancelled)
+})
+
+test('two phones that each cancelled their own version gave back what one of them took', async () => {
+  const { one, other, begun } = await withCustomer()
+  cancelSale(one, sellOnce(one, begun, [3000], [1000]).saleId)
+  cancelSale(other, sellOnce(other, begun, [3500], [2000]).saleId)
+  for (const { app } of [one, other, one, other]) await runSync(app)
+  expect(moneyOf(other)).toEqual(moneyOf(one))
+  const [moved] = one.db.select(
+    `SELECT count(*) AS rows, sum(iif(direction = 'IN', amount, -amount)) AS left
+     FROM account_transactions WHERE ref_id IN (SELECT id FROM sales WHERE idempotency_key = 'moved out')`,
+  )
+  expect(moved).toEqual({ rows: 2, left: 0 })
 })

@@ -9,8 +9,8 @@ const partsOfSale = {
   sale_items: { column: 'sale_id', only: '' },
   payments: { column: 'sale_id', only: '' },
   receivables: { column: 'sale_id', only: '' },
-  account_transactions: { column: 'ref_id', only: " AND ref_type = 'sale'" },
-  customer_credits: { column: 'ref_id', only: " AND ref_type = 'sale'" },
+  account_transactions: { column: 'ref_id', only: " AND ref_type IN ('sale', 'sale_void')" },
+  customer_credits: { column: 'ref_id', only: " AND ref_type IN ('sale', 'sale_void')" },
 } as const
 
 type Part = keyof typeof partsOfSale

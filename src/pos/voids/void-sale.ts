@@ -1,7 +1,7 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { laterThan, nowIso } from '../../db/clock'
-import { withIdsFrom } from '../../db/ids'
+import { withIdsLike } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -59,7 +59,7 @@ export function voidApprovedSale(
       [saleId],
     )
     cancelReceivable(db, saleId, { at, reason })
-    withIdsFrom(`sale-void|${saleId}`, () => {
+    withIdsLike(items[0]?.id, `sale-void|${saleId}`, () => {
       if (saleHasStockMovements(db, saleId)) restock(store, sale, items, { at, reason })
       giveBackCredit(store, sale, at)
       takeOutOfAccounts(store, sale, at)
