@@ -75,16 +75,19 @@ const batchSizes = new WeakMap<LocalDb, number>()
 
 const mostRows = (db: LocalDb) => batchSizes.get(db) ?? ROWS_IN_A_BATCH
 
-/** Others have nothing to do with what was sent: it goes later. */
-const isAboutContent = ({ status }: ApiStatusError) =>
-  status >= 400 && status < 500 && ![401, 403, 408, 429].includes(status)
+/** Other refusals have nothing to do with what was sent. */
+export const isAboutContent = (error: unknown): error is ApiStatusError =>
+  error instanceof ApiStatusError &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  ![401, 403, 408, 429].includes(error.status)
 
 /** The refusal itself, when it may be the fault of a single row: ever fewer go until that one is found. */
 async function sendOrBlame(store: SyncingStore, changes: SentChange[]) {
   try {
     return await sendBatch(store, changes)
   } catch (error) {
-    if (error instanceof ApiStatusError && isAboutContent(error)) return error
+    if (isAboutContent(error)) return error
     throw error
   }
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { addRoom } from '../../test/rooms'
 import { sharedStore, sync } from '../../test/shared-store'
 import { restart, type TestApp } from '../../test/store'
+import { newRow } from '../db/ids'
 import { changeRow, deleteByIds, findRow } from '../db/rows'
 import { changeSetting, readSettingObject } from '../store/settings'
 import { updateSyncSettings } from '../store/sync-settings'
@@ -126,9 +127,11 @@ test('what is too large at once goes in smaller parts, also the next time', asyn
   expect(isTooLarge.count).toBe(0)
 })
 
-test('while the cloud takes nothing at all, no row is blamed for it', async () => {
+test('while the cloud takes nothing at all, no row is blamed for it and others are heard of', async () => {
   const { cloud, first } = await sharedStore()
   addRoom(first)
+  const vendor = { ...newRow(), name: 'Tukang' }
+  cloud.sync.write('kos_vendors', vendor)
   const end = cloud.fail(PUSH, { answer: { status: 400, json: {} } }, { times: 99 })
   await sync(first)
   expect(syncStatus(first.db)).toMatchObject({
@@ -136,6 +139,7 @@ test('while the cloud takes nothing at all, no row is blamed for it', async () =
     refused: [],
     settings: { lastError: {} },
   })
+  expect(findRow(first.db, 'kos_vendors', vendor.id)).toMatchObject({ name: 'Tukang' })
   end()
   await sync(first)
   expect(syncStatus(first.db)).toMatchObject({ pending: 0, settings: { lastError: null } })

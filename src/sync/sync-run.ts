@@ -13,7 +13,7 @@ import { retryUnapplied } from './apply-changes'
 import { tellNews, tellSynced } from './news-listeners'
 import { hasQueuedRows } from './outbox'
 import { pullChanges, pullNewTables } from './pull-changes'
-import { pushChanges } from './push-changes'
+import { isAboutContent, pushChanges } from './push-changes'
 import { isRegistrationOld, registerAgain, type SyncingStore } from './sync-call'
 import { refreshTrackAddress } from './track-address'
 
@@ -83,7 +83,11 @@ async function exchange(store: SyncingStore) {
   }
   // The list of phones can wait, what they share can't.
   if (isRegistrationOld(store)) await registerAgain(store).catch(() => {})
-  let moved = await pushChanges(store, { holdsSettings: true })
+  // While the cloud takes nothing, others are still heard of; the second push tells what is wrong.
+  let moved = await pushChanges(store, { holdsSettings: true }).catch((error) => {
+    if (isAboutContent(error)) return 0
+    throw error
+  })
   await pullNewTables(store)
   moved += await pullChanges(store)
   retryUnapplied(db, loadSyncSettings(db).deviceId)
