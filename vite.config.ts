@@ -83,7 +83,7 @@ export default defineConfig({
       workbox: {
         // What loads late has to open offline on a phone's first day, too.
         clientsClaim: true,
-        globPatterns: ['**/*.{js,css,html,svg,png,wasm,webmanifest}'],
+        globPatterns: ['**/*.{js,css,html,svg,png,wasm,json,webmanifest}'],
         importScripts: ['push-worker.js'],
         // Most phones read codes by themselves; the others keep this large file when they first need it.
         globIgnores: ['**/zxing_reader*'],

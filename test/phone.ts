@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Bluetooth } from '../src/platform/bluetooth'
 import { keystoreWith, newKeystoreKey } from '../src/platform/keystore'
 import { notAvailable } from '../src/platform/not-available'
@@ -14,6 +15,7 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
   network: async () => {
     throw new TypeError('No network')
   },
+  appFile: (address) => readFile(`.${address}`, 'utf8'),
   device: {
     info: async () => ({ model: 'SM-A155F', release: '14', sdk: 34, abi: 'arm64-v8a' }),
     keepScreenOn: async () => {},

@@ -54,6 +54,7 @@ export const topics = {
   settings: async () => (await import('../kos/settings/api')).settingsApi,
   parcels: async () => (await import('../kos/parcels/api')).parcelsApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
+  regions: async () => (await import('../directory/regions/api')).regionsApi,
 } satisfies Record<string, () => Promise<CallList>>
 
 type Topics = typeof topics

@@ -103,11 +103,13 @@ const phoneInDemo = ({
   device,
   bluetooth,
   location,
+  appFile,
 }: Phone): Phone => ({
   keystore,
   device,
   bluetooth,
   location,
+  appFile,
   network: noNetwork,
   push: {
     start: noNetwork,

@@ -1,3 +1,4 @@
+import { browserAppFile } from './app-file'
 import { browserDatabases } from './databases'
 import { browserFiles } from './files'
 import { browserKeystore } from './keystore'
@@ -11,4 +12,5 @@ export const browserCorePhone = async (): Promise<CorePhone> => ({
   files: await browserFiles(),
   keystore: browserKeystore(),
   network: browserNetwork,
+  appFile: browserAppFile,
 })

@@ -1,3 +1,4 @@
+import type { AppFile } from './app-file'
 import type { Bluetooth } from './bluetooth'
 import type { Databases } from './databases'
 import type { Device } from './device'
@@ -17,6 +18,7 @@ export interface CorePhone {
   files: Files
   keystore: Keystore
   network: Network
+  appFile: AppFile
 }
 
 export interface PagePhone {

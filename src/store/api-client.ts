@@ -187,5 +187,5 @@ const hasFields = ({ json }: HttpResult) => isObject(json) || Array.isArray(json
 const isWebPage = ({ bytes }: HttpResult) =>
   new TextDecoder().decode(bytes.subarray(0, 100)).trimStart().startsWith('<')
 
-const unreadableAnswer = () =>
+export const unreadableAnswer = () =>
   new AppError('ANSWER_UNREADABLE', 'Jawaban server tidak terbaca. Coba lagi sebentar lagi.')
