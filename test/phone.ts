@@ -15,7 +15,7 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
   network: async () => {
     throw new TypeError('No network')
   },
-  appFile: (address) => readFile(`.${address}`, 'utf8'),
+  appFile,
   device: {
     info: async () => ({ model: 'SM-A155F', release: '14', sdk: 34, abi: 'arm64-v8a' }),
     keepScreenOn: async () => {},
@@ -37,6 +37,9 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
   update: browserUpdate(),
   ...replaced,
 })
+
+/** One for all, so that a file is read once. */
+const appFile = (address: string) => readFile(`.${address}`, 'utf8')
 
 const noPrinter: Bluetooth = {
   lists: async () => ['paired'],
