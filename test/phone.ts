@@ -22,10 +22,7 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
     openEmailApp: async () => false,
   },
   bluetooth: noPrinter,
-  location: {
-    current: async () => 'serviceOff',
-    openSettings: async () => {},
-  },
+  location: { current: async () => 'serviceOff' },
   push: {
     start: async () => {
       throw notAvailable('Notifikasi belum tersedia di sini.')

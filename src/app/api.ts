@@ -55,6 +55,7 @@ export const topics = {
   parcels: async () => (await import('../kos/parcels/api')).parcelsApi,
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
   regions: async () => (await import('../directory/regions/api')).regionsApi,
+  mapPoint: async () => (await import('../directory/map-point/api')).mapPointApi,
 } satisfies Record<string, () => Promise<CallList>>
 
 type Topics = typeof topics

@@ -1,6 +1,3 @@
-import { appIdentity } from '../values/identity'
-import { notAvailable } from './not-available'
-
 export interface Position {
   latitude: number
   longitude: number
@@ -13,8 +10,6 @@ export type LocationProblem = 'denied' | 'deniedForever' | 'serviceOff' | 'timeo
 export interface Location {
   /** One fresh position, as exact as the phone can. The user is asked for permission where needed. */
   current(timeLimitMs: number): Promise<Position | LocationProblem>
-  /** The phone's own settings: of this app's permissions, or of its location service. */
-  openSettings(page: 'app' | 'service'): Promise<void>
 }
 
 export const browserLocation = (): Location => ({
@@ -27,11 +22,6 @@ export const browserLocation = (): Location => ({
         { enableHighAccuracy: true, maximumAge: 0, timeout: timeLimitMs },
       )
     }),
-  async openSettings(page) {
-    const place =
-      page === 'app' ? `Aplikasi → ${appIdentity.productName} → Izin → Lokasi` : 'Lokasi'
-    throw notAvailable(`Buka Pengaturan HP → ${place}.`)
-  },
 })
 
 async function problemOf({ code }: GeolocationPositionError): Promise<LocationProblem> {

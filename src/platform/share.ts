@@ -40,14 +40,3 @@ export function openLink(link: string) {
   if (opened) opened.opener = null
   return opened !== null
 }
-
-/** An app's own link, such as "geo:…", or a web page where no app takes it. */
-export function launchFirstOf(appLink: string, webLink: string) {
-  return openLink(/Android/.test(navigator.userAgent) ? androidLink(appLink, webLink) : webLink)
-}
-
-/** Android looks for the app and falls back to the page by itself. */
-function androidLink(appLink: string, webLink: string) {
-  const [, scheme, rest] = /^([\w.+-]+):(.*)$/.exec(appLink) ?? []
-  return `intent:${rest}#Intent;scheme=${scheme};S.browser_fallback_url=${encodeURIComponent(webLink)};end`
-}

@@ -1,0 +1,3 @@
+import { captureGpsFix } from './gps-fix'
+
+export const mapPointApi = { captureGpsFix }
