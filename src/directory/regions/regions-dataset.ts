@@ -1,6 +1,7 @@
 import { isObject, isText } from '../../values/json'
+import { foldLatinLetters } from '../../values/latin-letters'
 import type { RegionPick, RegionRef } from './region-pick'
-import { foldLatinLetters, isRegionQuery, normalizeRegionText } from './region-text'
+import { isRegionQuery, normalizeRegionText } from './region-text'
 
 /** From the province down to the district, as a search prefers them. */
 const levels = ['region', 'city', 'area'] as const
