@@ -18,3 +18,7 @@ export interface RegionPick {
   /** "Cibiru, Kota Bandung, Jawa Barat" */
   label: string
 }
+
+/** The smallest region that is known: the village rather than its city. */
+export const smallestRegion = ({ region, city, area, subArea }: RegionPick) =>
+  subArea ?? area ?? city ?? region
