@@ -115,6 +115,11 @@ export const calls: Call[] = [
       core.staff.activity({ days: 30, userId: '', locationId: '', loginsOnly: false }),
   },
   {
+    name: 'region by its first letters',
+    run: ({ core }) => core.regions.search('ka'),
+    withinMs: 10,
+  },
+  {
     name: 'tenants who live here',
     run: ({ core }) => core.tenants.list({ onlyLiving: true, query: '' }),
   },

@@ -88,7 +88,7 @@ const { version } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'
 const content = {
   format: 1,
   country: { id: '', code: 'ID', name: 'Indonesia' },
-  datasetVersion: `idn-area-data ${version}`,
+  datasetVersion: `idn-area-data ${version}, ODbL 1.0`,
   regions: linesOf('provinces').map(province),
   cities: linesOf('regencies').map(city),
   areas: linesOf('districts').map(district),

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { testStore } from '../../../test/store'
 import type { Location } from '../../platform/location'
 import { formatAccuracyMetres, isGoodGpsAccuracy } from './gps-fix'
+import { wayToGpsSettings } from './gps-problem'
 import { mapsPageUrl } from './maps-page'
 
 const capture = async (current: Location['current']) =>
@@ -27,4 +28,11 @@ test('a point opens as an address, which tells whether it opened', () => {
   const url = new URL(mapsPageUrl({ latitudeE6: -6914744, longitudeE6: 107609810 }))
   expect(url.protocol).toBe('https:')
   expect(Object.fromEntries(url.searchParams)).toEqual({ api: '1', query: '-6.914744,107.609810' })
+})
+
+test('who has to change a setting of the phone reads where it is', () => {
+  expect(wayToGpsSettings('deniedForever', true)).toContain('Dravio Kos → Izin → Lokasi')
+  expect(wayToGpsSettings('deniedForever', false)).toContain('alamat halaman → Izin → Lokasi')
+  expect(wayToGpsSettings('serviceOff', true)).toContain('ikon Lokasi')
+  expect(wayToGpsSettings('denied', true)).toBeUndefined()
 })

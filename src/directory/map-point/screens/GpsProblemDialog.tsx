@@ -7,30 +7,8 @@ import {
   Typography,
 } from '@mui/material'
 import { useBackToClose } from '../../../ui/back-to-close'
-import { appIdentity } from '../../../values/identity'
 import type { GpsProblem } from '../gps-fix'
-
-const texts: Record<GpsProblem, string> = {
-  denied:
-    'Izin lokasi tidak diberikan. Tekan lagi lalu pilih "Izinkan" agar titik outlet bisa diambil dari GPS.',
-  deniedForever:
-    'Izin lokasi untuk aplikasi ini dimatikan. Buka Pengaturan HP → Izin → Lokasi, lalu pilih "Izinkan hanya saat aplikasi digunakan".',
-  serviceOff: 'Lokasi (GPS) di HP ini mati. Nyalakan lokasi, lalu tekan lagi.',
-  timeout:
-    'GPS belum mendapat sinyal. Pindah ke dekat pintu toko atau ke luar ruangan, lalu coba lagi.',
-  failed: 'Lokasi HP tidak bisa dibaca. Tempel tautan Google Maps sebagai gantinya.',
-}
-
-/** A page can't open the phone's settings: it says where they are. */
-function wayToSettings(problem: GpsProblem) {
-  if (problem === 'serviceOff') {
-    return 'Caranya: geser layar dari atas ke bawah, lalu ketuk ikon Lokasi.'
-  }
-  if (problem !== 'deniedForever') return undefined
-  return matchMedia('(display-mode: standalone)').matches
-    ? `Caranya: Pengaturan HP → Aplikasi → ${appIdentity.productName} → Izin → Lokasi.`
-    : 'Di browser: ketuk ikon di kiri alamat halaman → Izin → Lokasi.'
-}
+import { gpsProblemTexts, wayToGpsSettings } from '../gps-problem'
 
 export function GpsProblemDialog({
   problem,
@@ -40,12 +18,12 @@ export function GpsProblemDialog({
   onClose: () => void
 }) {
   useBackToClose(true, onClose)
-  const way = wayToSettings(problem)
+  const way = wayToGpsSettings(problem, matchMedia('(display-mode: standalone)').matches)
   return (
     <Dialog open onClose={onClose} data-testid={`gps-problem-${problem}`}>
       <DialogTitle>Lokasi belum didapat</DialogTitle>
       <DialogContent>
-        <Typography>{texts[problem]}</Typography>
+        <Typography>{gpsProblemTexts[problem]}</Typography>
         {way && <Typography sx={{ mt: 2 }}>{way}</Typography>}
       </DialogContent>
       <DialogActions>

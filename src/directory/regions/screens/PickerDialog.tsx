@@ -16,7 +16,7 @@ export function PickerDialog({ title, height, onClose, children }: PickerDialogP
   return (
     <Dialog open onClose={onClose} fullWidth maxWidth="xs">
       <DialogTitle>{title}</DialogTitle>
-      <DialogContent sx={{ height }}>{children}</DialogContent>
+      <DialogContent sx={{ height, px: 2 }}>{children}</DialogContent>
       <DialogActions>
         <Button onClick={onClose}>Batal</Button>
       </DialogActions>
