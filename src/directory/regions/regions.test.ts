@@ -95,6 +95,15 @@ test('for another country the cloud is asked', async () => {
   expect(cloud.received).toHaveLength(2)
 })
 
+test('a region with an empty id counts as none', async () => {
+  const { core, cloud } = await open()
+  const id = 'a'.repeat(24)
+  const item = { id, name: 'Petaling', level: 'CITY', region: { id: '', name: 'Selangor' } }
+  cloud.fail('GET /api/geo/v1/search', { answer: { json: { items: [item] } } })
+  const [hit] = await core.regions.search('petaling', 'MY')
+  expect(hit).toMatchObject({ region: undefined, city: { id, code: '', name: 'Petaling' } })
+})
+
 test('countries come without Indonesia and what is no country', async () => {
   const { core } = await open()
   expect(await core.regions.otherCountries()).toEqual([
