@@ -27,5 +27,6 @@ export class StandInCloud extends CloudFrame {
     this.add(this.photos.calls)
     this.add(this.reports.calls)
     this.add(this.tenants.calls)
+    this.add(regionCalls)
   }
 }
