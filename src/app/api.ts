@@ -56,6 +56,8 @@ export const topics = {
   payments: async () => (await import('../kos/billing/payments-api')).paymentsApi,
   regions: async () => (await import('../directory/regions/api')).regionsApi,
   mapPoint: async () => (await import('../directory/map-point/api')).mapPointApi,
+  listing: async () => (await import('../directory/listing/api')).listingApi,
+  publicPrices: async () => (await import('../directory/public-prices/api')).publicPricesApi,
 } satisfies Record<string, () => Promise<CallList>>
 
 type Topics = typeof topics

@@ -50,9 +50,9 @@ interface FormPlan<Values, Result> {
  *   <MoneyField label="Jumlah" {...form.money('amountIdr')} />
  * </PageForm>
  * ```
- * What the core refuses with `new AppError(…).at('amountIdr')` is marked at that field. A field that
- * nobody touched follows what is stored, so that saving never undoes what another phone changed in
- * the meantime.
+ * What the core refuses with `new AppError(…).at('amountIdr')` is marked at that field, as is every
+ * field of an error's `problems`. A field that nobody touched follows what is stored, so that saving
+ * never undoes what another phone changed in the meantime.
  */
 export function useForm<Values extends object, Result>(
   stored: Values,
@@ -67,7 +67,8 @@ export function useForm<Values extends object, Result>(
 ) {
   const [touched, setTouched] = useState<Partial<Values>>({})
   const [wasSent, setWasSent] = useState(false)
-  const [refusal, setRefusal] = useState<AppError>()
+  /** What the core said, by field. */
+  const [refused, setRefused] = useState<Readonly<Record<string, string>>>({})
   const [isRestored, setRestored] = useState(false)
   const values: Values = { ...stored, ...touched }
   const typed = differences(stored, touched)
@@ -103,9 +104,11 @@ export function useForm<Values extends object, Result>(
       try {
         return { result: await save(core, values) }
       } catch (error) {
-        if (error instanceof AppError && error.field) {
-          setRefusal(error)
-          focusField(form, error.field)
+        const found = error instanceof AppError ? refusedFields(error) : {}
+        const [first] = Object.keys(found)
+        if (first !== undefined) {
+          setRefused(found)
+          focusField(form, first)
         }
         throw error
       }
@@ -120,14 +123,16 @@ export function useForm<Values extends object, Result>(
     isDone.current = false
     setTouched((old) => ({ ...old, ...changes }))
     // What was refused is marked until it is changed.
-    setRefusal((old) =>
-      old?.field && old.field in values && !(old.field in changes) ? old : undefined,
+    setRefused((old) =>
+      Object.fromEntries(
+        Object.entries(old).filter(([name]) => name in values && !(name in changes)),
+      ),
     )
   }
 
   const checked = (name: string, problem: string | false | undefined, help?: string) => {
     if (problem) problems.add(name)
-    const shown = (wasSent && problem) || (refusal?.field === name && refusal.message)
+    const shown = (wasSent && problem) || refused[name]
     return { name, error: Boolean(shown), helperText: shown || help }
   }
 
@@ -201,6 +206,9 @@ const differences = <Values extends object>(stored: Values, touched: Partial<Val
       ([name, value]) => JSON.stringify(value) !== JSON.stringify(stored[name as keyof Values]),
     ),
   ) as Partial<Values>
+
+const refusedFields = ({ field, message, problems }: AppError): Readonly<Record<string, string>> =>
+  problems ?? (field ? { [field]: message } : {})
 
 const focusField = (form: HTMLFormElement, name: string) =>
   (form.elements.namedItem(name) as HTMLElement | null)?.focus()

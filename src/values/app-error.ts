@@ -4,6 +4,8 @@ export class AppError extends Error {
   readonly details: string | undefined
   /** The form field whose text was refused. */
   field: string | undefined
+  /** A long form says at once what is wrong with each of its fields. */
+  problems: Readonly<Record<string, string>> | undefined
 
   constructor(code: string, message: string, details?: string) {
     super(message)

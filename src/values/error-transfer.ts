@@ -6,7 +6,7 @@ interface Thrown {
 }
 
 interface PlainError {
-  app?: Pick<AppError, 'code' | 'details' | 'field'>
+  app?: Pick<AppError, 'code' | 'details' | 'field' | 'problems'>
   name: string
   message: string
   stack: string | undefined
@@ -29,7 +29,12 @@ export function plainError(value: unknown): PlainError {
   const error = value instanceof Error ? value : new Error(String(value))
   return {
     ...(error instanceof AppError && {
-      app: { code: error.code, details: error.details, field: error.field },
+      app: {
+        code: error.code,
+        details: error.details,
+        field: error.field,
+        problems: error.problems,
+      },
     }),
     name: error.name,
     message: error.message,
@@ -39,7 +44,10 @@ export function plainError(value: unknown): PlainError {
 
 export function restoredError({ app, name, message, stack }: PlainError) {
   const error = app
-    ? new AppError(app.code, message, app.details).at(app.field)
+    ? Object.assign(new AppError(app.code, message, app.details), {
+        field: app.field,
+        problems: app.problems,
+      })
     : new Error(message)
   error.name = name
   if (stack) error.stack = stack

@@ -20,5 +20,10 @@ export const supportWhatsApp = '6280000000000'
 
 export const termsUrl = `${site}/syarat`
 export const privacyUrl = `${site}/privasi`
+/** Where the public directory stands, as people read it. */
+export const directoryHost = new URL(site).host
+/** A building's own page there. */
+export const directoryUrl = (citySlug: string, slug: string) =>
+  `${site}/toko/${encodeURIComponent(citySlug)}/${encodeURIComponent(slug)}`
 /** Another cloud, such as a test's, is set when the app is built. */
 export const cloudUrl: string = import.meta.env.VITE_CLOUD_URL || 'https://cloud.dravio.example'

@@ -1,4 +1,5 @@
 import { Accounts } from './accounts'
+import { Directory } from './directory'
 import { GateClock } from './gate-clock'
 import { LinkPages } from './link-pages'
 import { Photos } from './photos'
@@ -12,6 +13,7 @@ import { Tenants } from './tenants'
 export class StandInCloud extends CloudFrame {
   readonly accounts = new Accounts()
   readonly sync = new Sync(this.accounts)
+  readonly directory = new Directory(this.accounts)
   readonly gateClock = new GateClock(this.accounts)
   readonly linkPages = new LinkPages(this.accounts)
   readonly photos = new Photos(this.accounts, this.sync)
@@ -22,6 +24,7 @@ export class StandInCloud extends CloudFrame {
     super()
     this.add(this.accounts.calls)
     this.add(this.sync.calls)
+    this.add(this.directory.calls)
     this.add(this.gateClock.calls)
     this.add(this.linkPages.calls)
     this.add(this.photos.calls)
