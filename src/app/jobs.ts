@@ -1,7 +1,9 @@
 import { appClock } from '../db/clock'
+import { readPushState } from '../directory/push/push-state'
 import { readPaymentNotes } from '../kos/billing/payments/payment-notes'
 import type { AppContext } from '../store/app-context'
 import { businessToday } from '../store/business-zone'
+import { hasBusinessProfile } from '../store/first-screen'
 import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
 import { syncFlag } from '../store/sync-flag'
 import { loadSyncSettings } from '../store/sync-settings'
@@ -20,6 +22,8 @@ export const jobs = (app: AppContext): Job[] => [
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
   { run: () => checkClock(app), firstAfter: 10 * SECOND, every: MINUTE, onReturn: true },
+  { run: () => publishNewProfile(app), firstAfter: MINUTE, every: MINUTE },
+  { run: () => publishProfile(app), firstAfter: 2 * MINUTE, every: HOUR, onReturn: true },
   { run: () => connectPhone(app), firstAfter: 3 * SECOND, every: 5 * MINUTE, onReturn: true },
   { run: () => syncAtOnce(app), firstAfter: 3 * SECOND, onReturn: true },
   { run: () => syncWhenDue(app), firstAfter: 8 * SECOND, every: 5 * SECOND },
@@ -79,6 +83,17 @@ async function sendContacts(app: AppContext) {
 async function checkClock(app: AppContext) {
   const { checkGateClock } = await import('../kos/gate-post/gate-clock')
   await checkGateClock(app)
+/** What was saved for the public map leaves soon. */
+async function publishNewProfile(app: AppContext) {
+  if (!readPushState(app.db).due) return
+  const { pushDirectoryProfileIfDue } = await import('../directory/push/push-public-profile')
+  await pushDirectoryProfileIfDue(app)
+}
+
+async function publishProfile(app: AppContext) {
+  if (!hasBusinessProfile(app.db)) return
+  const { pushPublicProfile } = await import('../directory/push/push-public-profile')
+  await pushPublicProfile(app)
 }
 
 /** The owner is signed in to their account, and this phone waits for its token. */

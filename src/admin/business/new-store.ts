@@ -1,4 +1,5 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
+import type { DirectoryListing } from '../../directory/listing/directory-listing'
 import { setKosMode } from '../../kos/settings/kos-settings'
 import type { AppContext } from '../../store/app-context'
 import { hashPin } from '../../store/pin'
@@ -10,8 +11,16 @@ import { checkNewStore, createStore, type NewStore, recordTermsAcceptance } from
 
 export const setupChoices = () => ({ kosModes: moduleCatalog.kos.modes, prepared: presetPreview })
 
-/** The first store of this phone, with its owner signed in. */
-export async function createOwnStore(app: AppContext, typed: NewStore, kosMode: string) {
+/**
+ * The first store of this phone, with its owner signed in. With a listing it gives what became of
+ * that; what hinders it doesn't hinder the store.
+ */
+export async function createOwnStore(
+  app: AppContext,
+  typed: NewStore,
+  kosMode: string,
+  listing?: DirectoryListing,
+): Promise<string | undefined> {
   const store = checkNewStore(typed)
   const pinHash = await hashPin(store.pin)
   const { dropLeftJoin } = await import('../../sync/membership/left-join')
@@ -28,4 +37,7 @@ export async function createOwnStore(app: AppContext, typed: NewStore, kosMode: 
     return session
   })
   app.setUser(owner)
+  if (!listing) return undefined
+  const { saveSetupListing } = await import('../../directory/listing/setup-listing')
+  return saveSetupListing(new StoreService(app, owner), listing)
 }

@@ -1,8 +1,11 @@
 import type { Row } from '../../db/schema/tables'
+import { canEditDirectoryProfile } from '../../directory/listing/edit-rights'
+import { directoryListingStatus } from '../../directory/listing/listing-status'
+import { businessToday } from '../../store/business-zone'
 import { currentLocationSummary, listLocations, locationTitle } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
-import { dayTimeText } from '../../values/days'
+import { type Day, dayTimeText } from '../../values/days'
 
 type LocationRow = Row<'locations'> & { manager_name: string | null }
 
@@ -12,6 +15,7 @@ export function locationList(store: StoreService) {
   const here = currentLocationSummary(db)
   const syncOn = loadSyncSettings(db).enabled
   const canManage = store.hasPermission('branches.manage')
+  const today = businessToday(db)
   const stores = listLocations(db, { activeOnly: true, storesOnly: true })
   const rows = db.select<LocationRow>(
     `SELECT l.*, u.name AS manager_name FROM locations l
@@ -36,7 +40,9 @@ export function locationList(store: StoreService) {
       .filter(({ archived_at }) => !archived_at)
       .map((row) => ({
         ...locationEntry(row),
-        details: locationDetails(row, row.id === here?.id),
+        details: locationDetails(row, row.id === here?.id, today),
+        /** How it shows on the public map: also for people who may change nothing else of it. */
+        mayEditProfile: canEditDirectoryProfile(store, row.id),
       })),
     archived: rows.flatMap((row) =>
       row.archived_at ? [{ ...locationEntry(row), archivedAt: dayTimeText(row.archived_at) }] : [],
@@ -53,7 +59,7 @@ const locationEntry = (row: LocationRow) => ({
   isWarehouse: row.type === 'WAREHOUSE',
 })
 
-const locationDetails = (row: LocationRow, isHere: boolean) =>
+const locationDetails = (row: LocationRow, isHere: boolean, today: Day) =>
   [
     row.type === 'WAREHOUSE' && 'Gudang',
     row.is_default === 1 && 'Cabang utama',
@@ -61,6 +67,7 @@ const locationDetails = (row: LocationRow, isHere: boolean) =>
     row.active !== 1 && 'Nonaktif',
     row.type === 'STORE' &&
       (row.pickup_enabled ? 'Terima jemput dari web' : 'Tidak menerima jemput'),
+    row.type === 'STORE' && directoryListingStatus(row, today),
     row.manager_user_id && `PJ: ${row.manager_name ?? '-'}`,
     row.address,
   ]

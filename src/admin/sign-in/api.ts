@@ -1,3 +1,4 @@
+import type { DirectoryListing } from '../../directory/listing/directory-listing'
 import type { AppContext } from '../../store/app-context'
 import type { NewStore } from '../business/store-setup'
 import { listLoginUsers, signIn } from './sign-in'
@@ -13,6 +14,10 @@ export const signInApi = {
   userId: ({ session }: AppContext) => session?.userId ?? null,
   signOut: (app: AppContext) => app.setUser(undefined),
   setupChoices: async () => (await newStore()).setupChoices(),
-  createStore: async (app: AppContext, typed: NewStore, kosMode: string) =>
-    (await newStore()).createOwnStore(app, typed, kosMode),
+  createStore: async (
+    app: AppContext,
+    typed: NewStore,
+    kosMode: string,
+    listing?: DirectoryListing,
+  ) => (await newStore()).createOwnStore(app, typed, kosMode, listing),
 }

@@ -47,9 +47,21 @@ export async function pushPublicProfile(
   running.add(app)
   try {
     return await pushOnce(app, force)
+  } catch (error) {
+    // With the next minute it would only fail again.
+    changePushState(app.db, { due: false })
+    app.errorLog.record(error, 'directory')
+    return 'FAILED'
   } finally {
     running.delete(app)
   }
+}
+
+/** What was just saved; without the owner's account it waits for that. */
+export async function pushDirectoryProfileIfDue(app: AppContext) {
+  const { db, cloud } = app
+  const isDue = readPushState(db).due && hasBusinessProfile(db) && (await cloud.apiToken())
+  return isDue ? pushPublicProfile(app, { force: true }) : undefined
 }
 
 async function pushOnce({ db, cloud }: AppContext, force: boolean): Promise<PushOutcome> {
