@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { testPhone } from '../../test/phone'
 import { emptyApp, newStore, restart, testStore } from '../../test/store'
+import { MissingFieldsError } from '../directory/listing/listing-rules'
 import type { Device } from '../platform/device'
 import { AppError } from '../values/app-error'
 import { plainError, restoredError } from '../values/error-transfer'
@@ -41,6 +42,10 @@ test('an error crosses to the page whole', () => {
     message: 'Printer mati',
     details: 'kode 3',
     field: 'printer',
+  })
+  const missing = [{ field: 'group', code: 'REQUIRED', message: 'Pilih kategori usaha' }] as const
+  expect(cross(new MissingFieldsError(missing))).toMatchObject({
+    ...{ code: 'VALIDATION', problems: { group: 'Pilih kategori usaha' } },
   })
   expect(String(cross(new TypeError('x')))).toBe('TypeError: x')
 })

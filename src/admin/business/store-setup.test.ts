@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { completeListing } from '../../../test/listing'
 import { activityLog, emptyApp, newStore, testStore } from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
+import type { DirectoryListing } from '../../directory/listing/directory-listing'
 
 const counts = [
   'business_profile',
@@ -42,6 +44,29 @@ test('an empty phone becomes a store with its owner signed in', async () => {
   await expect(core.signIn.createStore(newStore, 'LENGKAP')).rejects.toThrow(
     'Aplikasi sudah dikonfigurasi',
   )
+})
+
+test.each<[Partial<DirectoryListing>, string, object]>([
+  [
+    {},
+    'Usaha Anda tampil di peta Dravio setelah akun pemilik tersambung.',
+    { public_listed: 1, city_name: 'Kota Bandung' },
+  ],
+  [
+    { area: null, latitudeE6: null, longitudeE6: null },
+    'Belum tampil di peta: belum ada wilayah & titik lokasi. Lengkapi di Pengaturan → Profil kos & kuitansi.',
+    { public_listed: 0, city_name: 'Kota Bandung' },
+  ],
+  [
+    { types: ['inap.hotel'] },
+    'Belum tampil di peta: belum ada jenis usaha. Lengkapi di Pengaturan → Profil kos & kuitansi.',
+    { public_listed: 0, city_name: null },
+  ],
+])('a new store with %j on the map says "%s"', async (changes, text, row) => {
+  const { core, db } = await emptyApp()
+  const listing = { ...completeListing, ...changes }
+  expect(await core.signIn.createStore(newStore, 'LENGKAP', listing)).toBe(`Toko dibuat. ${text}`)
+  expect(db.selectOne('SELECT * FROM locations')).toMatchObject(row)
 })
 
 test.each([

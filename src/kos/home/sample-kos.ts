@@ -1,5 +1,6 @@
 import { addTransferAccount } from '../../admin/business/payment-settings'
 import { issueInvoices, markInvoiceSent } from '../../billing/invoices/issue-invoices'
+import { seedSampleListing } from '../../directory/listing/sample-listing'
 import { openShift } from '../../pos/cash/shifts'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -97,6 +98,7 @@ export function seedSampleKos(store: StoreService): void {
   seedSampleFeedback(store, leaseIds)
   seedSampleRequests(store, leaseIds.slice(4, 7))
   seedSampleProspects(store, { vacantRoomId: rooms[3]!, leaseId: leaseIds[9]! })
+  seedSampleListing(store)
 }
 
 /** Nobody has these numbers. */
