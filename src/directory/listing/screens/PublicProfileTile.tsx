@@ -1,0 +1,29 @@
+import MapOutlined from '@mui/icons-material/MapOutlined'
+import TravelExplore from '@mui/icons-material/TravelExplore'
+import { Card, List, ListItemIcon } from '@mui/material'
+import { useCore } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
+import { directoryProfilePath } from './paths'
+
+/** The way to a building's public profile; nothing for people who may not change it. */
+export function PublicProfileTile({ locationId, lead }: { locationId: string; lead?: string }) {
+  const { data: tile } = useCore((core) => core.listing.tile, locationId)
+  if (!tile) return null
+  return (
+    <Card>
+      <List disablePadding>
+        <ListRow
+          leading={
+            <ListItemIcon>
+              {tile.isListed ? <TravelExplore color="success" /> : <MapOutlined />}
+            </ListItemIcon>
+          }
+          title="Tampil di aplikasi pelanggan"
+          details={[lead, tile.status].filter(Boolean).join(' · ')}
+          to={directoryProfilePath(locationId)}
+          testId={`public-profile-tile-${locationId}`}
+        />
+      </List>
+    </Card>
+  )
+}
