@@ -83,6 +83,8 @@ async function sendContacts(app: AppContext) {
 async function checkClock(app: AppContext) {
   const { checkGateClock } = await import('../kos/gate-post/gate-clock')
   await checkGateClock(app)
+}
+
 /** What was saved for the public map leaves soon. */
 async function publishNewProfile(app: AppContext) {
   if (!readPushState(app.db).due) return
