@@ -6,6 +6,7 @@ import type { Row } from '../src/db/schema/tables'
 import type { BillsPayment } from '../src/kos/billing/payments/pay-kos-bills'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
 import { tenantCredit } from '../src/kos/leases/held-money'
+import type { Phone } from '../src/platform/phone'
 import { openShifts } from '../src/pos/cash/open-shifts'
 import { shiftSummary } from '../src/pos/cash/shift-summary'
 import { addBilledLease } from './leases'
@@ -16,9 +17,9 @@ import { type TestApp, testStore } from './store'
 export const setMoment = (moment: string) => setAppClock(() => new Date(moment))
 
 /** A tenant since January whose rent of 1,000,000 is billed up to March, on 27 February. */
-export async function tenantWithBills(terms: TermsDocument = {}) {
+export async function tenantWithBills(terms: TermsDocument = {}, phone?: Partial<Phone>) {
   setMoment('2026-02-27T03:00:00Z')
-  const test = await testStore()
+  const test = await testStore(phone)
   const lease = addBilledLease(test, addRoom(test), { start_on: '2026-01-01' }, terms)
   return { ...test, ...lease, bills: issueBills(test, lease.scheduleId) }
 }

@@ -27,6 +27,8 @@ function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
     ...(changed('kos_guard_tasks', 'kos_guardian_requests') && { 'guard tasks': expireTasks }),
     ...(changed('kos_packages', 'kos_package_logs', 'kos_link_requests') &&
       pick(removals, 'parcel photos')),
+    ...(changed('kos_link_requests', 'bill_payments') && { 'transfer proofs': acceptedProofs }),
+    ...(changed('kos_link_requests', 'kos_guest_stays') && { 'reported guests': guestDecisions }),
     ...(isAboutKos && {
       'bill amounts': (app) => recomputeBills(app, invoiceIds),
       ...pick(refreshes, 'rooms', 'tickets', 'bills'),
@@ -57,6 +59,16 @@ async function expireTasks(app: AppContext) {
   if (!app.session) return
   const { expireGuardTasks } = await import('../kos/guardians/guard-tasks')
   expireGuardTasks(app.store())
+}
+
+async function acceptedProofs({ db }: AppContext) {
+  const { followAcceptedProofs } = await import('../kos/link/transfer-proofs')
+  followAcceptedProofs(db)
+}
+
+async function guestDecisions({ db }: AppContext) {
+  const { followGuestDecisions } = await import('../kos/guests/decide-link-guest')
+  followGuestDecisions(db)
 }
 
 /** Two phones may each have taken a payment: only together do they tell what is still open. */

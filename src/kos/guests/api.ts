@@ -1,7 +1,9 @@
 import { signedIn } from '../../store/calls'
+import { decideLinkGuest } from './decide-link-guest'
 import { guestForm, guestQuoteView } from './guest-form'
 import { guestDue, guestReceipt, payGuestStay } from './guest-payments'
 import { cancelGuestStay, listGuestsTonight, recordGuestStay } from './guest-stays'
+import { linkGuestList } from './link-guests'
 
 export const guestsApi = signedIn({
   form: guestForm,
@@ -12,4 +14,6 @@ export const guestsApi = signedIn({
   receipt: guestReceipt,
   cancel: cancelGuestStay,
   tonight: listGuestsTonight,
+  fromLinks: linkGuestList,
+  decide: decideLinkGuest,
 })

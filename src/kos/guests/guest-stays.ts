@@ -71,7 +71,7 @@ export function recordGuestStay(
     })
     const after = { nights, amount: amountIdr, payMode, warnings }
     writeAudit(store, 'CREATE', 'kos_guest_stays', id, after)
-    if (payMode === 'TAGIHAN' && amountIdr > 0) refreshBills(store, lease.id)
+    if (payMode === 'TAGIHAN' && amountIdr > 0) refreshGuestBills(store, lease.id)
     return id
   })
 }
@@ -110,7 +110,7 @@ export function cancelGuestStay(store: StoreService, stayId: string) {
       writeAudit(store, 'KOS_GUEST_CANCEL', 'kos_guest_stays', stayId)
     }
     refundGuestOverpayment(store, loadGuestStay(db, stayId))
-    if (stay.pay_mode === 'TAGIHAN' && stay.lease_id) refreshBills(store, stay.lease_id)
+    if (stay.pay_mode === 'TAGIHAN' && stay.lease_id) refreshGuestBills(store, stay.lease_id)
   })
 }
 
@@ -123,7 +123,7 @@ function isPaidWithRent(db: LocalDb, { id, lease_id, pay_mode, amount_idr }: Gue
 }
 
 /** Around a renewal it is the next lease that bills what happened in the one before. */
-function refreshBills(store: StoreService, leaseId: string) {
+export function refreshGuestBills(store: StoreService, leaseId: string) {
   for (const id of leaseWithRenewals(store.db, leaseId)) refreshLeaseInvoices(store, id)
 }
 

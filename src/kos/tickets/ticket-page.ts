@@ -8,7 +8,12 @@ import { responseTargets, type TicketSla, ticketSla } from './response-target'
 import { ticketCosts } from './ticket-costs'
 import { type TicketLogRow, ticketLogRows } from './ticket-logs'
 import { ticketMoves } from './ticket-moves'
-import { afterPhotoIds, reportPhotoIds, ticketAfterPhotos } from './ticket-photos'
+import {
+  afterPhotoIds,
+  reportPhotoIds,
+  ticketAfterPhotos,
+  ticketLinkFileIds,
+} from './ticket-photos'
 import { loadTicket, type TicketView } from './ticket-records'
 import { categoryLabel, statusLabel, ticketPlaceText, urgencyLabel } from './ticket-words'
 
@@ -32,6 +37,7 @@ export function ticketPage(store: StoreService, ticketId: string) {
     internalNote: ticket.internal_note,
     gasAlarm: canChange ? gasAlarm(db, ticket) : null,
     photos: photosOf(ticket),
+    linkFileIds: ticketLinkFileIds(db, ticket),
     afterPhotos: ticketAfterPhotos(db, ticketId),
     canChange,
     moves: canChange ? ticketMoves(ticket.status) : [],

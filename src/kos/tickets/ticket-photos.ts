@@ -4,6 +4,7 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { isText, readJsonList } from '../../values/json'
+import { linkRequestFileIds } from '../link/link-requests'
 import { readKosPhoto } from '../photos/kos-photos'
 import type { Ticket } from './ticket-records'
 
@@ -12,6 +13,10 @@ export const reportPhotoIds = ({ source, photo_ids_json }: Ticket) =>
   source === 'TAUTAN'
     ? []
     : readJsonList(photo_ids_json, 'kos_tickets.photo_ids_json').filter(isText)
+
+/** The pictures that came with it, which the cloud has. */
+export const ticketLinkFileIds = (db: LocalDb, { source, request_id }: Ticket) =>
+  source === 'TAUTAN' ? linkRequestFileIds(db, request_id) : []
 
 export const afterPhotoIds = ({ after_photo_ids_json }: Ticket) =>
   readJsonList(after_photo_ids_json, 'kos_tickets.after_photo_ids_json').filter(isText)

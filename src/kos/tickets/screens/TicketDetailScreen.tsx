@@ -7,6 +7,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { LinkFiles } from '../../link/screens/LinkFiles'
 import type { TicketPage } from '../ticket-page'
 import { AfterPhotos } from './AfterPhotos'
 import { CategoryIcon } from './CategoryIcon'
@@ -27,7 +28,7 @@ export function Component() {
 }
 
 function Ticket({ ticket }: { ticket: TicketPage }) {
-  const { id, lateText, photos, actions, history } = ticket
+  const { id, lateText, photos, linkFileIds, actions, history } = ticket
   return (
     <>
       {lateText && (
@@ -38,6 +39,7 @@ function Ticket({ ticket }: { ticket: TicketPage }) {
       <Summary ticket={ticket} />
       {ticket.gasAlarm && <GasAlarmButton alarm={ticket.gasAlarm} />}
       {photos.ids.length > 0 && <TicketPhotoStrip photoIds={photos.ids} label={photos.label} />}
+      {linkFileIds.length > 0 && <LinkFiles fileIds={linkFileIds} />}
       <AfterPhotos ticket={ticket} />
       <TicketMoves ticket={ticket} />
       {actions && <TicketActions id={id} actions={actions} />}

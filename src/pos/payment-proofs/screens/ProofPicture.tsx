@@ -6,10 +6,11 @@ import { usePictureUrl } from '../../../ui/picture-url'
 interface ProofPictureProps {
   picture: Uint8Array | undefined
   fit: 'cover' | 'contain'
+  label?: string | undefined
 }
 
 /** Fills its place; a file that no browser can draw shows as a sign. */
-export function ProofPicture({ picture, fit }: ProofPictureProps) {
+export function ProofPicture({ picture, fit, label = 'Foto bukti bayar' }: ProofPictureProps) {
   const url = usePictureUrl(picture)
   const [broken, setBroken] = useState<string>()
   if (!url) return null
@@ -18,7 +19,7 @@ export function ProofPicture({ picture, fit }: ProofPictureProps) {
     <Box
       component="img"
       src={url}
-      alt="Foto bukti bayar"
+      alt={label}
       onError={() => setBroken(url)}
       sx={{ display: 'block', width: '100%', height: '100%', objectFit: fit }}
     />

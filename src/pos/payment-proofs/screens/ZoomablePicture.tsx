@@ -6,7 +6,7 @@ import { ProofPicture } from './ProofPicture'
 const ZOOM = 3
 
 /** The whole photo; a tap enlarges it around that place, and the next one shows all of it again. */
-export function ZoomablePicture({ picture }: { picture: Uint8Array }) {
+export function ZoomablePicture({ picture, label }: { picture: Uint8Array; label?: string }) {
   const frame = useRef<HTMLDivElement>(null)
   const [centre, setCentre] = useState<{ x: number; y: number }>()
   useLayoutEffect(() => {
@@ -35,7 +35,7 @@ export function ZoomablePicture({ picture }: { picture: Uint8Array }) {
         aria-label={centre ? 'Tampilkan seluruh foto' : 'Perbesar foto'}
         sx={{ width: size, height: size, cursor: centre ? 'zoom-out' : 'zoom-in' }}
       >
-        <ProofPicture picture={picture} fit="contain" />
+        <ProofPicture picture={picture} fit="contain" label={label} />
       </ButtonBase>
     </Box>
   )
