@@ -35,7 +35,7 @@ test('a tenant sends a photo of a transfer, and the bill is paid once it was see
   const occupant = rowsOf('kos_lease_occupants').find(
     ({ customer_id }) => customer_id === tenant.id,
   )!
-  const photo = new Blob([await page.screenshot()], { type: 'image/png' })
+  const photo = new Blob([new Uint8Array(await page.screenshot())], { type: 'image/png' })
   const id = cloud.tenants.ask(
     occupant.track_code!,
     'BUKTI',
@@ -47,7 +47,7 @@ test('a tenant sends a photo of a transfer, and the bill is paid once it was see
   await page.getByTestId(`proof-${id}`).click()
   await page.getByRole('button', { name: 'Perbesar foto bukti 1' }).click()
   await expect(page.getByTestId('link-file-large').getByAltText('Foto bukti 1')).toBeVisible()
-  await page.goBack()
+  await page.getByTestId('link-file-large').getByRole('button', { name: 'Kembali' }).click()
   await page.getByTestId('proof-amount').fill('1000000')
   await page.getByTestId('proof-accept').click()
   await lookUp(page)

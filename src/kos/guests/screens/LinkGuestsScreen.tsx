@@ -27,7 +27,7 @@ export function Component() {
     <Page title="Tamu dari tautan" width={720}>
       <Loaded from={list}>
         {({ waiting, guests }) => (
-          <Stack spacing={1}>
+          <Stack spacing={1} useFlexGap>
             <FilterBar
               options={[
                 { value: 'all', label: 'Semua' },

@@ -96,7 +96,7 @@ function Proof({ proof, whileDeciding }: ProofProps) {
             id={fileId}
             label={`Foto bukti ${index + 1}`}
             fit="contain"
-            sx={{ width: '100%', maxHeight: '60vh', overflow: 'hidden', borderRadius: 2 }}
+            sx={{ width: '100%', img: { height: 'auto', maxHeight: '50vh' } }}
             loading={<Skeleton variant="rounded" height={120} aria-label="Mengunduh foto" />}
             failed={
               <Typography color="textSecondary">

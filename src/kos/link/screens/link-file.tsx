@@ -1,4 +1,4 @@
-import { ButtonBase, type SxProps } from '@mui/material'
+import { Box, ButtonBase, type SxProps } from '@mui/material'
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { ProofPicture } from '../../../pos/payment-proofs/screens/ProofPicture'
@@ -41,7 +41,9 @@ export function LinkFile({ id, label, fit, sx, loading, failed }: LinkFileProps)
         onClose={() => setLarge(false)}
         testId="link-file-large"
       >
-        <ZoomablePicture picture={picture} label={label} />
+        <Box sx={{ position: 'relative', flex: 1 }}>
+          <ZoomablePicture picture={picture} label={label} />
+        </Box>
       </PageDialog>
     </>
   )
