@@ -14,6 +14,7 @@ import { renewalOperations } from './renewals'
 import { repairOperations } from './repairs'
 import { returnOperations } from './returns'
 import { saleOperations } from './sales'
+import { proofOperations } from './transfer-proofs'
 import { voidOperations } from './voids'
 
 /** Everything that moves money. What is new joins here and is tried together with all the rest. */
@@ -30,6 +31,7 @@ export const operations: readonly Operation[] = [
   ...importOperations,
   ...renewalOperations,
   ...billOperations,
+  ...proofOperations,
   ...guestOperations,
   ...moveOutOperations,
   ...parcelOperations,
