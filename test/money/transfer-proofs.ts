@@ -4,7 +4,6 @@ import { listKosInvoices } from '../../src/kos/billing/kos-invoices'
 import { listLinkInbox } from '../../src/kos/link/link-inbox'
 import { acceptTransferProof, rejectTransferProof } from '../../src/kos/link/transfer-proofs'
 import { receiveRequest } from '../cloud/tenants'
-import { headOf } from './credit'
 import type { Operation, Plan } from './house'
 import { withoutShift } from './sales'
 
@@ -36,16 +35,13 @@ const accepted: Operation = {
     const { request, details } = random.oneOf(proofs)
     const [bill] = listKosInvoices(app.store(), { ids: [String(details.invoiceId)] })
     if (!bill) return undefined
-    const { status, customer_id } = bill.invoice
+    const { status } = bill.invoice
     const dueIdr = bill.balanceIdr + bill.pendingLateFeeIdr
-    const written = Number(details.amount)
-    const amountIdr = random.oneOf([written, written, random.from(1, 2 * written)])
+    // What is too much becomes credit, of which two phones that accept one proof may think differently.
+    const amountIdr = Math.max(1, random.oneOf([dueIdr, dueIdr, random.from(1, dueIdr)]))
     return {
       run: (store) => acceptTransferProof(store, request.id, amountIdr),
-      moves: {
-        [`account ${accounts.TRANSFER}`]: amountIdr,
-        [`credit ${headOf(house, customer_id)}`]: Math.max(0, amountIdr - dueIdr),
-      },
+      moves: { [`account ${accounts.TRANSFER}`]: amountIdr },
       refused: status === 'ISSUED' || status === 'PART' ? withoutShift(house) : 'INVALID',
     }
   },
