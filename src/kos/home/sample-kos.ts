@@ -19,6 +19,7 @@ import { seedSampleGuests } from '../guests/sample-guests'
 import { createLease } from '../leases/create-lease'
 import { listLeaseInvoices } from '../leases/lease-bills'
 import { plainLease } from '../leases/new-lease'
+import { seedSampleProof } from '../link/sample-proof'
 import { seedSampleRequests } from '../link/sample-requests'
 import { writeMeterReading } from '../meters/save-meter-reading'
 import { seedSampleParcels } from '../parcels/sample-parcels'
@@ -97,6 +98,7 @@ export function seedSampleKos(store: StoreService): void {
   seedSampleReport(store, leaseIds.slice(0, 4))
   seedSampleFeedback(store, leaseIds)
   seedSampleRequests(store, leaseIds.slice(4, 7))
+  seedSampleProof(store, leaseIds[8]!)
   seedSampleProspects(store, { vacantRoomId: rooms[3]!, leaseId: leaseIds[9]! })
   seedSampleListing(store)
 }

@@ -24,7 +24,12 @@ export function seedSampleRequests(
   )
 }
 
-function addRequest(db: LocalDb, lease_id: string, kind: LinkRequestKind, payload: JsonObject) {
+export function addRequest(
+  db: LocalDb,
+  lease_id: string,
+  kind: LinkRequestKind,
+  payload: JsonObject,
+) {
   const row = newRow()
   const occupant = db.selectOne<{ id: string }>(
     'SELECT id FROM kos_lease_occupants WHERE lease_id = ? ORDER BY created_at, id LIMIT 1',
