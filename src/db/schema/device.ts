@@ -120,7 +120,7 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_lease_occupants_customer_idx ON kos_lease_occupants (customer_id)',
   'CREATE INDEX own_kos_guest_stays_to_on_idx ON kos_guest_stays (to_on)',
   // Answers by itself which guests of the tenants' links wait for an answer.
-  "CREATE INDEX own_kos_guest_stays_link_idx ON kos_guest_stays (status, created_at) WHERE reported_via = 'TAUTAN' AND deleted_at IS NULL",
+  "CREATE INDEX own_kos_guest_stays_link_idx ON kos_guest_stays (status, to_on) WHERE reported_via = 'TAUTAN' AND deleted_at IS NULL",
   // Few transfers were refused: they are found without reading all that tenants ever sent.
   "CREATE INDEX own_kos_link_requests_refused_idx ON kos_link_requests (id) WHERE kind = 'BUKTI' AND iif(json_valid(payload_json), payload_json ->> 'decision', '') = 'REJECTED'",
   'CREATE INDEX own_kos_tickets_lease_idx ON kos_tickets (lease_id)',

@@ -94,7 +94,10 @@ test('only the owner and managers check the bank account', async () => {
   expect(() => house.core.links.proofs()).toThrow(refusal)
 })
 
-const moneyTables = ['sales', 'sale_items', 'payments', 'account_transactions', 'bill_payments']
+const moneyTables = [
+  ...['sales', 'sale_items', 'payments', 'account_transactions'],
+  ...['customer_credits', 'bill_payments'],
+]
 
 const bookedOn = ({ db }: TestApp) =>
   moneyTables.map((table) => db.select(`SELECT * FROM ${table} ORDER BY id`))
@@ -122,16 +125,16 @@ async function twoPhones() {
 
 test('two phones that accept one proof book it once', async () => {
   const { one, other, id, syncAll } = await twoPhones()
-  one.core.links.acceptProof(id, 1_000_000)
+  one.core.links.acceptProof(id, 1_200_000)
   const alone = bookedOn(one).map((rows) => rows.length)
   setMoment('2026-02-27T03:05:00Z')
-  other.core.links.acceptProof(id, 1_000_000)
+  other.core.links.acceptProof(id, 1_200_000)
   await syncAll()
   expect(bookedOn(other)).toEqual(bookedOn(one))
   expect(bookedOn(one).map((rows) => rows.length)).toEqual(alone)
   for (const phone of [one, other]) {
     expect(billOf(phone, one.bills[0]!)).toMatchObject({ status: 'PAID', paid: 1_000_000 })
-    expect(moneyOf(phone, one.customerId)).toMatchObject({ bank: 1_000_000, free: 0 })
+    expect(moneyOf(phone, one.customerId)).toMatchObject({ bank: 1_200_000, free: 200_000 })
   }
 })
 

@@ -64,6 +64,7 @@ function Proof({ proof, whileDeciding }: ProofProps) {
   const form = useForm(
     { amountIdr },
     {
+      draft: `bukti-transfer/${id}`,
       mayStart: (typed) =>
         askConfirmation({
           title: 'Uang sudah masuk?',
