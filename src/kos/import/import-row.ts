@@ -1,23 +1,22 @@
+import {
+  parseImportChoice,
+  parseImportDate,
+  parseImportNumberMilli,
+  parseImportPhone,
+} from '../../data_io/import-cells'
 import type { ImportRow } from '../../data_io/import-sheet'
+import { rowReader } from '../../data_io/row-reader'
 import type { Day } from '../../values/days'
 import { cleanPublicText } from '../../values/texts'
 import { leasePeriods } from '../leases/lease-period'
 import { MAX_METER_VALUE } from '../meters/meter-values'
+import type { ImportColumnKey, ImportHeaders } from './import-columns'
 import {
   electricityModeChoices,
   type GuardianRelation,
-  ImportCellError,
   parseGuardianRelation,
-  parseImportChoice,
-  parseImportDate,
-  parseImportIntRange,
-  parseImportNumberMilli,
-  parseImportPhone,
-  parseImportRupiah,
-  parseImportText,
   parsePaidUntilMonth,
-} from './import-cells'
-import type { ImportColumnKey, ImportHeaders } from './import-columns'
+} from './kos-cells'
 
 /** A row of the file: one room, and who lives there. What is null was not given or can't be read. */
 export interface KosImportRow {
@@ -55,40 +54,7 @@ export interface ImportedGuardian {
   relation: GuardianRelation
 }
 
-/** People write "-" where there is nothing, and spreadsheets show no money as "Rp -". */
-const noneSign = /^(rp\.?)?\s*[-–—]+$/i
-
-/** Reads the cells of one row. What can't be read becomes an error of the row, and it goes on. */
-function rowReader({ cells, numericCells }: ImportRow, headers: ImportHeaders, errors: string[]) {
-  const textOf = (key: ImportColumnKey) => {
-    const text = cells[headers.get(key) ?? -1]?.trim() ?? ''
-    return noneSign.test(text) ? '' : text
-  }
-  /** null: the cell is empty or can't be read. */
-  function read<Value>(key: ImportColumnKey, parse: (text: string, isNumber: boolean) => Value) {
-    const text = textOf(key)
-    if (!text) return null
-    try {
-      return parse(text, numericCells.has(headers.get(key) ?? -1))
-    } catch (error) {
-      if (!(error instanceof ImportCellError)) throw error
-      errors.push(error.message)
-      return null
-    }
-  }
-  return {
-    textOf,
-    read,
-    words: (key: ImportColumnKey, label: string, max: number) =>
-      read(key, (text) => parseImportText(text, label, { max })),
-    rupiah: (key: ImportColumnKey, label: string) =>
-      read(key, (text, isNumber) => parseImportRupiah(text, label, isNumber)),
-    wholeNumber: (key: ImportColumnKey, label: string, max: number) =>
-      read(key, (text, isNumber) => parseImportIntRange(text, label, isNumber, max)),
-  }
-}
-
-type RowReader = ReturnType<typeof rowReader>
+type RowReader = ReturnType<typeof rowReader<ImportColumnKey>>
 
 export function parseKosImportRow(row: ImportRow, headers: ImportHeaders): KosImportRow {
   const errors: string[] = []

@@ -1,7 +1,7 @@
-import { excelSerialDate } from '../../data_io/serial-date'
-import { normalizeIdPhone, plainPhone } from '../../values/account-rules'
-import { type Day, ymdText } from '../../values/days'
-import { groupDigits } from '../../values/money'
+import { normalizeIdPhone, plainPhone } from '../values/account-rules'
+import { type Day, ymdText } from '../values/days'
+import { groupDigits } from '../values/money'
+import { excelSerialDate } from './serial-date'
 
 // One cell of an imported spreadsheet in, a value out. A `label` is the name of the column with
 // which the messages begin; a `numberCell` is one that the workbook stored as a number.
@@ -12,7 +12,7 @@ export class ImportCellError extends Error {
 }
 
 /** An unclosed quote in a CSV file puts the rest of the file into one cell: no message quotes it all. */
-const refuse = (message: string): never => {
+export const refuseCell = (message: string): never => {
   throw new ImportCellError(message.length > 300 ? `${message.slice(0, 299)}…` : message)
 }
 
@@ -27,7 +27,7 @@ export function parseImportText(
     .filter(Boolean)
     .join(' ')
   if (value.length > max) {
-    refuse(`${label} terlalu panjang (${value.length} huruf, maks. ${max})`)
+    refuseCell(`${label} terlalu panjang (${value.length} huruf, maks. ${max})`)
   }
   return value || null
 }
@@ -48,11 +48,12 @@ export function parseAmountText(
   digits = digits.replaceAll(' ', '').replace(/(?<=\d[.,])[-–—]+$/, '00')
 
   if (/^\d+([.,]\d+)?e[+-]?\d+$/i.test(digits)) {
-    refuse(
+    refuseCell(
       `${label} "${shown}" ditulis Excel dalam format ilmiah (E+). Ubah kolom ke format Angka / Teks lalu ketik ulang`,
     )
   }
-  if (!/^[\d.,]+$/.test(digits) || !/\d/.test(digits)) refuse(`${label} bukan angka: "${shown}"`)
+  if (!/^[\d.,]+$/.test(digits) || !/\d/.test(digits))
+    refuseCell(`${label} bukan angka: "${shown}"`)
   const milli = decimalTextToMilli(decimalText(digits, label, shown, strictComma), label, shown)
   return negative ? negated(milli) : milli
 }
@@ -65,21 +66,21 @@ function decimalText(digits: string, label: string, shown: string, strictComma: 
   const withoutThousands = (text: string, separator: string) => {
     const groups = text.split(separator)
     if (!groups.every((group, index) => (index === 0 ? /^\d{1,3}$/ : /^\d{3}$/).test(group))) {
-      refuse(`${label} bukan angka yang benar: "${shown}"`)
+      refuseCell(`${label} bukan angka yang benar: "${shown}"`)
     }
     return groups.join('')
   }
 
   const [whole = '', fraction = '', ...rest] = digits.split(last)
   if (new Set(separators).size === 2) {
-    if (rest.length > 0) refuse(`${label} bukan angka yang benar: "${shown}"`)
+    if (rest.length > 0) refuseCell(`${label} bukan angka yang benar: "${shown}"`)
     return `${withoutThousands(whole, last === '.' ? ',' : '.')}.${fraction}`
   }
   if (rest.length > 0) return withoutThousands(digits, last)
   if (fraction.length === 3) {
     if (last === '.' && whole !== '' && whole !== '0') return withoutThousands(digits, last)
     if (last === ',' && strictComma) {
-      refuse(
+      refuseCell(
         `${label} "${shown}" membingungkan (15,000 = 15 atau 15 ribu?). Tulis 15000 atau 15.000`,
       )
     }
@@ -89,8 +90,8 @@ function decimalText(digits: string, label: string, shown: string, strictComma: 
 
 function decimalTextToMilli(text: string, label: string, shown: string) {
   const [, sign, whole = '', fraction = ''] =
-    /^(-?)(?=\.?\d)(\d*)(?:\.(\d*))?$/.exec(text) ?? refuse(`${label} bukan angka: "${shown}"`)
-  if (whole.replace(/^0+/, '').length > 12) refuse(`${label} terlalu besar: "${shown}"`)
+    /^(-?)(?=\.?\d)(\d*)(?:\.(\d*))?$/.exec(text) ?? refuseCell(`${label} bukan angka: "${shown}"`)
+  if (whole.replace(/^0+/, '').length > 12) refuseCell(`${label} terlalu besar: "${shown}"`)
   const roundUp = fraction.charAt(3) >= '5' ? 1 : 0
   const milli = Number(whole) * 1000 + Number(fraction.slice(0, 3).padEnd(3, '0')) + roundUp
   return sign ? negated(milli) : milli
@@ -107,18 +108,18 @@ export function parseImportNumberMilli(
 ): number {
   const milli = parseAmountText(text, label, numberCell)
   const shown = text.trim()
-  if (milli < 0) refuse(`${label} tidak boleh minus`)
-  if (wholeOnly && milli % 1000 !== 0) refuse(`${label} harus bilangan bulat: "${shown}"`)
+  if (milli < 0) refuseCell(`${label} tidak boleh minus`)
+  if (wholeOnly && milli % 1000 !== 0) refuseCell(`${label} harus bilangan bulat: "${shown}"`)
   if (!wholeOnly && !numberCell && /[.,]\d{4,}$/.test(shown)) {
-    refuse(`${label} maksimal 3 angka di belakang koma: "${shown}"`)
+    refuseCell(`${label} maksimal 3 angka di belakang koma: "${shown}"`)
   }
-  if (milli > max) refuse(`${label} terlalu besar`)
+  if (milli > max) refuseCell(`${label} terlalu besar`)
   return milli
 }
 
 export function parseImportRupiah(text: string, label: string, numberCell: boolean): number {
   const milli = parseAmountText(text, label, numberCell, { strictComma: true })
-  if (milli < 0) refuse(`${label} tidak boleh minus`)
+  if (milli < 0) refuseCell(`${label} tidak boleh minus`)
   return Math.round(milli / 1000)
 }
 
@@ -130,11 +131,12 @@ export function parseImportIntRange(
   { min = 0 } = {},
 ): number {
   const value = parseImportNumberMilli(text, label, numberCell, { wholeOnly: true }) / 1000
-  if (value < min || value > max) refuse(`${label} harus ${groupDigits(min)}–${groupDigits(max)}`)
+  if (value < min || value > max)
+    refuseCell(`${label} harus ${groupDigits(min)}–${groupDigits(max)}`)
   return value
 }
 
-const lastYear = 2100
+export const lastYear = 2100
 
 /** A day written as 31/12/2026 or 2026-12-31; with `allowSerial` also as a spreadsheet's number. */
 export function parseImportDate(
@@ -146,7 +148,7 @@ export function parseImportDate(
   if (allowSerial && /^\d{1,5}(\.\d+)?$/.test(shown)) {
     const day = excelSerialDate(Number(shown))
     if (day < `${minYear}-01-01` || day > `${lastYear}-12-31`) {
-      refuse(`${label} bukan tanggal: "${shown}"`)
+      refuseCell(`${label} bukan tanggal: "${shown}"`)
     }
     return day
   }
@@ -155,50 +157,28 @@ export function parseImportDate(
   const [year, month, date] =
     yearFirst?.slice(1) ??
     dayFirst?.slice(1).reverse() ??
-    refuse(`${label} bukan tanggal: "${shown}" (tulis dd/mm/yyyy, mis. 31/12/2026)`)
+    refuseCell(`${label} bukan tanggal: "${shown}" (tulis dd/mm/yyyy, mis. 31/12/2026)`)
   const day = `${year}-${month!.padStart(2, '0')}-${date!.padStart(2, '0')}`
   const inCalendar = ymdText(new Date(Date.UTC(Number(year), Number(month) - 1, Number(date))))
   if (Number(year) < minYear || Number(year) > lastYear || day !== inCalendar) {
-    refuse(`${label} tidak ada di kalender: "${shown}"`)
+    refuseCell(`${label} tidak ada di kalender: "${shown}"`)
   }
   return day
-}
-
-/** The month (yyyy-MM) up to which rent is paid. */
-export function parsePaidUntilMonth(text: string): string {
-  const label = 'Sudah bayar sampai'
-  const shown = text.trim()
-  const [year, month] =
-    /^(\d{1,2})[/.-](\d{4})$/.exec(shown)?.slice(1).reverse() ??
-    /^(\d{4})-(\d{1,2})(?:-\d{1,2})?$/.exec(shown)?.slice(1) ??
-    parseImportDate(shown, label).split('-')
-  const inRange = (value: string | undefined, min: number, max: number) =>
-    Number(value) >= min && Number(value) <= max
-  if (!inRange(year, 2000, lastYear) || !inRange(month, 1, 12)) {
-    refuse(`${label} bukan bulan: "${shown}" (tulis mm/yyyy)`)
-  }
-  return `${year}-${month!.padStart(2, '0')}`
 }
 
 export function parseImportPhone(text: string): string {
   const shown = plainPhone(text)
   if (/^\+?\d+([.,]\d+)?e\+?\d+$/i.test(shown)) {
-    refuse(
+    refuseCell(
       `nomor HP rusak oleh Excel ("${shown}" — angka terpotong). Ubah kolom telepon ke format Teks lalu ketik ulang nomornya`,
     )
   }
   const phone = normalizeIdPhone(shown)
   if (phone) return phone
-  if (/^\+(?!62)/.test(shown)) refuse(`nomor HP luar negeri belum bisa diimpor: ${shown}`)
+  if (/^\+(?!62)/.test(shown)) refuseCell(`nomor HP luar negeri belum bisa diimpor: ${shown}`)
   const tooShort = shown.replace(/\D/g, '').length < 9
-  return refuse(`nomor HP tidak valid${tooShort ? ' (terlalu pendek)' : ''}: ${shown}`)
+  return refuseCell(`nomor HP tidak valid${tooShort ? ' (terlalu pendek)' : ''}: ${shown}`)
 }
-
-export const electricityModeChoices = {
-  TERMASUK: ['termasuk', 'termasuk sewa', 'include', 'gratis'],
-  TOKEN: ['token', 'prabayar', 'pulsa'],
-  SUBMETER: ['submeter', 'meteran', 'meter', 'pascabayar'],
-} as const
 
 export const normaliseChoiceText = (text: string) =>
   text
@@ -215,45 +195,8 @@ export function parseImportChoice<Code extends string>(
   const wanted = normaliseChoiceText(text)
   return (
     codes.find((code) => choices[code].some((alias) => normaliseChoiceText(alias) === wanted)) ??
-    refuse(
+    refuseCell(
       `${label} "${text.trim()}" tidak dikenal. Pilih: ${codes.map((code) => choices[code][0]).join(' / ')}`,
     )
   )
-}
-
-export const guardianRelationAliases = {
-  AYAH: ['ayah', 'bapak', 'bpk', 'papa', 'papi', 'abah', 'bapa'],
-  IBU: ['ibu', 'mama', 'mami', 'bunda', 'umi', 'emak', 'mamak'],
-  WALI: ['wali', 'orang tua', 'ortu'],
-  PASANGAN: ['suami', 'istri', 'pasangan', 'suami/istri'],
-  SAUDARA: [
-    'saudara',
-    'kakak',
-    'adik',
-    'kakek',
-    'nenek',
-    'om',
-    'tante',
-    'paman',
-    'bibi',
-    'pakde',
-    'bude',
-    'sepupu',
-  ],
-} as const
-
-export interface GuardianRelation {
-  code: keyof typeof guardianRelationAliases | 'LAIN'
-  /** What the file says, when it is none of the known relations. */
-  text: string | null
-}
-
-export function parseGuardianRelation(text: string): GuardianRelation | null {
-  const shown = text.trim()
-  if (!shown) return null
-  const codes = Object.keys(guardianRelationAliases) as (keyof typeof guardianRelationAliases)[]
-  const code = codes.find((code) =>
-    (guardianRelationAliases[code] as readonly string[]).includes(shown.toLowerCase()),
-  )
-  return code ? { code, text: null } : { code: 'LAIN', text: shown.slice(0, 40) }
 }

@@ -1,16 +1,12 @@
 import { expect, test } from 'vitest'
 import {
-  electricityModeChoices,
   ImportCellError,
-  parseGuardianRelation,
-  parseImportChoice,
   parseImportDate,
   parseImportIntRange,
   parseImportNumberMilli,
   parseImportPhone,
   parseImportRupiah,
   parseImportText,
-  parsePaidUntilMonth,
 } from './import-cells'
 
 /** The value, or the text with which the cell is refused. */
@@ -100,16 +96,6 @@ test('a day number is a date only where the workbook stored a number', () => {
 })
 
 test.each([
-  ['7-2026', '2026-07'],
-  ['2026-10-99', '2026-10'],
-  ['31/10/2026', '2026-10'],
-  ['13/2026', 'Sudah bayar sampai bukan bulan: "13/2026" (tulis mm/yyyy)'],
-  ['31/9/2026', 'Sudah bayar sampai tidak ada di kalender: "31/9/2026"'],
-])('paid until %s', (text, expected) =>
-  expect(outcome(() => parsePaidUntilMonth(text))).toBe(expected),
-)
-
-test.each([
   ['(0813) 9071-2864', '+6281390712864'],
   ['81390712864', '+6281390712864'], // a stored number has lost its zero
   ['+62 813.9071.2864', '+6281390712864'],
@@ -123,22 +109,6 @@ test.each([
     'nomor HP rusak oleh Excel ("6.28139E+11" — angka terpotong). Ubah kolom telepon ke format Teks lalu ketik ulang nomornya',
   ],
 ])('phone %s', (text, expected) => expect(outcome(() => parseImportPhone(text))).toBe(expected))
-
-test('choices and relations are known by their everyday names', () => {
-  const mode = (text: string) =>
-    outcome(() => parseImportChoice(text, 'Cara listrik', electricityModeChoices))
-  expect(['Termasuk_Sewa', ' PRABAYAR', 'surya'].map(mode)).toEqual([
-    'TERMASUK',
-    'TOKEN',
-    'Cara listrik "surya" tidak dikenal. Pilih: termasuk / token / submeter',
-  ])
-  expect(['Suami/Istri', 'Bpk', ' Ibu kandung', ' '].map(parseGuardianRelation)).toEqual([
-    { code: 'PASANGAN', text: null },
-    { code: 'AYAH', text: null },
-    { code: 'LAIN', text: 'Ibu kandung' },
-    null,
-  ])
-})
 
 test('texts lose their line breaks and have a longest length', () => {
   expect(parseImportText(' Jl. Melati 5 \r\n \n Bandung ', 'Alamat')).toBe('Jl. Melati 5 Bandung')

@@ -1,0 +1,60 @@
+import { lastYear, parseImportDate, refuseCell } from '../../data_io/import-cells'
+
+/** The month (yyyy-MM) up to which rent is paid. */
+export function parsePaidUntilMonth(text: string): string {
+  const label = 'Sudah bayar sampai'
+  const shown = text.trim()
+  const [year, month] =
+    /^(\d{1,2})[/.-](\d{4})$/.exec(shown)?.slice(1).reverse() ??
+    /^(\d{4})-(\d{1,2})(?:-\d{1,2})?$/.exec(shown)?.slice(1) ??
+    parseImportDate(shown, label).split('-')
+  const inRange = (value: string | undefined, min: number, max: number) =>
+    Number(value) >= min && Number(value) <= max
+  if (!inRange(year, 2000, lastYear) || !inRange(month, 1, 12)) {
+    refuseCell(`${label} bukan bulan: "${shown}" (tulis mm/yyyy)`)
+  }
+  return `${year}-${month!.padStart(2, '0')}`
+}
+
+export const electricityModeChoices = {
+  TERMASUK: ['termasuk', 'termasuk sewa', 'include', 'gratis'],
+  TOKEN: ['token', 'prabayar', 'pulsa'],
+  SUBMETER: ['submeter', 'meteran', 'meter', 'pascabayar'],
+} as const
+
+export const guardianRelationAliases = {
+  AYAH: ['ayah', 'bapak', 'bpk', 'papa', 'papi', 'abah', 'bapa'],
+  IBU: ['ibu', 'mama', 'mami', 'bunda', 'umi', 'emak', 'mamak'],
+  WALI: ['wali', 'orang tua', 'ortu'],
+  PASANGAN: ['suami', 'istri', 'pasangan', 'suami/istri'],
+  SAUDARA: [
+    'saudara',
+    'kakak',
+    'adik',
+    'kakek',
+    'nenek',
+    'om',
+    'tante',
+    'paman',
+    'bibi',
+    'pakde',
+    'bude',
+    'sepupu',
+  ],
+} as const
+
+export interface GuardianRelation {
+  code: keyof typeof guardianRelationAliases | 'LAIN'
+  /** What the file says, when it is none of the known relations. */
+  text: string | null
+}
+
+export function parseGuardianRelation(text: string): GuardianRelation | null {
+  const shown = text.trim()
+  if (!shown) return null
+  const codes = Object.keys(guardianRelationAliases) as (keyof typeof guardianRelationAliases)[]
+  const code = codes.find((code) =>
+    (guardianRelationAliases[code] as readonly string[]).includes(shown.toLowerCase()),
+  )
+  return code ? { code, text: null } : { code: 'LAIN', text: shown.slice(0, 40) }
+}
