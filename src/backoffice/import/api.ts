@@ -1,0 +1,20 @@
+import { signedIn } from '../../store/calls'
+import { importGuideColumns, importOffers } from './import-offers'
+import { applyImport } from './import-planner'
+import { importTemplate } from './import-template'
+import { finishMigrationStep, migrationSteps } from './migration-steps'
+import { checkNextRows, startImportCheck } from './running-check'
+import { rememberPairing, startPairing } from './start-pairing'
+
+export const dataImportApi = signedIn({
+  offers: importOffers,
+  columns: importGuideColumns,
+  template: importTemplate,
+  migration: migrationSteps,
+  finishMigrationStep,
+  pair: startPairing,
+  rememberPairing,
+  startCheck: startImportCheck,
+  checkNextRows,
+  apply: applyImport,
+})
