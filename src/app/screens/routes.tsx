@@ -2,6 +2,7 @@ import { createBrowserRouter, type RouteObject } from 'react-router'
 import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
+import { dataImportRoutes } from '../../backoffice/import/screens/routes'
 import { dailyReportRoutes } from '../../backoffice/reports/screens/routes'
 import { announcementRoutes } from '../../kos/announcements/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
@@ -82,6 +83,7 @@ const pages: RouteObject[] = [
   ...stickerRoutes,
   ...settingsRoutes,
   ...importRoutes,
+  ...dataImportRoutes,
   ...staffJobRoutes,
   ...gateRoutes,
   ...gateLogRoutes,
