@@ -15,6 +15,14 @@ test.each([
 )
 
 test.each([
+  ['Daftar pelanggan, Bandung\n\nNama;HP;Alamat\nRina;0812;Jl. Melati 5, Bandung', ';'],
+  ['Nama;Harga\nTeh;1,5\nKopi;2,5', ';'],
+  ['Daftar\nNama,HP\nRina,0812', ','],
+])('below titles the separator of %j is %j', (text, separator) =>
+  expect(detectCsvSeparator(text, 15)).toBe(separator),
+)
+
+test.each([
   ['a,"b,c",""\n', [[1, 'a', 'b,c', '']]],
   ['"a ""x""","3""",5"\n', [[1, 'a "x"', '3"', '5"']]],
   ['"ab"cd, "x"\n', [[1, 'abcd', ' "x"']]],

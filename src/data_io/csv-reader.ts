@@ -11,17 +11,25 @@ export function decodeCsvBytes(bytes: Uint8Array): string {
   }
 }
 
-export function detectCsvSeparator(text: string): string {
-  const [firstLine = ''] = /^[^\r\n]*/.exec(text.slice(0, 100_000)) ?? []
-  const count = (separator: string) => firstLine.split(separator).length
-  return [',', ';', '\t'].reduce((best, other) => (count(other) > count(best) ? other : best))
+/**
+ * The sign that parts the first line. A title above the header tells nothing: a caller that looks for
+ * the header further down has more lines asked, and the sign that most of them have wins.
+ */
+export function detectCsvSeparator(text: string, headerRows = 1): string {
+  const lines = text.slice(0, 100_000).split(/\r\n|\r|\n/, headerRows)
+  const linesWith = (sign: string) => lines.filter((line) => line.includes(sign)).length
+  const mostIn = (sign: string) => Math.max(...lines.map((line) => line.split(sign).length))
+  return [',', ';', '\t'].reduce((best, other) => {
+    const more = linesWith(other) - linesWith(best) || mostIn(other) - mostIn(best)
+    return more > 0 ? other : best
+  })
 }
 
 const none: ReadonlySet<number> = new Set()
 
 /** The rows one by one, blank ones too. A row's number is the line on which it starts. */
-export function* parseCsvRows(text: string): Generator<ImportRow> {
-  const separator = detectCsvSeparator(text)
+export function* parseCsvRows(text: string, headerRows?: number): Generator<ImportRow> {
+  const separator = detectCsvSeparator(text, headerRows)
   let at = text.startsWith('\ufeff') ? 1 : 0
   let line = 1
   let rowStart = 1

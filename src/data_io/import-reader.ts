@@ -14,7 +14,8 @@ export async function readImportSheet(
 ): Promise<ImportSheet> {
   const format = importFormat(bytes, fileName, bytes.length)
   if (format === 'xls') throw isLocked(bytes) ? lockedWorkbook() : oldWorkbook()
-  const rows = format === 'xlsx' ? await readXlsxRows(bytes) : parseCsvRows(decodeCsvBytes(bytes))
+  const rows =
+    format === 'xlsx' ? await readXlsxRows(bytes) : parseCsvRows(decodeCsvBytes(bytes), headerRows)
   return buildImportSheet(rows, format, headerRows)
 }
 

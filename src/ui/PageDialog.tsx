@@ -26,7 +26,12 @@ export function PageDialog({ title, open, onClose, testId, children }: PageDialo
         paper: { elevation: 0, sx: { border: 0, borderRadius: 0, bgcolor: 'background.default' } },
       }}
     >
-      <AppBar position="sticky" color="transparent" elevation={0}>
+      <AppBar
+        position="sticky"
+        color="transparent"
+        elevation={0}
+        sx={{ bgcolor: 'background.default' }}
+      >
         <Toolbar sx={{ gap: 1, px: { xs: 1 } }}>
           <IconButton aria-label="Kembali" onClick={onClose}>
             <ArrowBack />

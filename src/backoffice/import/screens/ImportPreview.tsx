@@ -198,7 +198,7 @@ function Summary({ pairing, fileName, notes, rows, counts, messages, ...props }:
           display: 'grid',
           gap: 1,
           mb: 2,
-          gridTemplateColumns: 'repeat(auto-fit, minmax(96px, 1fr))',
+          gridTemplateColumns: { xs: '1fr 1fr', sm: 'repeat(4, 1fr)' },
         }}
       >
         <StatTile label="Baru" count={counts.create} color="success" testId="stat-new" />

@@ -1,0 +1,43 @@
+import { beforeEach, expect, test } from 'vitest'
+import { pickImport } from '../../../test/data-import'
+import { type TestApp, testStore } from '../../../test/store'
+import { readImportSheet } from '../../data_io/import-reader'
+import type { SharedFile } from '../../platform/share'
+import { errorRowsFile } from './error-rows'
+import { offeredImportKinds } from './import-kinds'
+
+let app: TestApp
+beforeEach(async () => {
+  app = await testStore()
+})
+
+const template = (...args: Parameters<TestApp['core']['dataImport']['template']>) => {
+  const delivery = app.core.dataImport.template(...args) as { subject: string; file: SharedFile }
+  return { ...delivery, ...delivery.file }
+}
+
+test.each(offeredImportKinds.flatMap((kind) => [[kind, 'csv'] as const, [kind, 'xlsx'] as const]))(
+  'the template for %s as %s can be imported as it is',
+  async (kind, format) => {
+    const { name, content } = template(kind, format)
+    const { rows, messages, mustMap } = await pickImport(app, { kind, file: content, name })
+    expect({ messages, mustMap }).toEqual({ messages: [], mustMap: false })
+    expect(rows).toMatchObject([{ action: 'create', errors: [] }])
+  },
+)
+
+test('wrong rows are given back as they stand in the file, and can be picked again', async () => {
+  const file = [
+    ['Nama', 'No HP', 'Warna'],
+    ['Rina', '081234567801'],
+    ['', '0812', 'Biru'],
+  ]
+  const { pairing, rows } = await pickImport(app, { kind: 'customers', file })
+  const { name, content } = errorRowsFile(pairing.task, pairing.sheet, rows)
+  expect(name).toBe('baris-salah-pelanggan.xlsx')
+  const { headers, rows: wrong } = await readImportSheet(content, name)
+  expect(headers).toEqual(['Nama', 'No HP', 'Warna', 'Kesalahan'])
+  expect(wrong.map(({ cells }) => cells)).toEqual([
+    ['', '0812', 'Biru', 'nama wajib diisi; nomor HP tidak valid (terlalu pendek): 0812'],
+  ])
+})
