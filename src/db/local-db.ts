@@ -3,6 +3,7 @@ import { columnReader } from './column-reader'
 import { appContract, type MobileContract } from './contract'
 import { checkOwner, ensureSchema } from './migration'
 import type { BindValue, SqlValue } from './table'
+import { textBinder } from './text-binder'
 
 const CACHED_STATEMENTS = 300
 
@@ -28,6 +29,7 @@ export class LocalDb {
   readonly #sqlite: Sqlite3Static
   readonly #db: Database
   readonly #readColumn: ReturnType<typeof columnReader>
+  readonly #bindText: ReturnType<typeof textBinder>
   readonly #step: (statement: number) => number
   readonly #statements = new Map<string, Prepared>()
   readonly #listeners = new Set<ChangeListener>()
@@ -40,6 +42,7 @@ export class LocalDb {
     this.#sqlite = sqlite
     this.#db = db
     this.#readColumn = columnReader(sqlite)
+    this.#bindText = textBinder(sqlite)
     this.#step = sqlite.wasm.exports.sqlite3_step as (statement: number) => number
   }
 
@@ -53,7 +56,7 @@ export class LocalDb {
       if (parameters.length === 0) this.#db.exec(sql)
       else {
         const { statement } = this.#statementFor(sql)
-        bind(statement, parameters)
+        this.#bind(statement, parameters)
         finish(statement, () => {
           while (statement.step());
         })
@@ -68,14 +71,14 @@ export class LocalDb {
       if (sql.startsWith('PRAGMA')) {
         const statement = this.#db.prepare(sql)
         try {
-          bind(statement, parameters)
+          this.#bind(statement, parameters)
           return this.#readRows<R>({ statement, columns: columnsOf(statement) })
         } finally {
           statement.finalize()
         }
       }
       const prepared = this.#statementFor(sql)
-      bind(prepared.statement, parameters)
+      this.#bind(prepared.statement, parameters)
       return finish(prepared.statement, () => this.#readRows<R>(prepared))
     })
     if (this.#depth === 0) this.#tellChanges()
@@ -228,6 +231,21 @@ export class LocalDb {
     }
   }
 
+  #bind(statement: PreparedStatement, parameters: readonly BindValue[]) {
+    // A place that is left out would keep its value of the last call.
+    if (parameters.length !== statement.parameterCount) {
+      throw new TypeError(`${parameters.length} values for ${statement.parameterCount} parameters`)
+    }
+    parameters.forEach((value, index) => {
+      // SQLite would store a failed calculation as nothing.
+      if (value === undefined || Number.isNaN(value)) {
+        throw new TypeError(`Parameter ${index + 1} is ${value}`)
+      }
+      if (typeof value === 'string') this.#bindText(statement, index + 1, value)
+      else statement.bind(index + 1, typeof value === 'boolean' ? Number(value) : value)
+    })
+  }
+
   /** The library's own step, which has to make the first one, takes as long as reading a short row. */
   #nextRow(statement: number) {
     const code = this.#step(statement)
@@ -317,20 +335,6 @@ export const isStorageFailure = (error: unknown) =>
 
 const columnsOf = (statement: PreparedStatement) =>
   statement.columnCount > 0 ? statement.getColumnNames([]) : []
-
-function bind(statement: PreparedStatement, parameters: readonly BindValue[]) {
-  // A place that is left out would keep its value of the last call.
-  if (parameters.length !== statement.parameterCount) {
-    throw new TypeError(`${parameters.length} values for ${statement.parameterCount} parameters`)
-  }
-  parameters.forEach((value, index) => {
-    // SQLite would store a failed calculation as nothing.
-    if (value === undefined || Number.isNaN(value)) {
-      throw new TypeError(`Parameter ${index + 1} is ${value}`)
-    }
-    statement.bind(index + 1, typeof value === 'boolean' ? Number(value) : value)
-  })
-}
 
 function finish<T>(statement: PreparedStatement, work: () => T): T {
   try {
