@@ -1,4 +1,6 @@
 import { refreshes, removals } from '../src/app/passes'
+import { checkImportRows } from '../src/backoffice/import/check-import-rows'
+import { applyImport } from '../src/backoffice/import/import-planner'
 import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
 import { activeEmergencies, announcementAlerts } from '../src/kos/announcements/emergencies'
@@ -17,7 +19,7 @@ import { updateSyncSettings } from '../src/store/sync-settings'
 import { applyChanges } from '../src/sync/apply-changes'
 import { runSync } from '../src/sync/sync-run'
 import { localDay } from '../src/values/days'
-import { importText } from '../test/import-sheet'
+import { csvSheet, importText } from '../test/import-sheet'
 import { newLease } from '../test/leases'
 import { BUSY_MONTH, LONG_SHIFT } from '../test/many-sales'
 import { sell } from '../test/sales'
@@ -235,6 +237,7 @@ export const calls: Call[] = [
   },
   { name: 'tasks of the guard', run: ({ gate }) => gate.core.guardians.tasks(), withinMs: 5 },
   { name: '500 rooms from a spreadsheet', run: importRooms, withinMs: 3000 },
+  { name: '5,000 customers from a spreadsheet', run: importCustomers, withinMs: 5000 },
   { name: '500 rows from others, in and out', run: takeOverRows, withinMs: 100 },
   // It removes what is old.
   { name: 'hourly passes, nothing due', run: runPasses, withinMs: 50 },
@@ -292,6 +295,21 @@ const sheetOfRooms = importText(
 /** With their tenants, deposits and debts. */
 function importRooms({ app, db }: House) {
   takeBack(db, () => applyKosImport(app.store(), sheetOfRooms))
+}
+
+const sheetOfCustomers = csvSheet([
+  ['nama', 'telepon', 'alamat', 'tanggal_lahir', 'poin', 'saldo_deposit', 'saldo_piutang'],
+  ...Array.from({ length: 5000 }, (_, index) => [
+    ...[`Pelanggan ${index}`, `0857${10_000_000 + index}`, `Jl. Melati ${index}`, '17/08/1990'],
+    // Few have all of these.
+    ...[index % 2 ? 120 : '', index % 5 ? '' : 50_000, index % 10 ? '' : 75_000],
+  ]),
+])
+
+/** First as the preview checks them. */
+async function importCustomers({ app, core, db }: House) {
+  await checkImportRows(core.dataImport, 'customers', sheetOfCustomers)
+  takeBack(db, () => applyImport(app.store(), 'customers', sheetOfCustomers))
 }
 
 /** What can be done only once is measured again and again. */

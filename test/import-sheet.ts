@@ -20,5 +20,7 @@ export const importSheet = (...rooms: readonly ImportedCells[]) =>
   readImportSheet(writeXlsx('Data', rowsOf(rooms)), 'kos.xlsx')
 
 /** The same from a text file, where nothing may wait. */
-export const importText = (...rooms: readonly ImportedCells[]): ImportSheet =>
-  buildImportSheet(parseCsvRows(csvText(rowsOf(rooms))), 'csv')
+export const importText = (...rooms: readonly ImportedCells[]) => csvSheet(rowsOf(rooms))
+
+export const csvSheet = (rows: readonly (readonly CellValue[])[]): ImportSheet =>
+  buildImportSheet(parseCsvRows(csvText(rows)), 'csv')

@@ -6,18 +6,6 @@ import { isDuplicateRow } from './local-db'
 let lastMs = -1
 let counter = 0
 
-// Drawn in advance: asking for them takes as long for one id as for many.
-const random = new Uint32Array(3 * 128)
-let used = random.length
-
-function nextRandom() {
-  if (used === random.length) {
-    crypto.getRandomValues(random)
-    used = 0
-  }
-  return random[used++] as number
-}
-
 /** From which the rows of what is done now take their ids. */
 let source:
   | { key: string; version: string; head: string; count: number; parts: Map<string, number> }
@@ -87,7 +75,7 @@ export const isStableId = (id: string) => id.charAt(14) === '8'
  */
 export function newId() {
   if (source) return source.head + hex(++source.count, 12)
-  const [high, low, tail] = [nextRandom(), nextRandom(), nextRandom()]
+  const [high = 0, low = 0, tail = 0] = crypto.getRandomValues(new Uint32Array(3))
   const now = appClock().getTime()
   if (now > lastMs) {
     lastMs = now

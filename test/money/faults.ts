@@ -52,7 +52,8 @@ const contradictions: Record<string, string> = {
   'a debt is open until it is paid or its sale cancelled': `SELECT r.* FROM receivables r
     LEFT JOIN sales s ON s.id = r.sale_id
     WHERE (amount > paid_amount AND r.status <> 'CANCELLED') <> (r.status = 'OPEN')
-      OR amount < paid_amount OR (r.status = 'CANCELLED') <> (s.status IS 'VOIDED')`,
+      OR amount < paid_amount
+      OR (r.sale_id IS NOT NULL AND (r.status = 'CANCELLED') <> (s.status IS 'VOIDED'))`,
   'a cancelled sale gave back the credit it was paid with': `SELECT s.id, sum(c.amount) AS rest
     FROM sales s JOIN customer_credits c ON c.ref_id = s.id AND c.ref_type IN ('sale', 'sale_void')
     WHERE s.status = 'VOIDED' GROUP BY s.id HAVING rest <> 0`,

@@ -1,9 +1,10 @@
+import { applyImport } from '../../src/backoffice/import/import-planner'
 import { findRow } from '../../src/db/rows'
 import { applyKosImport } from '../../src/kos/import/apply-import'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
-import { importText } from '../import-sheet'
-import { headOf } from './credit'
+import { csvSheet, importText } from '../import-sheet'
+import { creditOf, headOf } from './credit'
 import { anyCustomerId, type Operation, type Plan } from './house'
 import { forbidden } from './leases'
 import { add } from './recount'
@@ -35,4 +36,47 @@ const imported: Operation = {
   },
 }
 
-export const importOperations = [imported]
+/** What customers had and owed in the old books; the same file may come again with other amounts. */
+const openingBalances: Operation = {
+  name: 'customers with their balances from a spreadsheet',
+  weight: 5,
+  plan(house) {
+    const { db, random } = house
+    const id = headOf(house, anyCustomerId(house))
+    const { name, phone } = findRow(db, 'customers', id)!
+    if (!phone) return undefined
+    const ofCustomer =
+      'customer_id IN (SELECT id FROM customers WHERE coalesce(merged_into, id) = ?)'
+    const stored = (sql: string) => db.selectOne<{ sum: number }>(`${sql} ${ofCustomer}`, [id])?.sum
+    const credit = random.oneOf([0, 50_000, random.from(1, 900_000)])
+    const debt = random.oneOf([0, random.from(1, 900_000)])
+    const creditBefore =
+      stored(
+        "SELECT sum(amount) AS sum FROM customer_credits WHERE ref_type = 'import_opening' AND",
+      ) ?? 0
+    // Merged customers may have brought a debt each: the file is about the newest.
+    const debtBefore =
+      db.selectOne<{ amount: number }>(
+        `SELECT amount FROM receivables WHERE sale_id IS NULL AND status <> 'CANCELLED' AND ${ofCustomer}
+         ORDER BY at DESC, id DESC LIMIT 1`,
+        [id],
+      )?.amount ?? 0
+    const added = credit - creditBefore
+    const sheet = csvSheet([
+      ['nama', 'telepon', 'saldo_deposit', 'saldo_piutang'],
+      [name, phone, credit, debt],
+    ])
+    const moves: NonNullable<Plan['moves']> = {}
+    add(moves, `credit ${id}`, added)
+    add(moves, 'debt', debt - debtBefore)
+    return {
+      run: (store) => applyImport(store, 'customers', sheet),
+      moves,
+      refused:
+        forbidden(house, 'settings.manage', 'customers.manage', 'customers.contact') ??
+        (added < 0 && creditOf(house, id) + added < 0 ? 'VALIDATION' : undefined),
+    }
+  },
+}
+
+export const importOperations = [imported, openingBalances]

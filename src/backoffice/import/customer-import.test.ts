@@ -201,7 +201,8 @@ test('balances count for the whole chain of a merged customer', async () => {
 })
 
 test('an import that fails leaves nothing, and the walk-in customer is nobody', async () => {
-  updateRow(app.db, 'customers', { phone: '081234567801' }, "id = 'customer-walk-in'", [])
+  const walkIn = { id: 'customer-walk-in', name: 'Umum', phone: '081234567801' }
+  insertRow(app.db, 'customers', { ...newRow(), ...walkIn })
   const { rows, save } = await pick(rina('', 50_000, '', ''))
   expect(rows).toMatchObject([{ action: 'create' }])
   app.db.execute(
