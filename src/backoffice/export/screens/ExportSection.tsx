@@ -20,6 +20,7 @@ export function ExportSection() {
           title={exportAll.busy ? 'Menyiapkan file…' : 'Ekspor ke Excel (.zip)'}
           details="Pelanggan, produk, stok, penjualan, order, pengeluaran, piutang + salinan semua tabel. Bisa dibuka di Excel / Google Sheets atau dibawa ke aplikasi lain. PIN pengguna tidak ikut. Untuk pindah HP, pakai backup."
           lines={8}
+          trailing={null}
           disabled={exportAll.busy}
           onClick={() => exportAll.run()}
           testId="export-all"
