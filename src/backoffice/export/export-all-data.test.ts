@@ -26,6 +26,7 @@ test('everything leaves in one archive, without what opens doors or accounts', a
   const app = await testStore()
   const store = app.app.store()
   const customer_id = createCustomer(store, { name: 'Rina, "Ibu"', phone: '081234567801' })
+  for (const other of ['Zaki', 'Ayu']) createCustomer(store, { name: other, phone: null })
   saveProduct(store, {
     ...{ itemId: null, name: 'Beras', itemType: 'STOCKED_GOOD', categoryId: null },
     unitId: app.db.selectOne<{ id: string }>("SELECT id FROM units WHERE code = 'kg'")!.id,
@@ -60,6 +61,9 @@ test('everything leaves in one archive, without what opens doors or accounts', a
     '- stok.xlsx                Stok per cabang (1 baris)',
   )
   const cellsOf = async (file: string) => (await sheet(file)).rows.map(({ cells }) => cells)
+  expect((await cellsOf('pelanggan.xlsx')).map(([, person]) => person)).toEqual([
+    ...['Ayu', 'Rina, "Ibu"', 'Zaki'],
+  ])
   expect(await cellsOf('stok.xlsx')).toMatchObject([
     { 0: 'Beras', 3: 'Toko Utama', 4: '1.5', 5: '10000' },
   ])

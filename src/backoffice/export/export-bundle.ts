@@ -1,12 +1,11 @@
 import { csvText } from '../../data_io/csv-writer'
-import { type CellValue, packXlsxWorkbook } from '../../data_io/xlsx-writer'
-import { packed, writeZip, type ZipFile } from '../../data_io/zip-writer'
+import { packLongList } from '../../data_io/xlsx-writer'
+import { packedParts, writeZip, type ZipFile } from '../../data_io/zip-writer'
 import type { LocalDb } from '../../db/local-db'
 import type { SqlValue } from '../../db/table'
 import { answerTaps } from '../../store/periodic-work'
-import { joinBytes } from '../../values/bytes'
 import { exportCell } from './export-cell'
-import { exportSheets } from './export-sheets'
+import { type ExportSheet, exportSheets } from './export-sheets'
 import { exportReadMe, type WrittenSheet } from './read-me'
 import { exportedColumns, exportedTables, tableRows } from './table-copies'
 
@@ -25,14 +24,10 @@ export async function buildExportBundle(
 ): Promise<ExportBundle> {
   const files: ZipFile[] = []
   const sheets: WrittenSheet[] = []
-  for (const { name, title, sql, columns } of exportSheets) {
-    await answerTaps()
-    const found = db.select<Record<string, SqlValue>>(sql)
-    const rows: CellValue[][] = [
-      columns.map(([header]) => header),
-      ...found.map((row) => columns.map(([, key, kind]) => exportCell(row[key], kind))),
-    ]
-    files.push({ name: `${name}.xlsx`, data: await packXlsxWorkbook([{ name: title, rows }]) })
+  for (const sheet of exportSheets) {
+    const { name, title } = sheet
+    const found = sheetRows(db, sheet)
+    files.push({ name: `${name}.xlsx`, data: await packLongList(title, portionsOf(sheet, found)) })
     sheets.push({ name: `${name}.xlsx`, title, rows: found.length })
   }
   const tables = exportedTables(db)
@@ -48,17 +43,36 @@ export async function buildExportBundle(
   return { bytes: writeZip([first, ...files]), tables: tables.length, rows }
 }
 
+type FoundRow = Record<string, SqlValue>
+
+const sheetRows = (db: LocalDb, { sql, columns }: ExportSheet) =>
+  db.select<FoundRow>(`SELECT ${columns.map(([, key]) => `"${key}"`).join(', ')} FROM (${sql})`)
+
+const ROWS_AT_ONCE = 2000
+
+async function* portionsOf({ columns }: ExportSheet, rows: readonly FoundRow[]) {
+  yield [columns.map(([header]) => header)]
+  for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
+    await answerTaps()
+    yield rows
+      .slice(from, from + ROWS_AT_ONCE)
+      .map((row) => columns.map(([, key, kind]) => exportCell(row[key], kind)))
+  }
+}
+
 async function copyTable(db: LocalDb, table: string) {
   const columns = exportedColumns(db, table)
   if (columns.length === 0) return undefined
-  const encoder = new TextEncoder()
-  const parts = [encoder.encode(`\ufeff${csvText([columns])}`)]
   let count = 0
-  for (const rows of tableRows(db, table, columns)) {
-    parts.push(encoder.encode(csvText(rows.map((row) => row.map((value) => exportCell(value))))))
-    count += rows.length
-    await answerTaps()
+  async function* parts() {
+    const encoder = new TextEncoder()
+    yield encoder.encode(`\ufeff${csvText([columns])}`)
+    for (const rows of tableRows(db, table, columns)) {
+      await answerTaps()
+      yield encoder.encode(csvText(rows.map((row) => row.map((value) => exportCell(value)))))
+      count += rows.length
+    }
   }
-  const file = await packed({ name: `lengkap/${table}.csv`, data: joinBytes(parts) })
+  const file = await packedParts(`lengkap/${table}.csv`, parts())
   return { file, rows: count }
 }

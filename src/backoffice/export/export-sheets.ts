@@ -1,6 +1,6 @@
 import type { ExportKind } from './export-cell'
 
-interface ExportSheet {
+export interface ExportSheet {
   /** Of the file, without its ending. */
   name: string
   title: string
