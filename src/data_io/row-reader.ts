@@ -9,6 +9,9 @@ import type { ImportRow } from './import-sheet'
 /** People write "-" where there is nothing, and spreadsheets show no money as "Rp -". */
 const noneSign = /^(rp\.?)?\s*[-–—]+$/i
 
+/** Other programs write '0812 or ="0812" so that a spreadsheet keeps the zero. */
+const unprotected = (text: string) => text.replace(/^'(?=[+\d])/, '').replace(/^="(.*)"$/, '$1')
+
 /** Reads the cells of one row. What can't be read becomes an error of the row, and it goes on. */
 export function rowReader<Key extends string>(
   { cells, numericCells }: ImportRow,
@@ -16,7 +19,7 @@ export function rowReader<Key extends string>(
   errors: string[],
 ) {
   const textOf = (key: Key) => {
-    const text = cells[headers.get(key) ?? -1]?.trim() ?? ''
+    const text = unprotected(cells[headers.get(key) ?? -1]?.trim() ?? '')
     return noneSign.test(text) ? '' : text
   }
   /** null: the cell is empty or can't be read. */

@@ -36,8 +36,8 @@ test('a list of an old program comes in as it was saved on Windows', async () =>
     'Nama Pelanggan;No. HP;Tgl Lahir;Saldo Deposit;Poin;Piutang;Tempo',
     'André Wijaya;0812-3456-7801;17/08/1990;"Rp 1.250.000,-";120;Rp -;',
     ';;;;;;',
-    'Siti "Ibu" Aminah;81234567802;;-;;75.000;31/1/2027',
-    'Andre (lagi);+62 812 3456 7801;;;;;',
+    'Siti "Ibu" Aminah;="081234567802";;-;;75.000;31/1/2027',
+    "Andre (lagi);'+62 812 3456 7801;;;;;",
   ].join('\r\n')
   const wrong = await pick(
     Buffer.from(text, 'latin1').map((byte) => byte),
