@@ -22,7 +22,6 @@ export const topics = {
   returns: async () => (await import('../pos/returns/api')).returnsApi,
   voids: async () => (await import('../pos/voids/api')).voidsApi,
   dailyReport: async () => (await import('../backoffice/reports/api')).dailyReportApi,
-  dataExport: async () => (await import('../backoffice/export/api')).dataExportApi,
   dataImport: async () => (await import('../backoffice/import/api')).dataImportApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,
