@@ -34,6 +34,7 @@ export class LocalDb {
   readonly #statements = new Map<string, Prepared>()
   readonly #listeners = new Set<ChangeListener>()
   #changed = new Set<string>()
+  readonly #remembered = new Map<string, unknown>()
   #depth = 0
   /** Why the running transaction can't be committed any more. */
   #lost: { cause: unknown } | undefined
@@ -119,6 +120,7 @@ export class LocalDb {
     } catch (error) {
       this.#depth = depth
       this.#undo(depth, savepoint, error)
+      this.#remembered.clear()
       throw error
     }
     this.#depth = depth
@@ -164,6 +166,15 @@ export class LocalDb {
     return this.contract.hasTable(name)
   }
 
+  /**
+   * Reads once what every step of long work asks for. It holds until a row of `settings` or
+   * `locations` is written or anything is undone, so `read` may look at nothing else.
+   */
+  remember<T>(key: string, read: () => T): T {
+    if (!this.#remembered.has(key)) this.#remembered.set(key, read())
+    return this.#remembered.get(key) as T
+  }
+
   /** Returns how to stop listening. */
   onChange(listener: ChangeListener) {
     this.#listeners.add(listener)
@@ -194,6 +205,7 @@ export class LocalDb {
       this.#db,
       (_context, db, operation, _database, table) => {
         if (table.startsWith('sqlite_')) return
+        if (table === 'settings' || table === 'locations') this.#remembered.clear()
         const key = table === 'mobile_meta' ? `.${firstColumn(db, operation)}` : ''
         this.#changed.add(table + key)
       },

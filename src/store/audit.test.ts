@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import { testStore } from '../../test/store'
+import { newRow } from '../db/ids'
+import { insertRow } from '../db/rows'
 import type { Row } from '../db/schema/tables'
 import { maskPhone, writeAudit } from './audit'
 import { currentLocationId } from './locations'
+import { writeSetting } from './settings'
 import { updateSyncSettings } from './sync-settings'
 
 test('an audit row says who, where and on which phone, with contacts masked', async () => {
@@ -41,3 +44,24 @@ test.each([
   ['1234567', '•••••••'],
   [' 12345678 ', '1234•678'],
 ])('the phone "%s" is kept as "%s"', (phone, masked) => expect(maskPhone(phone)).toBe(masked))
+
+test('where something was done follows the phone, also when its move is undone', async () => {
+  const { app, db } = await testStore()
+  const place = () => {
+    db.transaction(() => writeAudit(app.store(), 'TEST', 'system', null))
+    return db.selectOne<{ location_id: string }>(
+      "SELECT location_id FROM audit_logs WHERE action = 'TEST' ORDER BY id DESC LIMIT 1",
+    )!.location_id
+  }
+  const home = place()
+  const branch = newRow()
+  const undone = () =>
+    db.transaction(() => {
+      insertRow(db, 'locations', { ...branch, name: 'Cabang' })
+      writeSetting(db, 'device.location', { locationId: branch.id })
+      expect(place()).toBe(branch.id)
+      throw new Error('undone')
+    })
+  expect(undone).toThrow('undone')
+  expect(place()).toBe(home)
+})

@@ -46,8 +46,7 @@ export function writeAudit(
       json(before),
       json(after),
       note,
-      currentLocationId(db) ?? null,
-      syncDeviceCode(db),
+      ...db.remember('audit place', () => [currentLocationId(db) ?? null, syncDeviceCode(db)]),
     ],
   )
 }

@@ -25,8 +25,11 @@ export function nextDocumentNumber(
   table: NumberedTable,
   { at = appClock(), scope = '' }: { at?: Date; scope?: string } = {},
 ) {
-  const branch = currentLocationSummary(db)?.code?.trim().toUpperCase()
-  const head = [branch || prefix, syncDeviceCode(db)].filter(Boolean).join('-')
+  const { branch, device } = db.remember('document place', () => ({
+    branch: currentLocationSummary(db)?.code?.trim().toUpperCase(),
+    device: syncDeviceCode(db),
+  }))
+  const head = [branch || prefix, device].filter(Boolean).join('-')
   const day = localDay(at)
   const counted = branch ? `${scope || sharedScopes[prefix] || prefix}|${head}` : head
   return nextFreeNumber(
