@@ -2,8 +2,8 @@ import { normalizeHeaderKey } from '../../data_io/import-columns'
 import { type ImportRow, type ImportSheet, maxImportRows } from '../../data_io/import-sheet'
 import { AppError } from '../../values/app-error'
 import { groupDigits } from '../../values/money'
-import type { ImportColumnSpec } from './column-spec'
 import { columnLabel, type ImportTask, ignoredHeaders, taskColumns } from './import-kinds'
+import type { KnownColumn } from './known-column'
 
 /** How sure the pairing of a file's column is; `ignored`: left out on purpose. */
 export type ImportMatchLevel = 'sure' | 'guess' | 'ignored' | 'none'
@@ -22,7 +22,7 @@ export interface ImportPairing {
   sheet: ImportSheet
   /** Under which row titles were passed over; null: there were none. */
   skippedAbove: number | null
-  columns: ImportColumnSpec[]
+  columns: KnownColumn[]
   /** One for each header. */
   matches: ColumnMatch[]
 }
@@ -65,7 +65,7 @@ const cutAt = (sheet: ImportSheet, index: number): ImportSheet => {
 /** The place of the row that names most columns, a required one among them; 0 when none does. */
 export function findHeaderRow(
   rows: readonly ImportRow[],
-  columns: readonly ImportColumnSpec[],
+  columns: readonly KnownColumn[],
   ignored: readonly string[],
 ) {
   let best = { index: 0, count: 1 }
@@ -80,7 +80,7 @@ export function findHeaderRow(
 
 export function pairHeaders(
   headers: readonly string[],
-  columns: readonly ImportColumnSpec[],
+  columns: readonly KnownColumn[],
   ignored: readonly string[],
 ): ColumnMatch[] {
   const known = new Map<string, string>()
@@ -122,7 +122,7 @@ const emptyWords = new Set(['', 'per', 'dan', 'yang', 'of', 'the', 'and', 'rp', 
 const wordsOf = (name: string) => new Set(name.split('_').filter((word) => !emptyWords.has(word)))
 
 /** More than half of the words have to be the same. */
-function likestColumn(words: ReadonlySet<string>, columns: readonly ImportColumnSpec[]) {
+function likestColumn(words: ReadonlySet<string>, columns: readonly KnownColumn[]) {
   let best = { likeness: 0.5, key: undefined as string | undefined }
   if (words.size === 0) return undefined
   for (const { key, aliases, otherPrograms } of columns) {

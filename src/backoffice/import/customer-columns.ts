@@ -1,5 +1,5 @@
 import type { rowReader } from '../../data_io/row-reader'
-import { type ImportColumnSpec, names } from './column-spec'
+import { type KnownColumn, names } from './known-column'
 
 /** In the order of the template. */
 export const customerColumns = [
@@ -125,7 +125,7 @@ export const customerColumns = [
     example: '31/12/2026',
     note: 'Untuk piutang. Boleh kosong',
   },
-] as const satisfies readonly ImportColumnSpec[]
+] as const satisfies readonly KnownColumn[]
 
 export type CustomerColumnKey = (typeof customerColumns)[number]['key']
 

@@ -1,7 +1,7 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
 import { capitalizeFirst } from '../../values/letter-case'
-import type { ImportColumnSpec } from './column-spec'
 import { customerColumns } from './customer-columns'
+import type { KnownColumn } from './known-column'
 import { costHeaders, productColumns } from './product-columns'
 
 export type ImportKind = 'customers' | 'products'
@@ -44,18 +44,18 @@ export interface ImportTask {
 export const importTitle = ({ kind, receivablesOnly }: ImportTask) =>
   receivablesOnly ? 'Saldo piutang' : importKinds[kind].label
 
-const columnsOf: Record<ImportKind, readonly ImportColumnSpec[]> = {
+const columnsOf: Record<ImportKind, readonly KnownColumn[]> = {
   customers: customerColumns,
   products: productColumns,
 }
 
 /** What goods cost is only for those who may see it. */
-export const importColumnsFor = (kind: ImportKind, seesCost: boolean): ImportColumnSpec[] =>
+export const importColumnsFor = (kind: ImportKind, seesCost: boolean): KnownColumn[] =>
   columnsOf[kind].filter(({ key }) => seesCost || key !== 'harga_modal')
 
 const receivablesKeys = ['nama', 'telepon', 'saldo_piutang', 'jatuh_tempo']
 
-export const receivablesColumns = (): ImportColumnSpec[] =>
+export const receivablesColumns = (): KnownColumn[] =>
   customerColumns
     .filter(({ key }) => receivablesKeys.includes(key))
     .map((column) => (column.key === 'saldo_piutang' ? { ...column, required: true } : column))

@@ -2,9 +2,9 @@ import { csvText } from '../../data_io/csv-writer'
 import { type CellValue, writeXlsxWorkbook } from '../../data_io/xlsx-writer'
 import type { Delivery } from '../../printing/delivery'
 import type { StoreService } from '../../store/store-service'
-import type { ImportColumnSpec } from './column-spec'
 import { importMistakes, importRules, importSteps } from './import-guide'
 import { type ImportKind, importColumnsFor, importKinds } from './import-kinds'
+import type { KnownColumn } from './known-column'
 
 export type TemplateFormat = 'xlsx' | 'csv'
 
@@ -31,16 +31,16 @@ export function importTemplate(
   }
 }
 
-const importTemplateRows = (columns: readonly ImportColumnSpec[]) => [
+const importTemplateRows = (columns: readonly KnownColumn[]) => [
   columns.map(({ key }) => key),
   columns.map(({ example }) => example),
 ]
 
 /** Spreadsheet programs in Indonesia part columns at semicolons, and know UTF-8 by its first sign. */
-const importTemplateCsv = (columns: readonly ImportColumnSpec[]) =>
+const importTemplateCsv = (columns: readonly KnownColumn[]) =>
   `\ufeff${csvText(importTemplateRows(columns), ';')}`
 
-const importTemplateXlsx = (kind: ImportKind, columns: readonly ImportColumnSpec[]) =>
+const importTemplateXlsx = (kind: ImportKind, columns: readonly KnownColumn[]) =>
   writeXlsxWorkbook([
     {
       name: 'Data',
@@ -54,7 +54,7 @@ const importTemplateXlsx = (kind: ImportKind, columns: readonly ImportColumnSpec
     },
   ])
 
-function importGuideSheetRows(kind: ImportKind, columns: readonly ImportColumnSpec[]) {
+function importGuideSheetRows(kind: ImportKind, columns: readonly KnownColumn[]) {
   const { label, summary } = importKinds[kind]
   const rows: CellValue[][] = [
     [`Petunjuk impor: ${label}`],

@@ -1,5 +1,5 @@
 import type { rowReader } from '../../data_io/row-reader'
-import { type ImportColumnSpec, names } from './column-spec'
+import { type KnownColumn, names } from './known-column'
 
 /** In the order of the template. */
 export const productColumns = [
@@ -105,7 +105,7 @@ export const productColumns = [
     example: '5',
     note: 'Batas peringatan stok menipis',
   },
-] as const satisfies readonly ImportColumnSpec[]
+] as const satisfies readonly KnownColumn[]
 
 export type ProductColumnKey = (typeof productColumns)[number]['key']
 

@@ -8,9 +8,9 @@ import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
-import type { ImportColumnSpec } from '../column-spec'
 import { importMistakes, importRules, importSteps } from '../import-guide'
 import { type ImportKind, importKinds, offeredImportKinds } from '../import-kinds'
+import type { KnownColumn } from '../known-column'
 import { Badge } from './Badge'
 
 export function Component() {
@@ -100,7 +100,7 @@ function Columns({ kind }: { kind: ImportKind }) {
 const ColumnCard = ({
   column: { key, required, formatHint, example, note },
 }: {
-  column: ImportColumnSpec
+  column: KnownColumn
 }) => (
   <Card data-testid={`guide-col-${key}`} sx={{ p: 1.5 }}>
     <Stack direction="row" spacing={1} sx={{ alignItems: 'center' }}>

@@ -1,6 +1,6 @@
 import type { ImportColumn } from '../../data_io/import-columns'
 
-export interface ImportColumnSpec<Key extends string = string> extends ImportColumn<Key> {
+export interface KnownColumn<Key extends string = string> extends ImportColumn<Key> {
   /** What screens call it. */
   label: string
   /** Headers of other programs. A file of the app's own never uses them. */
