@@ -36,6 +36,7 @@ const ownFolder = (databases: Databases, folder: string): Databases => ({
   open: (path) => databases.open(folder + path),
   exists: (path) => databases.exists(folder + path),
   remove: (path) => databases.remove(folder + path),
+  write: (path, content) => databases.write(folder + path, content),
 })
 
 const roomOf = ({ db }: TestApp, code: string) =>

@@ -32,6 +32,9 @@ export function memoryDatabases(files = new Map<string, Uint8Array>()): Database
     },
     exists: (path) => files.has(path),
     remove: (path) => void files.delete(path),
+    async write(path, content) {
+      files.set(path, new Uint8Array(await content.arrayBuffer()))
+    },
   }
 }
 

@@ -5,8 +5,16 @@ export function memoryFiles(): Files {
   const files = new Map<string, { content: Uint8Array; modifiedAt: Date }>()
   return {
     read: async (path) => files.get(path)?.content.slice(),
+    async open(path) {
+      const file = files.get(path)
+      return file && new Blob([file.content.slice()])
+    },
     async write(path, content) {
       files.set(path, { content: content.slice(), modifiedAt: appClock() })
+    },
+    async writeInPieces(path, pieces) {
+      const content = new Uint8Array(Buffer.concat([...pieces]))
+      files.set(path, { content, modifiedAt: appClock() })
     },
     async remove(path) {
       for (const file of files.keys()) {

@@ -10,6 +10,7 @@ import { memoryFiles } from './memory-files'
 /** A plain phone without printer, position and push messages; a test replaces what it is about. */
 export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
   databases: memoryDatabases(),
+  copies: placeForCopies(),
   files: memoryFiles(),
   keystore: memoryKeystore(),
   network: async () => {
@@ -37,6 +38,10 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
 
 /** One for all, so that a file is read once. */
 const appFile = (address: string) => readFile(`.${address}`, 'utf8')
+function placeForCopies() {
+  const databases = memoryDatabases()
+  return async () => ({ ...databases, leave: () => {} })
+}
 
 const noPrinter: Bluetooth = {
   lists: async () => ['paired'],

@@ -5,6 +5,7 @@ import { loadSaleEffects } from '../pos/effects/load-sale-effects'
 import { AppContext } from '../store/app-context'
 import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'
+import { DATABASE, liveDatabase } from '../store/live-database'
 import { clearLeftApplying } from '../store/sync-flag'
 import { onNews, onSynced } from '../sync/news-listeners'
 import { AppError } from '../values/app-error'
@@ -14,7 +15,7 @@ import { topics } from './api'
 import { exchangePhotos } from './exchange-photos'
 import { followNews } from './follow-news'
 import { jobs } from './jobs'
-import { DATABASE, DEMO_FOLDER } from './store-files'
+import { DEMO_FOLDER } from './store-files'
 
 /** The half of the app that knows no screen: the page calls it, and it tells what changed. */
 export class Core {
@@ -91,7 +92,7 @@ export const startProblem = (error: unknown) =>
 
 export async function startApp(phone: Phone): Promise<AppContext> {
   await loadHash()
-  const db = openLocalDb(phone.databases.open(DATABASE))
+  const db = openLocalDb(phone.databases.open(await liveDatabase(phone)))
   const app = new AppContext({ db, phone, device: await readDeviceInfo(db, phone.device) })
   logDamagedJson(app)
   clearLeftApplying(db)

@@ -10,12 +10,13 @@ import { browserUpdate } from '../platform/update'
 import { AppContext } from '../store/app-context'
 import type { DeviceInfo } from '../store/device-info'
 import { hasBusinessProfile } from '../store/first-screen'
+import { DATABASE } from '../store/live-database'
 import { hashPin } from '../store/pin'
 import { loadSession } from '../store/session'
 import { StoreService } from '../store/store-service'
 import { appIdentity } from '../values/identity'
 import { samplePin } from '../values/sample-pin'
-import { DATABASE, DEMO_FOLDER } from './store-files'
+import { DEMO_FOLDER } from './store-files'
 
 const sampleStore: NewStore = {
   name: 'Kos Ceria',
@@ -122,10 +123,16 @@ const phoneInDemo = ({
     open: (path) => databases.open(`/${DEMO_FOLDER}${path}`),
     exists: (path) => databases.exists(`/${DEMO_FOLDER}${path}`),
     remove: (path) => databases.remove(`/${DEMO_FOLDER}${path}`),
+    write: (path, content) => databases.write(`/${DEMO_FOLDER}${path}`, content),
+  },
+  async copies() {
+    throw notAvailable('Kos Contoh tidak perlu dicadangkan.')
   },
   files: {
+    open: (path) => files.open(`${DEMO_FOLDER}/${path}`),
     read: (path) => files.read(`${DEMO_FOLDER}/${path}`),
     write: (path, content) => files.write(`${DEMO_FOLDER}/${path}`, content),
+    writeInPieces: (path, pieces) => files.writeInPieces(`${DEMO_FOLDER}/${path}`, pieces),
     remove: (path) => files.remove(`${DEMO_FOLDER}/${path}`),
     list: (folder) => files.list(`${DEMO_FOLDER}/${folder}`),
   },

@@ -18,6 +18,8 @@ export const jobs = (app: AppContext): Job[] => [
     every: MINUTE,
     inBackground: true,
   },
+  // A copy made in the background is as good as any; one that failed is tried again in an hour.
+  { run: () => backUpDaily(app), firstAfter: 30 * SECOND, every: HOUR, inBackground: true },
   // Asked often, so that it comes at six; what is not due costs nothing.
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
@@ -68,6 +70,11 @@ async function storeLeftPayments(app: AppContext) {
   if (readPaymentNotes(app.db).length === 0) return
   const { storeLeftPayments } = await import('../kos/billing/payments/noted-payments')
   storeLeftPayments(app, (error) => app.errorLog.record(error, 'payments'))
+}
+
+async function backUpDaily(app: AppContext) {
+  const { autoBackup } = await import('../backoffice/backup/make-backup')
+  await autoBackup(app)
 }
 
 async function sendDailyReport(app: AppContext) {

@@ -1,3 +1,2 @@
-/** The store's database, on the phone and in the folder of the sample store. */
-export const DATABASE = '/dravio.db'
+/** Of the sample store, among the phone's own databases and files. */
 export const DEMO_FOLDER = 'kos-contoh'

@@ -213,6 +213,29 @@ export class LocalDb {
     )
   }
 
+  /**
+   * Fills an empty database with all that is in this one, some pages at each call; says when it has
+   * everything. What is written between the calls is in the copy, too.
+   */
+  startCopy(target: SqliteConnection) {
+    const { capi } = this.#sqlite
+    const copy = capi.sqlite3_backup_init(target.db, 'main', this.#db, 'main')
+    if (!copy) target.db.checkRc(capi.sqlite3_errcode(target.db))
+    return {
+      step: (pages: number) => {
+        const code = capi.sqlite3_backup_step(copy, pages)
+        if (code !== capi.SQLITE_DONE) this.#db.checkRc(code)
+        return code === capi.SQLITE_DONE
+      },
+      end: () => void capi.sqlite3_backup_finish(copy),
+    }
+  }
+
+  /** Nothing can be written any more, or again. */
+  setReadOnly(isReadOnly: boolean) {
+    this.execute(`PRAGMA query_only = ${isReadOnly ? 'ON' : 'OFF'}`)
+  }
+
   close() {
     for (const { statement } of this.#statements.values()) statement.finalize()
     this.#statements.clear()

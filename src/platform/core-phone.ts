@@ -1,5 +1,5 @@
 import { browserAppFile } from './app-file'
-import { browserDatabases } from './databases'
+import { browserDatabases, browserDatabases, copyDatabases } from './databases'
 import { browserFiles } from './files'
 import { browserKeystore } from './keystore'
 import { browserNetwork } from './network'
@@ -9,7 +9,8 @@ import type { CorePhone } from './phone'
 export const browserCorePhone = async (): Promise<CorePhone> => ({
   // First, because they wait until no other page writes.
   databases: await browserDatabases(),
-  files: await browserFiles(),
+  copies: copyDatabases,
+  files: await browserFiles('drafts'),
   keystore: browserKeystore(),
   network: browserNetwork,
   appFile: browserAppFile,

@@ -7,11 +7,22 @@ export interface Databases {
   exists(path: string): boolean
   /** The file must be closed. */
   remove(path: string): void
+  /** Takes the file over, in place of a closed one; after a failure there is none. */
+  write(path: string, content: Blob): Promise<void>
+}
+
+/** Only one thread at a time can hold them: the next waits until this one leaves. */
+export interface SharedDatabases extends Databases {
+  /** All files must be closed. */
+  leave(): void
 }
 
 // A database needs its file and its log; a backup and the sample store come on top.
 const FILE_SLOTS = 12
+const COPY_SLOTS = 6
 const PATIENCE_MS = 10_000
+// Between two pieces others get their turn.
+const PIECE_BYTES = 1024 * 1024
 
 let loading: Promise<Sqlite3Static> | undefined
 
@@ -24,15 +35,36 @@ export function loadSqlite() {
 /** Databases on the phone's own storage. Only one page at a time can hold them. */
 export async function browserDatabases(): Promise<Databases> {
   const sqlite = await loadSqlite()
-  const pool = await openPool(() =>
-    sqlite.installOpfsSAHPoolVfs({
-      // The default is to delete everything when the storage can't be opened.
-      preserveOnInitFailure: true,
-      forceReinitIfPreviouslyFailed: true,
-    } as Parameters<typeof sqlite.installOpfsSAHPoolVfs>[0]),
-  )
+  const pool = await openPool(() => sqlite.installOpfsSAHPoolVfs(poolOptions({})))
   // Also when an earlier start was cut short while it made them.
   await pool.reserveMinimumCapacity(FILE_SLOTS)
+  return databasesIn(sqlite, pool)
+}
+
+/** A place apart, in which a thread of its own works on copies. */
+export async function copyDatabases(): Promise<SharedDatabases> {
+  const sqlite = await loadSqlite()
+  const pool = await openPool(async () =>
+    (await sqlite.installOpfsSAHPoolVfs(poolOptions({ name: 'copies' }))).unpauseVfs(),
+  )
+  await pool.reserveMinimumCapacity(COPY_SLOTS)
+  return { ...databasesIn(sqlite, pool), leave: () => void pool.pauseVfs() }
+}
+
+type PoolOptions = Parameters<Sqlite3Static['installOpfsSAHPoolVfs']>[0]
+
+const poolOptions = (options: PoolOptions) =>
+  ({
+    ...options,
+    // The default is to delete everything when the storage can't be opened.
+    preserveOnInitFailure: true,
+    forceReinitIfPreviouslyFailed: true,
+  }) as PoolOptions
+
+function databasesIn(sqlite: Sqlite3Static, pool: SAHPoolUtil): Databases {
+  const remove = (path: string) => {
+    for (const file of [path, `${path}-wal`, `${path}-journal`]) pool.unlink(file)
+  }
   return {
     open(path) {
       const db = new pool.OpfsSAHPoolDb(path)
@@ -41,8 +73,16 @@ export async function browserDatabases(): Promise<Databases> {
       return { sqlite, db }
     },
     exists: (path) => pool.getFileNames().includes(path),
-    remove(path) {
-      for (const file of [path, `${path}-wal`, `${path}-journal`]) pool.unlink(file)
+    remove,
+    async write(path, content) {
+      remove(path)
+      let at = 0
+      await pool.importDb(path, async () => {
+        if (at >= content.size) return undefined
+        const piece = content.slice(at, at + PIECE_BYTES)
+        at += PIECE_BYTES
+        return new Uint8Array(await piece.arrayBuffer())
+      })
     },
   }
 }

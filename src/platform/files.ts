@@ -8,8 +8,12 @@ export interface FileInfo {
 export interface Files {
   /** Nothing when there is no such file. */
   read(path: string): Promise<Uint8Array | undefined>
+  /** A large file, of which only what is needed is read. */
+  open(path: string): Promise<Blob | undefined>
   /** The file is there whole or, after a failure, as it was before. */
   write(path: string, content: Uint8Array): Promise<void>
+  /** Like `write`, for a file that is too large to be in memory at once. */
+  writeInPieces(path: string, pieces: Iterable<Uint8Array>): Promise<void>
   /** A file, or a folder with all that is in it. A missing one is fine. */
   remove(path: string): Promise<void>
   /** The files directly in a folder; none when it does not exist. */
@@ -19,22 +23,23 @@ export interface Files {
 /** What a file can do in a worker beyond the types for pages. */
 interface StoredFile extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<{
-    write(content: Uint8Array): number
+    write(content: Uint8Array, options: { at: number }): number
     flush(): void
     close(): void
   }>
   move(folder: FileSystemDirectoryHandle, name: string): Promise<void>
 }
 
-const DRAFTS = 'drafts'
-
-/** Files on the phone's own storage, in a folder apart from the databases. For the core's worker. */
-export async function browserFiles(): Promise<Files> {
+/**
+ * Files on the phone's own storage, in a folder apart from the databases. For workers; each needs a
+ * folder of its own for what it is still writing.
+ */
+export async function browserFiles(draftFolder: string): Promise<Files> {
   const storage = await navigator.storage.getDirectory()
   const root = await storage.getDirectoryHandle('files', { create: true })
   // Whatever was being written when the app last ended is of no use.
-  await storage.removeEntry(DRAFTS, { recursive: true }).catch(ifMissing)
-  const drafts = await storage.getDirectoryHandle(DRAFTS, { create: true })
+  await storage.removeEntry(draftFolder, { recursive: true }).catch(ifMissing)
+  const drafts = await storage.getDirectoryHandle(draftFolder, { create: true })
 
   async function folderAt(names: string[], create = false) {
     let folder = root
@@ -42,34 +47,47 @@ export async function browserFiles(): Promise<Files> {
     return folder
   }
 
-  return {
-    async read(path) {
-      const [names, name] = split(path)
-      const file = await folderAt(names)
-        .then((folder) => folder.getFileHandle(name))
-        .catch(ifMissing)
-      return file && new Uint8Array(await (await file.getFile()).arrayBuffer())
-    },
-    async write(path, content) {
-      const [names, name] = split(path)
-      const folder = await folderAt(names, true)
-      const draft = (await drafts.getFileHandle(crypto.randomUUID(), {
-        create: true,
-      })) as StoredFile
+  async function open(path: string) {
+    const [names, name] = split(path)
+    const file = await folderAt(names)
+      .then((folder) => folder.getFileHandle(name))
+      .catch(ifMissing)
+    return file?.getFile()
+  }
+
+  async function write(path: string, pieces: Iterable<Uint8Array>) {
+    const [names, name] = split(path)
+    const folder = await folderAt(names, true)
+    const draft = (await drafts.getFileHandle(crypto.randomUUID(), {
+      create: true,
+    })) as StoredFile
+    try {
+      const access = await draft.createSyncAccessHandle()
       try {
-        const access = await draft.createSyncAccessHandle()
-        try {
-          if (access.write(content) < content.length) throw new Error(`${path} was cut short`)
-          access.flush()
-        } finally {
-          access.close()
+        let at = 0
+        for (const piece of pieces) {
+          if (access.write(piece, { at }) < piece.length) throw new Error(`${path} was cut short`)
+          at += piece.length
         }
-        await draft.move(folder, name)
-      } catch (error) {
-        await drafts.removeEntry(draft.name).catch(ifMissing)
-        throw error
+        access.flush()
+      } finally {
+        access.close()
       }
+      await draft.move(folder, name)
+    } catch (error) {
+      await drafts.removeEntry(draft.name).catch(ifMissing)
+      throw error
+    }
+  }
+
+  return {
+    open,
+    async read(path) {
+      const file = await open(path)
+      return file && new Uint8Array(await file.arrayBuffer())
     },
+    write: (path, content) => write(path, [content]),
+    writeInPieces: write,
     async remove(path) {
       const [names, name] = split(path)
       await folderAt(names)

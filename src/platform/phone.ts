@@ -1,6 +1,6 @@
 import type { AppFile } from './app-file'
 import type { Bluetooth } from './bluetooth'
-import type { Databases } from './databases'
+import type { Databases, SharedDatabases } from './databases'
 import type { Device } from './device'
 import type { Files } from './files'
 import type { Keystore } from './keystore'
@@ -15,6 +15,8 @@ import type { AppUpdate } from './update'
  */
 export interface CorePhone {
   databases: Databases
+  /** Where a thread of its own works on copies of the database. */
+  copies: () => Promise<SharedDatabases>
   files: Files
   keystore: Keystore
   network: Network

@@ -4,13 +4,22 @@ export interface SharedFile {
   content: Uint8Array
 }
 
+/** A large one is not read before somebody takes it. */
+interface StoredFile extends Omit<SharedFile, 'content'> {
+  content: Blob
+}
+
 /** The phone's share sheet with a text. It opens no later than a few seconds after a tap. */
 export const shareText = (text: string, subject?: string) =>
   share({ text, title: subject }, new File([text], 'pesan.txt', { type: 'text/plain' }))
 
 /** The share sheet with a file, and a text where the receiving app takes one. */
-export function shareFile({ name, type, content }: SharedFile, subject?: string, text?: string) {
-  const file = new File([content.slice()], name, { type })
+export function shareFile(
+  { name, type, content }: SharedFile | StoredFile,
+  subject?: string,
+  text?: string,
+) {
+  const file = new File([content instanceof Blob ? content : content.slice()], name, { type })
   return share({ files: [file], title: subject, text }, file)
 }
 

@@ -1,3 +1,4 @@
+import type { LocalDb } from '../db/local-db'
 import { answerTaps } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject } from '../values/json'
@@ -5,6 +6,12 @@ import { applyChanges } from './apply-changes'
 import { callSync, type SyncingStore, unreadable, withRegistration } from './sync-call'
 
 const PAGES_IN_A_RUN = 200
+
+// What this phone sent itself is usually here, and left alone. After a copy from earlier was restored,
+// it counts like what others sent, until all of it has come.
+const CATCHING_UP = 'sync_catching_up'
+
+export const catchUpFromHere = (db: LocalDb) => db.writeMeta(CATCHING_UP, '1')
 
 export interface PullProgress {
   /** Rows that came so far. */
@@ -43,9 +50,13 @@ export async function pullChanges(
     // The same page would come for ever.
     if (page.hasMore && page.changes.length > 0 && page.cursor === cursor) throw unreadable()
     const { deviceId } = loadSyncSettings(db)
+    const isCatchingUp = db.readMeta(CATCHING_UP) !== undefined
     // Place and rows are stored as one: after a page that failed, the next run asks for it again.
     db.transaction(() => {
-      applyChanges(db, page.changes, deviceId)
+      applyChanges(db, page.changes, isCatchingUp ? null : deviceId)
+      if (isCatchingUp && !page.hasMore) {
+        db.execute('DELETE FROM mobile_meta WHERE key = ?', [CATCHING_UP])
+      }
       const next = { cursor: page.cursor, ownMark: page.hasMore ? ownMark : page.ownMark }
       if (next.cursor !== cursor || next.ownMark !== ownMark) updateSyncSettings(db, next)
     })

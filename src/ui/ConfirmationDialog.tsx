@@ -18,7 +18,7 @@ export function ConfirmationDialog(question: AskedQuestion) {
       <DialogTitle>{title}</DialogTitle>
       {text && (
         <DialogContent>
-          <DialogContentText>{text}</DialogContentText>
+          <DialogContentText sx={{ whiteSpace: 'pre-line' }}>{text}</DialogContentText>
         </DialogContent>
       )}
       <DialogActions>

@@ -2,6 +2,7 @@ import { createBrowserRouter, type RouteObject } from 'react-router'
 import { profileRoutes } from '../../admin/business/screens/routes'
 import { locationRoutes } from '../../admin/locations/screens/routes'
 import { staffRoutes } from '../../admin/staff/screens/routes'
+import { backupRoutes } from '../../backoffice/backup/screens/routes'
 import { dataImportRoutes } from '../../backoffice/import/screens/routes'
 import { dailyReportRoutes } from '../../backoffice/reports/screens/routes'
 import { announcementRoutes } from '../../kos/announcements/screens/routes'
@@ -61,6 +62,7 @@ const pages: RouteObject[] = [
   ...saleRoutes,
   ...printerRoutes,
   ...dailyReportRoutes,
+  ...backupRoutes,
   ...setupRoutes,
   ...roomRoutes,
   ...typeRoutes,

@@ -60,6 +60,7 @@ export type MenuIcon =
   | 'inbox'
   | 'proofs'
   | 'guests'
+  | 'backup'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -666,6 +667,15 @@ const offers: readonly Offer[] = [
     label: 'Sinkronisasi',
     icon: 'sync',
     path: '/sinkronisasi',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-backup',
+    label: 'Cadangan',
+    icon: 'backup',
+    path: '/cadangan',
+    when: (store) => store.hasPermission('backup.manage') || store.hasPermission('settings.manage'),
   },
   {
     at: 'settings',

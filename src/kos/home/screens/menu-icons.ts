@@ -30,6 +30,7 @@ import PrintOutlined from '@mui/icons-material/PrintOutlined'
 import QrCode2 from '@mui/icons-material/QrCode2'
 import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
 import SavingsOutlined from '@mui/icons-material/SavingsOutlined'
+import SettingsBackupRestore from '@mui/icons-material/SettingsBackupRestore'
 import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
@@ -84,4 +85,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   inbox: MarkEmailUnreadOutlined,
   proofs: ChecklistOutlined,
   guests: NightShelterOutlined,
+  backup: SettingsBackupRestore,
 }

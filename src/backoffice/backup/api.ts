@@ -1,0 +1,24 @@
+import { signedIn } from '../../store/calls'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { openBackup } from './backup-files'
+import { backupPage } from './backup-page'
+import { makeBackup } from './make-backup'
+import { restoreBackup, restoreQuestion } from './restore-backup'
+
+export const backupsApi = signedIn({
+  page: backupPage,
+  make(store: StoreService) {
+    store.requirePermission('backup.manage')
+    return makeBackup(store)
+  },
+  /** For the share sheet. */
+  async file(store: StoreService, name: string) {
+    store.requirePermission('backup.manage')
+    const file = await openBackup(store.phone.files, name)
+    if (!file) throw new AppError('NOT_FOUND', 'File backup tidak ditemukan')
+    return file
+  },
+  restoreQuestion,
+  restore: restoreBackup,
+})

@@ -1,0 +1,22 @@
+import type { StoreService } from '../../store/store-service'
+import { dayTimeText } from '../../values/days'
+import { listBackups } from './backup-files'
+import { lastBackupAt } from './make-backup'
+
+export interface BackupPage {
+  mayManage: boolean
+  /** "12 Mar 14.30" */
+  last: string | undefined
+  files: { name: string; size: string }[]
+}
+
+export async function backupPage(store: StoreService): Promise<BackupPage> {
+  const mayManage = store.hasPermission('backup.manage')
+  const files = mayManage ? await listBackups(store.phone.files) : []
+  const last = lastBackupAt(store)
+  return {
+    mayManage,
+    last: last && dayTimeText(last),
+    files: files.map(({ name, size }) => ({ name, size: `${Math.round(size / 1024)} KB` })),
+  }
+}

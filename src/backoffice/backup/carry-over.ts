@@ -1,0 +1,104 @@
+import type { LocalDb } from '../../db/local-db'
+import type { SqlValue } from '../../db/table'
+import { setSyncFlag } from '../../store/sync-flag'
+import { loadSyncSettings, resetSyncSettings, updateSyncSettings } from '../../store/sync-settings'
+import { emptyOutbox, forgetQueuedRows } from '../../sync/outbox'
+import { catchUpFromHere } from '../../sync/pull-changes'
+import { secretKeys } from './copy-work'
+
+/** Settings that speak of the phone, not of the store. */
+const phoneSettings = ['device', 'printer.mobile', 'telemetry', 'update.mobile']
+
+const phoneMeta = [
+  ...['lastBackupAt', 'pending_errors', 'recent_errors'],
+  ...['support_install_key', 'support_cache', 'support_queue', 'support_seen'],
+]
+
+/** What this phone is in its store: worth nothing in another one. */
+const memberMeta = [
+  ...secretKeys.filter((key) => !phoneMeta.includes(key)),
+  ...['registered_app_version', 'push_token_sent', 'contacts_push', 'public_profile_push'],
+  ...['pin_attempts', 'owner_prompt_until', 'kos_guard_rung'],
+  ...['kos_gate_device', 'kos_gate_duty', 'kos_gate_clock'],
+]
+const memberTables = ['kos_identity_docs', 'outgoing_messages']
+
+/**
+ * Makes a restored database the one of this phone: nothing in it names the phone that it was copied
+ * on, and what copies go without comes from the database that it replaces, if that is the same store's.
+ */
+export function carryOver(here: LocalDb, restored: LocalDb) {
+  const isSameStore = storeId(here) !== undefined && storeId(here) === storeId(restored)
+  restored.transaction(() => {
+    replaceRows({ here, restored }, 'settings', phoneSettings)
+    replaceRows({ here, restored }, 'mobile_meta', phoneMeta)
+    for (const key of memberMeta) {
+      restored.execute('DELETE FROM mobile_meta WHERE key = ?', [key])
+    }
+    for (const table of memberTables) restored.execute(`DELETE FROM ${table}`)
+    if (isSameStore) {
+      replaceRows({ here, restored }, 'mobile_meta', memberMeta)
+      for (const table of memberTables) {
+        insertRows(restored, table, here.select(`SELECT * FROM ${table}`))
+      }
+    }
+    raiseCounters(here, restored)
+    if (isSameStore && loadSyncSettings(here).deviceId !== null) stayInStep(here, restored)
+    else leaveSync(restored)
+  })
+}
+
+const storeId = (db: LocalDb) =>
+  db.selectOne<{ id: string }>('SELECT id FROM business_profile ORDER BY created_at, id LIMIT 1')
+    ?.id
+
+interface Both {
+  here: LocalDb
+  restored: LocalDb
+}
+
+function replaceRows({ here, restored }: Both, table: 'settings' | 'mobile_meta', keys: string[]) {
+  const chosen = `${table} WHERE key IN (SELECT value FROM json_each(?))`
+  const named = [JSON.stringify(keys)]
+  restored.execute(`DELETE FROM ${chosen}`, named)
+  insertRows(restored, table, here.select(`SELECT * FROM ${chosen}`, named))
+}
+
+function insertRows(db: LocalDb, table: string, rows: Record<string, SqlValue>[]) {
+  for (const row of rows) {
+    const columns = Object.keys(row)
+    db.execute(
+      `INSERT INTO ${table} (${columns.map((name) => `"${name}"`).join(', ')})
+       VALUES (${columns.map(() => '?').join(', ')})`,
+      Object.values(row),
+    )
+  }
+}
+
+/** Numbers that were given out since stand on paper. */
+function raiseCounters(here: LocalDb, restored: LocalDb) {
+  for (const { key, value } of here.select('SELECT key, value FROM counters')) {
+    restored.execute(
+      `INSERT INTO counters (key, value) VALUES (?, ?)
+       ON CONFLICT (key) DO UPDATE SET value = max(value, excluded.value)`,
+      [key as string, value as number],
+    )
+  }
+}
+
+/** The cloud is asked again for all that came after the copy, also from this phone. */
+function stayInStep(here: LocalDb, restored: LocalDb) {
+  const own = loadSyncSettings(here)
+  const copied = loadSyncSettings(restored)
+  const cursor = copied.deviceId === own.deviceId ? Math.min(copied.cursor, own.cursor) : 0
+  catchUpFromHere(restored)
+  updateSyncSettings(restored, { ...own, cursor, ownMark: null, lastError: null })
+  setSyncFlag(restored, 'enabled', own.enabled)
+  if (!own.enabled) forgetQueuedRows(restored)
+}
+
+function leaveSync(restored: LocalDb) {
+  resetSyncSettings(restored)
+  setSyncFlag(restored, 'enabled', false)
+  emptyOutbox(restored)
+}

@@ -1,0 +1,91 @@
+import type { SqliteConnection } from '../../db/local-db'
+import type { Databases } from '../../platform/databases'
+import type { Files } from '../../platform/files'
+import { secretMetaKeys } from '../../store/sealed-secret'
+import { type BackupCheck, checkBackup } from './check-backup'
+
+/**
+ * What takes seconds with a large store: in the app it runs on a thread of its own, so that no tap
+ * waits for it.
+ */
+export interface CopyPlace {
+  databases: Databases
+  files: Files
+}
+
+/** Filled by the core, and secret until it has been cleaned. */
+export const DRAFT = '/draft.db'
+const CANDIDATE = '/candidate.db'
+
+/** A copy may go anywhere; these open the cloud, the support's answers and the identity cards. */
+export const secretKeys = [...secretMetaKeys, 'support_install_key', 'kos_ktp_key'] as const
+
+const PIECE_BYTES = 1024 * 1024
+
+/** Cleans and checks the draft. Only a sound copy gets its name. */
+export async function finishCopy({ databases, files }: CopyPlace, path: string) {
+  const draft = databases.open(DRAFT)
+  try {
+    clean(draft)
+    const check = checkBackup(draft)
+    if (check.ok) await files.writeInPieces(path, readInPieces(draft))
+    return check
+  } finally {
+    draft.db.close()
+    databases.remove(DRAFT)
+  }
+}
+
+function clean({ db }: SqliteConnection) {
+  // Who loses power here begins anew, so nothing has to be undone.
+  db.exec('PRAGMA journal_mode = DELETE; PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF')
+  // In memory a large store would find no room.
+  db.exec('PRAGMA temp_store = FILE')
+  db.exec('DELETE FROM kos_identity_docs')
+  db.exec({
+    sql: 'DELETE FROM mobile_meta WHERE key IN (SELECT value FROM json_each(?))',
+    bind: [JSON.stringify(secretKeys)],
+  })
+  // What was deleted, now or long ago, can still be read until the file is written anew.
+  db.exec('VACUUM')
+}
+
+/** The file as SQLite sees it, page by page. */
+function* readInPieces({ db }: SqliteConnection) {
+  const pages = db.prepare('SELECT data FROM sqlite_dbpage ORDER BY pgno')
+  try {
+    let piece = new Uint8Array(PIECE_BYTES)
+    let length = 0
+    while (pages.step()) {
+      const page = pages.get(0) as Uint8Array
+      piece.set(page, length)
+      length += page.length
+      if (length < PIECE_BYTES) continue
+      yield piece
+      piece = new Uint8Array(PIECE_BYTES)
+      length = 0
+    }
+    if (length > 0) yield piece.subarray(0, length)
+  } finally {
+    pages.finalize()
+  }
+}
+
+/** Looks at a file of any origin and leaves it as it is. */
+export async function checkFile({ databases }: CopyPlace, file: Blob): Promise<BackupCheck> {
+  // Somebody may have picked a film of gigabytes.
+  if (!(await isDatabase(file))) return { ok: false, reason: 'file is not a database' }
+  await databases.write(CANDIDATE, file)
+  const candidate = databases.open(CANDIDATE)
+  try {
+    return checkBackup(candidate)
+  } finally {
+    candidate.db.close()
+    databases.remove(CANDIDATE)
+  }
+}
+
+const isDatabase = async (file: Blob) =>
+  file.size >= 512 &&
+  file.size % 512 === 0 &&
+  (await file.slice(0, 15).text()) === 'SQLite format 3'

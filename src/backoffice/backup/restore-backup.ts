@@ -1,0 +1,68 @@
+import { type LocalDb, openLocalDb } from '../../db/local-db'
+import { makeLive, otherDatabase } from '../../store/live-database'
+import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
+import { openBackup } from './backup-files'
+import { carryOver } from './carry-over'
+import { type BackupCheck, checkBackup } from './check-backup'
+import { checkInThread, whenFree } from './copy-thread'
+import { makeBackup } from './make-backup'
+
+/** One of the copies on this phone, by name, or a file that was picked. */
+export type BackupSource = string | Blob
+
+async function contentOf({ phone }: StoreService, source: BackupSource): Promise<Blob> {
+  const file = typeof source === 'string' ? await openBackup(phone.files, source) : source
+  if (!file) throw new AppError('NOT_FOUND', 'File backup tidak ditemukan')
+  return file
+}
+
+function requireSound(check: BackupCheck) {
+  if (check.ok) return check
+  throw new AppError('RESTORE_INVALID', `Backup tidak bisa dipulihkan: ${check.reason}`)
+}
+
+/** Says what would take the place of the data on this phone; nothing changes yet. */
+export async function restoreQuestion(store: StoreService, source: BackupSource) {
+  store.requirePermission('backup.manage')
+  const file = await contentOf(store, source)
+  const check = await whenFree(() => checkInThread(store.phone, file))
+  const { storeName, recordCount, salesCount } = requireSound(check)
+  return `${storeName ?? '-'} · ${recordCount} kontrak · ${salesCount} transaksi.
+
+Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". Aplikasi akan ditutup; buka lagi setelahnya.`
+}
+
+/**
+ * The next start opens the copy. It is made ready beside the running database, which stays the one
+ * that opens until the very last step, and afterwards lies there until the next restore.
+ */
+export async function restoreBackup(store: StoreService, source: BackupSource): Promise<void> {
+  store.requirePermission('backup.manage')
+  const { db, phone } = store
+  const place = await otherDatabase(phone)
+  await phone.databases.write(place, await contentOf(store, source))
+  let restored: LocalDb | undefined
+  try {
+    const connection = phone.databases.open(place)
+    try {
+      requireSound(checkBackup(connection))
+    } catch (error) {
+      connection.db.close()
+      throw error
+    }
+    restored = openLocalDb(connection)
+    await makeBackup(store, { tag: 'sebelum-pulihkan', keep: 30 })
+    carryOver(db, restored)
+    // Whatever was saved from here on would be gone with the next start.
+    db.setReadOnly(true)
+    restored.close()
+    restored = undefined
+    await makeLive(phone, place)
+  } catch (error) {
+    db.setReadOnly(false)
+    restored?.close()
+    phone.databases.remove(place)
+    throw error
+  }
+}

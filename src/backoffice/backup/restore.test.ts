@@ -1,0 +1,203 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { cloudOfOwner } from '../../../test/cloud/owner'
+import { addRoom } from '../../../test/rooms'
+import { sell } from '../../../test/sales'
+import { restart, signInAs, type TestApp, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { deleteByIds } from '../../db/rows'
+import type { Phone } from '../../platform/phone'
+import { liveDatabase } from '../../store/live-database'
+import { readSetting, writeSetting } from '../../store/settings'
+import { loadSyncSettings } from '../../store/sync-settings'
+import { pendingRowCount } from '../../sync/outbox'
+import { runSync } from '../../sync/sync-run'
+
+type Store = TestApp & { ownerId: string }
+
+const rooms = ({ db }: TestApp) =>
+  db.select<{ code: string }>('SELECT code FROM kos_units ORDER BY code').map(({ code }) => code)
+
+const metaOf = ({ db }: TestApp, ...keys: string[]) => keys.map((key) => db.readMeta(key))
+
+let clock: Date
+const later = () => {
+  clock = new Date(clock.getTime() + 60_000)
+}
+
+beforeEach(() => {
+  clock = new Date('2026-03-15T14:30:00')
+  setAppClock(() => clock)
+})
+
+async function reopen(store: Store): Promise<Store> {
+  const opened = await restart(store)
+  signInAs(opened, store.ownerId)
+  return { ...opened, ownerId: store.ownerId }
+}
+
+async function backUp(store: Store) {
+  const name = await store.core.backups.make()
+  later()
+  return name
+}
+
+describe('on the phone that it was made on', () => {
+  let store: Store
+
+  beforeEach(async () => {
+    store = await testStore()
+    addRoom(store, { code: 'A1' })
+  })
+
+  test('a copy takes the place of the data, which is kept as a copy, and can be taken back', async () => {
+    const name = await backUp(store)
+    addRoom(store, { code: 'A2' })
+    expect(await store.core.backups.restoreQuestion(name)).toMatch(
+      /^Kos Melati · 0 kontrak · 0 transaksi\.\n\nData di HP ini akan DIGANTI/,
+    )
+    expect(await store.core.backups.page()).toMatchObject({ files: [{ name }] })
+    await store.core.backups.restore(name)
+    // What is saved now would be gone after the start.
+    expect(() => addRoom(store, { code: 'A3' })).toThrow('readonly')
+
+    store = await reopen(store)
+    expect(rooms(store)).toEqual(['A1'])
+    const { files } = await store.core.backups.page()
+    expect(files[0]?.name).toBe('dravio-20260315-143100-sebelum-pulihkan.sqlite')
+    addRoom(store, { code: 'B1' })
+    later()
+    await store.core.backups.restore(files[0]!.name)
+    store = await reopen(store)
+    expect(rooms(store)).toEqual(['A1', 'A2'])
+  })
+
+  test('what copies go without is still there, and no number is given out twice', async () => {
+    const { db } = store
+    db.writeMeta('owner_session', 'lama')
+    db.writeMeta('kos_ktp_key', 'kunci')
+    db.writeMeta('kos_gate_duty', 'lama')
+    const name = await backUp(store)
+    db.execute(`INSERT INTO kos_identity_docs (id, customer_id, nik_enc, captured_at, created_at,
+      updated_at) VALUES ('d1', 'c1', 'tersandi', '', '', '')`)
+    const phone = { owner_session: 'sesi', api_token: 'token', push_token_sent: 'push' }
+    for (const [key, value] of Object.entries(phone)) db.writeMeta(key, value)
+    db.execute("DELETE FROM mobile_meta WHERE key = 'kos_gate_duty'")
+    writeSetting(db, 'printer.mobile', { mac: 'AA' })
+    const { number } = sell(store)
+    const kept = [...Object.keys(phone), 'kos_ktp_key', 'lastBackupAt', 'kos_gate_duty']
+
+    await store.core.backups.restore(name)
+    const before = metaOf(store, ...kept)
+    store = await reopen(store)
+    expect(metaOf(store, ...kept)).toEqual(before)
+    expect(before).toEqual(['sesi', 'token', 'push', 'kunci', expect.any(String), undefined])
+    expect(store.db.select('SELECT nik_enc FROM kos_identity_docs')).toEqual([
+      { nik_enc: 'tersandi' },
+    ])
+    expect(readSetting(store.db, 'printer.mobile')).toEqual({ mac: 'AA' })
+    expect(store.db.select('SELECT id FROM sales')).toEqual([])
+    expect(sell(store).number).toBe(number.replace(/1$/, '2'))
+  })
+
+  test.each([
+    ['reading the copy', (phone: Phone) => vi.spyOn(phone.databases, 'write')],
+    ['copying the data of now', (phone: Phone) => vi.spyOn(phone.files, 'writeInPieces')],
+    ['the last step', (phone: Phone) => vi.spyOn(phone.files, 'write')],
+  ])('when %s fails, all goes on as before', async (_step, spy) => {
+    const name = await backUp(store)
+    addRoom(store, { code: 'A2' })
+    const { phone } = store.app
+    const place = await liveDatabase(phone)
+    const failing = spy(phone).mockRejectedValue(new Error('disk'))
+    await expect(store.core.backups.restore(name)).rejects.toThrow('disk')
+    failing.mockRestore()
+    addRoom(store, { code: 'A3' })
+    store = await reopen(store)
+    expect([await liveDatabase(phone), rooms(store)]).toEqual([place, ['A1', 'A2', 'A3']])
+    await store.core.backups.restore(name)
+    expect(rooms(await reopen(store))).toEqual(['A1'])
+  })
+
+  test('the oldest of thirty copies can be restored, although it makes room for a newer one', async () => {
+    const name = await backUp(store)
+    const { files } = store.app.phone
+    for (let count = 10; count < 39; count++) {
+      await files.write(`backups/dravio-20270101-0000${count}.sqlite`, new Uint8Array(1))
+    }
+    addRoom(store, { code: 'A2' })
+    await store.core.backups.restore(name)
+    expect(rooms(await reopen(store))).toEqual(['A1'])
+  })
+})
+
+test('on another phone nothing names the old one, and sync is off until it is switched on', async () => {
+  const { cloud, connect } = await cloudOfOwner()
+  const old = await testStore({ network: cloud.network })
+  await connect(old)
+  await old.core.sync.switchOn('H1', false)
+  await runSync(old.app)
+  addRoom(old, { code: 'A1' })
+  writeSetting(old.db, 'device', { id: 'KD-LAMA' })
+  old.db.writeMeta('push_token_sent', 'push-lama')
+  old.db.writeMeta('kos_gate_device', '{"post":true}')
+  expect(pendingRowCount(old.db)).toBe(1)
+  const copy = await old.core.backups.file(await old.core.backups.make())
+
+  let phone: Store = await testStore()
+  phone.db.execute("UPDATE business_profile SET id = 'toko-lain'")
+  const device = readSetting(phone.db, 'device')
+  phone.db.writeMeta('api_token', 'token-toko-lain')
+  await phone.core.backups.restore(copy)
+  phone = await reopen({ ...phone, ownerId: old.ownerId })
+  expect(rooms(phone)).toEqual(['A1'])
+  expect(readSetting(phone.db, 'device')).toEqual(device)
+  expect(loadSyncSettings(phone.db)).toMatchObject({
+    ...{ enabled: false, deviceId: null, deviceCode: null, cursor: 0 },
+  })
+  expect(metaOf(phone, 'push_token_sent', 'kos_gate_device', 'api_token')).toEqual([
+    ...[undefined, undefined, undefined],
+  ])
+  addRoom(phone, { code: 'A2' })
+  expect(pendingRowCount(phone.db)).toBe(0)
+})
+
+describe('with sync', () => {
+  test.each([
+    ['was on when the copy was made', true],
+    ['was switched on after it', false],
+  ])('that %s, the phone gets back what it had sent since', async (_when, isEarly) => {
+    const { cloud, connect } = await cloudOfOwner()
+    let store: Store = await testStore({ network: cloud.network })
+    await connect(store)
+    const switchOn = async () => {
+      await store.core.sync.switchOn('H1', false)
+      await runSync(store.app)
+    }
+    const gone = addRoom(store, { code: 'A1' })
+    const renamed = addRoom(store, { code: 'A2' })
+    sell(store)
+    if (isEarly) await switchOn()
+    const name = await backUp(store)
+    if (!isEarly) await switchOn()
+    deleteByIds(store.db, 'kos_units', [gone])
+    store.db.execute("UPDATE kos_units SET code = 'B2', updated_at = ? WHERE id = ?", [
+      clock.toISOString(),
+      renamed,
+    ])
+    addRoom(store, { code: 'B3' })
+    // Its rows don't say when they were changed.
+    store.db.execute('UPDATE sale_items SET refunded_qty_milli = 1000')
+    await runSync(store.app)
+
+    await store.core.backups.restore(name)
+    store = await reopen(store)
+    expect(rooms(store)).toEqual(['A1', 'A2'])
+    await runSync(store.app)
+    expect(rooms(store)).toEqual(['B2', 'B3'])
+    expect(store.db.select('SELECT refunded_qty_milli AS back FROM sale_items')).toEqual([
+      { back: 1000 },
+    ])
+    expect(loadSyncSettings(store.db)).toMatchObject({ enabled: true, deviceCode: 'H1' })
+    expect(pendingRowCount(store.db)).toBe(0)
+  })
+})

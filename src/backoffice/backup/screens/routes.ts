@@ -1,0 +1,5 @@
+import type { RouteObject } from 'react-router'
+
+export const backupRoutes: RouteObject[] = [
+  { path: 'cadangan', lazy: () => import('./BackupScreen') },
+]

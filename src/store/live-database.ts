@@ -1,0 +1,26 @@
+import type { Phone } from '../platform/phone'
+
+type Storage = Pick<Phone, 'databases' | 'files'>
+
+export const DATABASE = '/dravio.db'
+
+/** Where the store's database may lie: what takes its place is made whole beside it. */
+const places = [DATABASE, '/dravio-2.db'] as const
+
+// Databases can't be renamed, and this file is there whole or as it was before.
+const NOTE = 'live-database'
+
+export async function liveDatabase({ databases, files }: Storage): Promise<string> {
+  const note = new TextDecoder().decode(await files.read(NOTE))
+  return places.find((place) => place === note && databases.exists(place)) ?? DATABASE
+}
+
+/** The place that is free for the next; the one before may still lie there. */
+export async function otherDatabase(storage: Storage) {
+  const live = await liveDatabase(storage)
+  return places.find((place) => place !== live)!
+}
+
+/** From the next start on. */
+export const makeLive = ({ files }: Storage, place: string) =>
+  files.write(NOTE, new TextEncoder().encode(place))
