@@ -1,4 +1,5 @@
 import { refreshes, removals } from '../src/app/passes'
+import { makeBackup } from '../src/backoffice/backup/make-backup'
 import { checkImportRows } from '../src/backoffice/import/check-import-rows'
 import { applyImport } from '../src/backoffice/import/import-planner'
 import { newId } from '../src/db/ids'
@@ -51,6 +52,8 @@ export interface Call {
   run: (house: House) => unknown
   /** What it is meant to take at most, where that was promised. */
   withinMs?: number
+  /** Nobody waits for it: measured is how long a tap waits at most while it runs. */
+  isBeside?: true
 }
 
 /** What the guard post asks every 20 seconds, and after each tap. */
@@ -90,6 +93,12 @@ export const calls: Call[] = [
     run: ({ db }) => db.selectOne('SELECT * FROM settings WHERE key = ?', ['kos']),
   },
   { name: 'list of 500 rows', run: ({ db }) => db.select('SELECT * FROM kos_units LIMIT 500') },
+  {
+    name: 'a tap while the store is copied',
+    run: ({ app }) => makeBackup(app),
+    isBeside: true,
+    withinMs: 100,
+  },
   { name: 'small commit', run: ({ db }) => db.writeMeta('bench', `${Math.random()}`) },
   { name: 'sign-in screen', run: ({ core }) => core.signIn.users() },
   { name: 'home', run: ({ metered }) => metered.core.kosHome.view(), withinMs: 50 },

@@ -117,7 +117,8 @@ async function buildHouses() {
   newPhone = (network) => start('/joined', network)
 }
 
-async function timeRuns({ run }: Call, house: House, runs: number) {
+async function timeRuns({ run, isBeside }: Call, house: House, runs: number) {
+  if (isBeside) return longestWait(() => run(house))
   const start = performance.now()
   for (let i = 0; i < runs; i++) {
     const answer = run(house)
@@ -126,8 +127,26 @@ async function timeRuns({ run }: Call, house: House, runs: number) {
   return performance.now() - start
 }
 
+/** Somebody taps without a pause. */
+async function longestWait(work: () => unknown) {
+  const { port1, port2 } = new MessageChannel()
+  let longest = 0
+  let last = performance.now()
+  port2.onmessage = () => {
+    const now = performance.now()
+    longest = Math.max(longest, now - last)
+    last = now
+    port1.postMessage('tap')
+  }
+  port1.postMessage('tap')
+  await work()
+  port1.close()
+  return longest
+}
+
 /** The browser's clock is too coarse for a single quick call. */
 async function runsPerSample(call: Call) {
+  if (call.isBeside) return 1
   for (let runs = 1; ; runs *= 2) {
     const samples = [0, 0, 0]
     for (const index of samples.keys()) samples[index] = await timeRuns(call, houses[0], runs)

@@ -13,7 +13,7 @@ export function memoryFiles(): Files {
       files.set(path, { content: content.slice(), modifiedAt: appClock() })
     },
     async writeInPieces(path, pieces) {
-      const content = new Uint8Array(Buffer.concat([...pieces]))
+      const content = new Uint8Array(Buffer.concat(Array.from(pieces, (piece) => piece.slice())))
       files.set(path, { content, modifiedAt: appClock() })
     },
     async remove(path) {

@@ -12,7 +12,7 @@ export interface Files {
   open(path: string): Promise<Blob | undefined>
   /** The file is there whole or, after a failure, as it was before. */
   write(path: string, content: Uint8Array): Promise<void>
-  /** Like `write`, for a file that is too large to be in memory at once. */
+  /** Like `write`, for a file that is too large to be in memory at once; a piece is used at once. */
   writeInPieces(path: string, pieces: Iterable<Uint8Array>): Promise<void>
   /** A file, or a folder with all that is in it. A missing one is fine. */
   remove(path: string): Promise<void>

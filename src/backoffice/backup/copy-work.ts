@@ -20,6 +20,7 @@ const CANDIDATE = '/candidate.db'
 /** A copy may go anywhere; these open the cloud, the support's answers and the identity cards. */
 export const secretKeys = [...secretMetaKeys, 'support_install_key', 'kos_ktp_key'] as const
 
+// A whole number of pages, whatever their size.
 const PIECE_BYTES = 1024 * 1024
 
 /** Cleans and checks the draft. Only a sound copy gets its name. */
@@ -50,24 +51,30 @@ function clean({ db }: SqliteConnection) {
   db.exec('VACUUM')
 }
 
-/** The file as SQLite sees it, page by page. */
-function* readInPieces({ db }: SqliteConnection) {
-  const pages = db.prepare('SELECT data FROM sqlite_dbpage ORDER BY pgno')
+/** The file as SQLite sees it. Each piece is good until the next one is asked for. */
+function* readInPieces({ sqlite: { capi, wasm }, db }: SqliteConnection) {
+  const piece = new Uint8Array(PIECE_BYTES)
+  let length = 0
+  // Otherwise the file is looked at anew for each page.
+  db.exec('BEGIN; SELECT count(*) FROM sqlite_master')
+  const pages = db.prepare('SELECT data FROM sqlite_dbpage WHERE pgno = ?')
   try {
-    let piece = new Uint8Array(PIECE_BYTES)
-    let length = 0
-    while (pages.step()) {
-      const page = pages.get(0) as Uint8Array
+    const count = Number(db.selectValue('PRAGMA page_count'))
+    for (let number = 1; number <= count; number++) {
+      pages.bind(1, number).step()
+      // The library's own way makes an array of each page, which takes ten times as long as the rest.
+      const from = capi.sqlite3_column_blob(pages, 0)
+      const page = wasm.heap8u().subarray(from, from + capi.sqlite3_column_bytes(pages, 0))
       piece.set(page, length)
       length += page.length
-      if (length < PIECE_BYTES) continue
-      yield piece
-      piece = new Uint8Array(PIECE_BYTES)
+      pages.reset()
+      if (length < PIECE_BYTES && number < count) continue
+      yield piece.subarray(0, length)
       length = 0
     }
-    if (length > 0) yield piece.subarray(0, length)
   } finally {
     pages.finalize()
+    db.exec('COMMIT')
   }
 }
 

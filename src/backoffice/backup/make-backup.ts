@@ -1,4 +1,5 @@
 import { appClock, nowIso } from '../../db/clock'
+import { flushFile } from '../../db/flush-file'
 import type { AppContext } from '../../store/app-context'
 import { isStoreSetUp } from '../../store/first-screen'
 import { answerTaps, DAY } from '../../store/periodic-work'
@@ -48,6 +49,7 @@ async function fillDraft({ db, phone }: Copied) {
         for (let isDone = false; !isDone; ) {
           const until = performance.now() + STEP_MS
           while (!isDone && performance.now() < until) isDone = copy.step(PAGES_AT_ONCE)
+          flushFile(draft)
           await answerTaps()
         }
       } finally {
