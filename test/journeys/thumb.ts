@@ -6,7 +6,8 @@ const tappedAt = new WeakMap<Page, number>()
 let isSlow = false
 
 /** The app takes a second tap at once for a double one, and a script is quicker than any thumb. */
-function tapLikeThumbs(locators: Locator) {
+export function tapLikeThumbs(on: Page) {
+  const locators: Locator = Object.getPrototypeOf(on.locator('body'))
   if (isSlow) return
   isSlow = true
   const { click } = locators
@@ -21,7 +22,7 @@ function tapLikeThumbs(locators: Locator) {
 
 export const test = base.extend({
   page: async ({ page }, use) => {
-    tapLikeThumbs(Object.getPrototypeOf(page.locator('body')))
+    tapLikeThumbs(page)
     await use(page)
   },
 })

@@ -140,6 +140,12 @@ test('without anybody signed in there is a copy once a day, but none of an empty
   await autoBackup(app)
   expect(await tags()).toHaveLength(3)
 
+  db.writeMeta('lastBackupAt', '')
+  db.execute('ALTER TABLE sales RENAME TO lost')
+  await autoBackup(app)
+  expect(app.errorLog.recentSnapshot()).toMatchObject([{ source: 'backup' }])
+  db.execute('ALTER TABLE lost RENAME TO sales')
+
   const empty = await emptyApp()
   await autoBackup(empty.app)
   setSyncFlag(db, 'joining', true)

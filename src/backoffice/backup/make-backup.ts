@@ -69,10 +69,14 @@ export function lastBackupAt({ db }: Pick<Copied, 'db'>) {
   return at && !Number.isNaN(Date.parse(at)) ? at : undefined
 }
 
-/** Once a day, whoever is signed in. */
+/** Once a day, whoever is signed in. A failure is only noted: the next try comes by itself. */
 export async function autoBackup(app: AppContext) {
   if (app.own || !isStoreSetUp(app.db)) return
   const last = lastBackupAt(app)
   if (last && appClock().getTime() - Date.parse(last) < DAY) return
-  await makeBackup(app, { tag: 'auto' })
+  try {
+    await makeBackup(app, { tag: 'auto' })
+  } catch (error) {
+    app.errorLog.record(error, 'backup')
+  }
 }

@@ -1,0 +1,120 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, type Page } from '@playwright/test'
+import { browserOn } from './browser-to-kill'
+import { createStore, openFromHome, signIn } from './people'
+import { test } from './thumb'
+
+/** Where the phone can die, in the order of a restore, and whose data the next start opens. */
+const moments = [
+  ['the copy is about to be taken over', 'Kos Anggrek'],
+  ['the copy lies beside the database', 'Kos Anggrek'],
+  ['the data of now is about to be copied', 'Kos Anggrek'],
+  ['the copy is about to take the place', 'Kos Anggrek'],
+  ['the copy has taken the place', 'Kos Melati'],
+] as const
+
+type Moment = (typeof moments)[number][0]
+
+interface Access {
+  truncate(size: number): void
+  flush(): void
+}
+
+/** Stands before the core's own code: at the moment it says so and does nothing any more. */
+function stopAt(moment: Moment) {
+  const stop = (here: Moment) => {
+    if (here !== moment) return
+    new BroadcastChannel('stopped').postMessage(here)
+    for (;;);
+  }
+  let isRestoring = false
+  // Only the core that takes a copy over empties a file to the last byte.
+  const access = (globalThis as unknown as { FileSystemSyncAccessHandle: { prototype: Access } })
+    .FileSystemSyncAccessHandle.prototype
+  const { truncate, flush } = access
+  access.truncate = function (size) {
+    if (size === 0) {
+      isRestoring = true
+      stop('the copy is about to be taken over')
+    }
+    return truncate.call(this, size)
+  }
+  access.flush = function () {
+    flush.call(this)
+    if (isRestoring) stop('the copy lies beside the database')
+  }
+  const folder = FileSystemDirectoryHandle.prototype
+  const { getDirectoryHandle } = folder
+  folder.getDirectoryHandle = function (name, options) {
+    if (isRestoring && name === '.copies') stop('the data of now is about to be copied')
+    return getDirectoryHandle.call(this, name, options)
+  }
+  const file = FileSystemFileHandle.prototype as unknown as {
+    move: (...to: unknown[]) => Promise<void>
+  }
+  const { move } = file
+  file.move = async function (...to) {
+    if (isRestoring) stop('the copy is about to take the place')
+    await move.apply(this, to)
+    if (isRestoring) stop('the copy has taken the place')
+  }
+}
+
+async function rename(page: Page, name: string) {
+  await openFromHome(page, 'settings-profile')
+  await page.getByLabel('Nama kos').fill(name)
+  await page.getByTestId('profile-save').click()
+  await expect(page.getByText('Tersimpan')).toBeVisible()
+}
+
+/** Of several copies the one that was made first. */
+async function restoreOldest(page: Page) {
+  await openFromHome(page, 'settings-backup')
+  await page.getByRole('button', { name: 'Pilihan dravio-' }).last().click()
+  await page.getByTestId('backup-restore').click()
+  await page.getByTestId('backup-restore-ok').click()
+}
+
+test('a phone that dies during a restore opens the store as it was, or as it was copied', async ({
+  baseURL,
+}) => {
+  test.slow() // it starts seven browsers
+  const folder = await mkdtemp(join(tmpdir(), 'phone-'))
+  const first = await browserOn(folder, baseURL!)
+  await createStore(first.page)
+  await openFromHome(first.page, 'settings-backup')
+  await first.page.getByTestId('backup-now').click()
+  await expect(first.page.getByText('Backup dibuat')).toBeVisible()
+  await rename(first.page, 'Kos Anggrek')
+  await first.kill()
+
+  let name = 'Kos Anggrek'
+  for (const [moment, nextName] of moments) {
+    const { page, kill } = await browserOn(folder, baseURL!)
+    await page.route('**/core.worker*.js', async (route) => {
+      const body = await (await route.fetch()).text()
+      const contentType = 'text/javascript'
+      await route.fulfill({ contentType, body: `(${stopAt})(${JSON.stringify(moment)});${body}` })
+    })
+    await signIn(page)
+    await expect(page.getByRole('heading', { name })).toBeVisible()
+    const stopped = page.evaluate(
+      () =>
+        new Promise((resolve) => {
+          new BroadcastChannel('stopped').onmessage = ({ data }) => resolve(data)
+        }),
+    )
+    await restoreOldest(page)
+    expect(await stopped).toBe(moment)
+    await kill()
+    name = nextName
+  }
+
+  const last = await browserOn(folder, baseURL!)
+  await signIn(last.page)
+  await expect(last.page.getByRole('heading', { name })).toBeVisible()
+  await last.kill()
+  await rm(folder, { recursive: true, force: true })
+})
