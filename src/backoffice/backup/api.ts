@@ -1,6 +1,7 @@
 import { signedIn } from '../../store/calls'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { exportAllData } from '../export/export-all'
 import { openBackup } from './backup-files'
 import { backupPage } from './backup-page'
 import { makeBackup } from './make-backup'
@@ -19,6 +20,7 @@ export const backupsApi = signedIn({
     if (!file) throw new AppError('NOT_FOUND', 'File backup tidak ditemukan')
     return file
   },
+  exportAll: exportAllData,
   restoreQuestion,
   restore: restoreBackup,
 })

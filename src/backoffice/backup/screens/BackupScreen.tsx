@@ -8,6 +8,7 @@ import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { BackupPage } from '../backup-page'
 import { BackupFileRow } from './BackupFileRow'
+import { ExportSection } from './ExportSection'
 import { useRestore } from './restore-action'
 import { WorkingScreen } from './WorkingScreen'
 
@@ -57,6 +58,7 @@ function Backups({ mayManage, last, files }: BackupPage) {
           </Button>
         </Box>
       )}
+      {mayManage && <ExportSection />}
       {files.length > 0 && (
         <section>
           <PaddedSectionTitle>File backup di HP ini</PaddedSectionTitle>

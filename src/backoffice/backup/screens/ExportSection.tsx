@@ -1,0 +1,35 @@
+import TableViewOutlined from '@mui/icons-material/TableViewOutlined'
+import { Card, LinearProgress } from '@mui/material'
+import { shareFile } from '../../../platform/share'
+import { useAction } from '../../../ui/core'
+import { ListRow } from '../../../ui/ListRow'
+import { PaddedSectionTitle } from '../../../ui/rows'
+import { appIdentity } from '../../../values/identity'
+
+export function ExportSection() {
+  const exportAll = useAction((core) => async () => {
+    const file = await core.backups.exportAll()
+    await shareFile(file, file.name, `Data ${appIdentity.productName}`)
+  })
+  return (
+    <section>
+      <PaddedSectionTitle>Ekspor semua data</PaddedSectionTitle>
+      <Card>
+        <ListRow
+          inItem
+          icon={TableViewOutlined}
+          title="Ekspor ke Excel (.zip)"
+          details={exportAll.busy ? 'Menyiapkan file…' : explanation}
+          lines={10}
+          disabled={exportAll.busy}
+          onClick={() => exportAll.run()}
+          testId="export-all"
+        />
+        {exportAll.busy && <LinearProgress aria-hidden />}
+      </Card>
+    </section>
+  )
+}
+
+const explanation =
+  'Pelanggan, produk, stok, penjualan, order, pengeluaran, piutang + salinan semua tabel. Bisa dibuka di Excel / Google Sheets atau dibawa ke aplikasi lain. PIN pengguna tidak ikut. Untuk pindah HP, pakai backup.'
