@@ -21,7 +21,7 @@ export function Component() {
   )
 }
 
-function Backups({ mayManage, last, files }: BackupPage) {
+function Backups({ isDemo, mayManage, last, files }: BackupPage) {
   const make = useAction((core) => core.backups.make, 'Backup dibuat')
   const restore = useRestore()
   const isBusy = make.busy || restore.state !== undefined
@@ -32,11 +32,12 @@ function Backups({ mayManage, last, files }: BackupPage) {
   return (
     <>
       <Typography sx={{ whiteSpace: 'pre-line' }} data-testid="backup-info">
-        Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google
-        Drive / WhatsApp secara rutin agar data aman bila HP hilang atau rusak.
+        {isDemo
+          ? 'Data Kos Contoh tidak dicadangkan. Toko Anda sendiri punya backup otomatis sekali sehari.'
+          : 'Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive / WhatsApp secara rutin agar data aman bila HP hilang atau rusak.'}
         {last && `\nTerakhir: ${last}`}
       </Typography>
-      {mayManage && (
+      {mayManage && !isDemo && (
         <Box sx={{ ...sideBySide, pt: 2 }}>
           <Button
             variant="contained"
