@@ -88,6 +88,19 @@ async function askForPage(store: SyncingStore, cursor: number, rest: string): Pr
   }
 }
 
+/** Whether the cloud holds the very store of this phone, as after its copy was restored on a new one. */
+export async function isOwnStoreInCloud(store: SyncingStore) {
+  const own = store.db.select<{ id: string }>('SELECT id FROM business_profile').map(({ id }) => id)
+  for (let cursor = 0; ; ) {
+    const page = await askForPage(store, cursor, '&tables=business_profile')
+    if (page.changes.some((change) => isObject(change) && own.includes(String(change.id)))) {
+      return true
+    }
+    if (!page.hasMore || page.cursor === cursor) return false
+    cursor = page.cursor
+  }
+}
+
 /** Tables that this version began to share, or that older ones did not know, from the beginning. */
 export async function pullNewTables(store: SyncingStore) {
   const { db } = store

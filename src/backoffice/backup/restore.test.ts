@@ -134,6 +134,7 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   const { cloud, connect } = await cloudOfOwner()
   const old = await testStore({ network: cloud.network })
   await connect(old)
+  const { number } = sell(old)
   await old.core.sync.switchOn('H1', false)
   await runSync(old.app)
   addRoom(old, { code: 'A1' })
@@ -143,7 +144,7 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   expect(pendingRowCount(old.db)).toBe(1)
   const copy = await old.core.backups.file(await old.core.backups.make())
 
-  let phone: Store = await testStore()
+  let phone: Store = await testStore({ network: cloud.network })
   phone.db.execute("UPDATE business_profile SET id = 'toko-lain'")
   const device = readSetting(phone.db, 'device')
   phone.db.writeMeta('api_token', 'token-toko-lain')
@@ -159,6 +160,19 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   ])
   addRoom(phone, { code: 'A2' })
   expect(pendingRowCount(phone.db)).toBe(0)
+
+  // It is the same store: its tenants' receipts keep their numbers.
+  await connect(phone)
+  await expect(phone.core.sync.switchOn('H2', false)).rejects.toMatchObject({
+    code: 'TENANT_HAS_DATA',
+  })
+  await phone.core.sync.switchOn('H2', true)
+  await runSync(phone.app)
+  await runSync(old.app)
+  expect(rooms(old)).toEqual(['A1', 'A2'])
+  for (const { db } of [old, phone]) {
+    expect(db.select('SELECT number FROM sales')).toEqual([{ number }])
+  }
 })
 
 describe('with sync', () => {

@@ -6,6 +6,7 @@ import { setSyncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, type SyncSettings, updateSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { forgetQueuedRows, queueAllRows } from '../outbox'
+import { isOwnStoreInCloud } from '../pull-changes'
 import { type RegisteredDevice, registerDevice } from '../sync-call'
 import { readDeviceCode } from './device-code'
 import { putCodeIntoNumbers } from './document-codes'
@@ -27,11 +28,13 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
   }
   const registered = await registerDevice(store, device)
   const { deviceId, deviceCode, tenantCursor } = registered
+  const isOwnStore = mayMerge && tenantCursor > 0 && (await isOwnStoreInCloud(store))
   db.transaction(() => {
     const before = loadSyncSettings(db)
     const isMerge = tenantCursor > 0 && !isKnownHere(before, registered)
     if (isMerge && !mayMerge) throw storeHasData()
-    if (isMerge) putCodeIntoNumbers(db, deviceCode)
+    // Numbers of one store don't clash, and stand on its tenants' receipts.
+    if (isMerge && !isOwnStore) putCodeIntoNumbers(db, deviceCode)
     updateSyncSettings(db, {
       ...device,
       ...{ enabled: true, deviceId, deviceCode, branchChosen: true },
