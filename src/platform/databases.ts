@@ -76,13 +76,20 @@ function databasesIn(sqlite: Sqlite3Static, pool: SAHPoolUtil): Databases {
     remove,
     async write(path, content) {
       remove(path)
+      // Takes a slot by that name: otherwise whoever opens a file meanwhile could be given the same.
+      new pool.OpfsSAHPoolDb(path).close()
       let at = 0
-      await pool.importDb(path, async () => {
-        if (at >= content.size) return undefined
-        const piece = content.slice(at, at + PIECE_BYTES)
-        at += PIECE_BYTES
-        return new Uint8Array(await piece.arrayBuffer())
-      })
+      try {
+        await pool.importDb(path, async () => {
+          if (at >= content.size) return undefined
+          const piece = content.slice(at, at + PIECE_BYTES)
+          at += PIECE_BYTES
+          return new Uint8Array(await piece.arrayBuffer())
+        })
+      } catch (error) {
+        remove(path)
+        throw error
+      }
     },
   }
 }
