@@ -38,6 +38,7 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
 
 /** One for all, so that a file is read once. */
 const appFile = (address: string) => readFile(`.${address}`, 'utf8')
+
 function placeForCopies() {
   const databases = memoryDatabases()
   return async () => ({ ...databases, leave: () => {} })

@@ -1,5 +1,5 @@
 import { browserAppFile } from './app-file'
-import { browserDatabases, browserDatabases, copyDatabases } from './databases'
+import { browserDatabases, copyDatabases } from './databases'
 import { browserFiles } from './files'
 import { browserKeystore } from './keystore'
 import { browserNetwork } from './network'

@@ -6,6 +6,7 @@ import { useAction, useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { ImportSection } from '../../import/screens/ImportSection'
 import type { BackupPage } from '../backup-page'
 import { BackupFileRow } from './BackupFileRow'
 import { ExportSection } from './ExportSection'
@@ -60,6 +61,7 @@ function Backups({ isDemo, mayManage, last, files }: BackupPage) {
         </Box>
       )}
       {mayManage && <ExportSection />}
+      <ImportSection />
       {files.length > 0 && (
         <section>
           <PaddedSectionTitle>File backup di HP ini</PaddedSectionTitle>
