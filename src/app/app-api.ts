@@ -1,5 +1,6 @@
 import type { AppContext } from '../store/app-context'
 import { firstScreen, isStoreSetUp } from '../store/first-screen'
+import { takeTappedPage, tappedMessage } from './phone-messages'
 
 export const appApi = {
   firstScreen,
@@ -10,5 +11,7 @@ export const appApi = {
   leaveDemo: async (app: AppContext): Promise<unknown> => (await import('./demo')).leaveDemo(app),
   /** An error that the page caught; the log counts it like the core's own. */
   reportError: (app: AppContext, error: Error) => app.errorLog.report(error, 'page'),
+  tappedMessage,
+  takeTappedPage,
   setForeground: (app: AppContext, inForeground: boolean) => app.work.setForeground(inForeground),
 }

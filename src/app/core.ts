@@ -15,7 +15,8 @@ import { topics } from './api'
 import { exchangePhotos } from './exchange-photos'
 import { followNews } from './follow-news'
 import { jobs } from './jobs'
-import { DEMO_FOLDER } from './store-files'
+import { followPhoneMessages } from './phone-messages'
+import { DATABASE, DEMO_FOLDER, DEMO_FOLDER } from './store-files'
 
 /** The half of the app that knows no screen: the page calls it, and it tells what changed. */
 export class Core {
@@ -25,6 +26,8 @@ export class Core {
   constructor(app: AppContext, onChange: (names: string[]) => void) {
     this.#onChange = onChange
     this.#running = this.#run(app)
+    // The sample store has none of its own.
+    void followPhoneMessages((app.own ?? app).phone.push, () => this.#running.app)
   }
 
   #run(app: AppContext) {

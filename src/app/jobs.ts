@@ -26,6 +26,9 @@ export const jobs = (app: AppContext): Job[] => [
   { run: () => checkClock(app), firstAfter: 10 * SECOND, every: MINUTE, onReturn: true },
   { run: () => publishNewProfile(app), firstAfter: MINUTE, every: MINUTE },
   { run: () => publishProfile(app), firstAfter: 2 * MINUTE, every: HOUR, onReturn: true },
+  { run: () => sendWhatsApp(app), firstAfter: 15 * SECOND, every: 15 * SECOND },
+  // Also follows who signs in and what becomes of sync.
+  { run: () => registerForMessages(app), firstAfter: 10 * SECOND, every: 30 * SECOND },
   { run: () => connectPhone(app), firstAfter: 3 * SECOND, every: 5 * MINUTE, onReturn: true },
   { run: () => syncAtOnce(app), firstAfter: 3 * SECOND, onReturn: true },
   { run: () => syncWhenDue(app), firstAfter: 8 * SECOND, every: 5 * SECOND },
@@ -103,6 +106,17 @@ async function publishProfile(app: AppContext) {
   if (!hasBusinessProfile(app.db)) return
   const { pushPublicProfile } = await import('../directory/push/push-public-profile')
   await pushPublicProfile(app)
+}
+
+async function sendWhatsApp(app: AppContext) {
+  const { sendWhatsAppQueueTick } = await import('../sync/whatsapp/send-queue')
+  await sendWhatsAppQueueTick(app)
+}
+
+async function registerForMessages(app: AppContext) {
+  if (!app.session) return
+  const { registerPushToken } = await import('../sync/push-token/register-push-token')
+  await registerPushToken(app)
 }
 
 /** The owner is signed in to their account, and this phone waits for its token. */

@@ -1,3 +1,4 @@
+import { pushKey } from '../values/identity'
 import { readJsonObject } from '../values/json'
 import { notAvailable } from './not-available'
 
@@ -15,7 +16,7 @@ export type PushEvent =
 export interface Push {
   /** Fails on a phone that gets no messages. */
   start(): Promise<void>
-  /** The user decides whether notifications show. */
+  /** The user decides whether notifications show. Some browsers ask only right after a tap. */
   requestPermission(): Promise<void>
   /** Where the cloud sends this phone's messages; nothing without permission. */
   token(): Promise<string | undefined>
@@ -23,37 +24,35 @@ export interface Push {
   next(): Promise<PushEvent>
 }
 
-/** The public half of the key with which the cloud signs its messages. */
-const CLOUD_KEY: string | undefined = import.meta.env.VITE_PUSH_KEY
+const isPossible = (cloudKey = pushKey) => Boolean(cloudKey) && 'PushManager' in globalThis
 
-export function browserPush(cloudKey = CLOUD_KEY): Push {
+/** Whether the user can still be asked; who has decided is left in peace. */
+export const mayAskForNotifications = () => isPossible() && Notification.permission === 'default'
+
+export function browserPush(cloudKey = pushKey): Push {
   const events: PushEvent[] = launchEvent()
   let arrived = () => {}
+  const add = (event: PushEvent) => {
+    events.push(event)
+    arrived()
+  }
 
   // `public/push-worker.js` sends them.
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (!data?.push) return
-    events.push(data.push)
-    arrived()
+    if (data?.push) add(data.push)
   })
 
   return {
     async start() {
-      const worker = await navigator.serviceWorker?.getRegistration()
-      if (!cloudKey || !worker?.pushManager)
-        throw notAvailable('Notifikasi belum tersedia di sini.')
+      if (!isPossible(cloudKey)) throw notAvailable('Notifikasi belum tersedia di sini.')
     },
     async requestPermission() {
-      await Notification.requestPermission()
+      if ((await Notification.requestPermission()) === 'granted') add({ kind: 'token' })
     },
     async token() {
+      if (!isPossible(cloudKey) || Notification.permission !== 'granted') return undefined
       const worker = await navigator.serviceWorker.getRegistration()
-      if (!worker || Notification.permission !== 'granted') return undefined
-      const subscription = await worker.pushManager.subscribe({
-        userVisibleOnly: true,
-        applicationServerKey: cloudKey,
-      })
-      return JSON.stringify(subscription)
+      return worker && JSON.stringify(await subscribe(worker.pushManager, cloudKey))
     },
     async next() {
       for (;;) {
@@ -67,14 +66,30 @@ export function browserPush(cloudKey = CLOUD_KEY): Push {
   }
 }
 
+async function subscribe(manager: PushManager, cloudKey: string | undefined) {
+  const options = { userVisibleOnly: true, applicationServerKey: cloudKey }
+  try {
+    return await manager.subscribe(options)
+  } catch (error) {
+    // The cloud has another key than when this phone first asked.
+    if (!(error instanceof DOMException && error.name === 'InvalidStateError')) throw error
+    await (await manager.getSubscription())?.unsubscribe()
+    return manager.subscribe(options)
+  }
+}
+
 const LAUNCH = 'push'
 
 /** A tapped notification starts the app with its data in the address. */
 function launchEvent(): PushEvent[] {
+  const data = new URL(location.href).searchParams.get(LAUNCH)
+  return data ? [{ kind: 'opened', data: readJsonObject(data, 'push message') }] : []
+}
+
+/** Until it has been followed it stays there: before the sign-in a new version may load the page anew. */
+export function forgetLaunchEvent() {
   const address = new URL(location.href)
-  const data = address.searchParams.get(LAUNCH)
-  if (!data) return []
+  if (!address.searchParams.has(LAUNCH)) return
   address.searchParams.delete(LAUNCH)
   history.replaceState(history.state, '', address)
-  return [{ kind: 'opened', data: readJsonObject(data, 'push message') }]
 }

@@ -27,3 +27,5 @@ export const directoryUrl = (citySlug: string, slug: string) =>
   `${site}/toko/${encodeURIComponent(citySlug)}/${encodeURIComponent(slug)}`
 /** Another cloud, such as a test's, is set when the app is built. */
 export const cloudUrl: string = import.meta.env.VITE_CLOUD_URL || 'https://cloud.dravio.example'
+/** The public half of the key with which the cloud signs its messages; without one nobody gets any. */
+export const pushKey: string | undefined = import.meta.env.VITE_PUSH_KEY || undefined

@@ -9,6 +9,7 @@ import { useCore } from '../../ui/core'
 import { tellFirstScreenShown } from '../../ui/first-screen-shown'
 import { ErrorMessage } from '../../ui/Loaded'
 import { LostStoreScreen } from './LostStoreScreen'
+import { TappedMessage } from './TappedMessage'
 import { WelcomeScreen } from './WelcomeScreen'
 
 /** Pages need a signed-in user; a route with `handle: { at }` opens at other stages. */
@@ -46,6 +47,7 @@ export function FirstScreenGate() {
         <Suspense>
           <Outlet />
         </Suspense>
+        {screen === 'home' && <TappedMessage />}
       </>
     )
   }

@@ -1,6 +1,7 @@
 import { signedIn } from '../../store/calls'
 import type { StoreService } from '../../store/store-service'
 import { guardOfPost } from '../gate/gate-rights'
+import { snoozeNotificationPrompt } from '../notifications/notification-prompt'
 import { runningItems } from './hidden-features'
 import { kosHomeFrame, ownHomeOf } from './home-frame'
 import { kosMenu, settingsMenu } from './home-menu'
@@ -13,4 +14,5 @@ export const kosHomeApi = signedIn({
   settingsMenu,
   runningItems,
   guardOfPost,
+  snoozeNotificationPrompt,
 })

@@ -17,6 +17,7 @@ import { guardianApprovals } from '../guardians/guardian-approvals'
 import { countLinkGuestsWaiting } from '../guests/link-guests'
 import { listLeasesEnding } from '../leases/ending-leases'
 import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
+import { isNotificationPromptDue } from '../notifications/notification-prompt'
 import { countDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
 import { kosMode } from '../settings/kos-settings'
@@ -40,6 +41,7 @@ export function kosHomeView(store: StoreService) {
   const { ownHome } = frame
   return {
     ...frame,
+    offersNotifications: isNotificationPromptDue(store),
     house: ownHome ? undefined : houseToday(store),
     guard: ownHome === 'SATPAM' ? guardHome(store) : undefined,
     technician: ownHome === 'TEKNISI' ? technicianTickets(store) : undefined,

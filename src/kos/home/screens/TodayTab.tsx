@@ -17,6 +17,7 @@ import { LinkGuestsTile } from '../../guard-home/screens/LinkGuestsTile'
 import { StaffHomeScreen } from '../../guard-home/screens/StaffHomeScreen'
 import { TodayTasksCard } from '../../guard-home/screens/TodayTasksCard'
 import { GuardianApprovals } from '../../guardians/screens/GuardianApprovals'
+import { NotificationPrompt } from '../../notifications/screens/NotificationPrompt'
 import type { MenuEntry } from '../home-menu'
 import type { HouseToday } from '../home-view'
 import { ComfortCard } from './ComfortCard'
@@ -31,18 +32,28 @@ export function Component() {
   const home = useCore((core) => core.kosHome.view)
   return (
     <Loaded from={home}>
-      {({ house, guard, technician }) => (
+      {({ house, guard, technician, offersNotifications }) => (
         <>
-          {house && <Today view={house} />}
+          {house && <Today view={house} offersNotifications={offersNotifications} />}
           {guard && <StaffHomeScreen home={guard} />}
           {technician && <TechnicianHome tickets={technician} />}
+          {!house && offersNotifications && (
+            <Box sx={{ mt: 3 }}>
+              <NotificationPrompt />
+            </Box>
+          )}
         </>
       )}
     </Loaded>
   )
 }
 
-function Today({ view }: { view: HouseToday }) {
+interface TodayProps {
+  view: HouseToday
+  offersNotifications: boolean
+}
+
+function Today({ view, offersNotifications }: TodayProps) {
   const { running, cashInHand, oldOverpayments, comfort, setUpText, rooms, money } = view
   return (
     <>
@@ -76,6 +87,7 @@ function Today({ view }: { view: HouseToday }) {
         {comfort && <ComfortCard alerts={comfort} />}
         {setUpText && <SetUpCard text={setUpText} />}
         {view.needsOwnerAccount && <OwnerAccountPrompt />}
+        {offersNotifications && <NotificationPrompt />}
         {rooms && <RoomCounts counts={rooms} />}
         {money && <MoneyBlock money={money} />}
         <OverdueBookings bookings={view.overdueBookings} />

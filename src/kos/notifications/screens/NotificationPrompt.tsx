@@ -1,0 +1,42 @@
+import NotificationsActiveOutlined from '@mui/icons-material/NotificationsActiveOutlined'
+import { Box, Button, Card, Typography } from '@mui/material'
+import { useState } from 'react'
+import { browserPagePhone } from '../../../platform/page-phone'
+import { mayAskForNotifications } from '../../../platform/push'
+import { useAction } from '../../../ui/core'
+
+/** The browser's own question comes after a tap: who has not asked for it says no, and that is final. */
+export function NotificationPrompt() {
+  const [isOpen, setOpen] = useState(mayAskForNotifications)
+  const snooze = useAction((core) => core.kosHome.snoozeNotificationPrompt)
+  if (!isOpen) return null
+  const ask = async () => {
+    await browserPagePhone().push.requestPermission()
+    setOpen(mayAskForNotifications())
+  }
+  return (
+    <Card sx={{ p: 2 }} data-testid="home-notifications">
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5 }}>
+        <NotificationsActiveOutlined color="primary" />
+        <Typography component="h2" sx={{ fontWeight: 700 }}>
+          Langsung tahu saat ada kabar
+        </Typography>
+      </Box>
+      <Typography variant="body2" color="textSecondary" sx={{ my: 1.5 }}>
+        HP ini memberi tahu bila ada gangguan, keadaan darurat, atau pesan dari penghuni, juga saat
+        aplikasi ditutup.
+      </Typography>
+      <Button fullWidth variant="contained" onClick={ask} data-testid="home-notifications-on">
+        Nyalakan notifikasi
+      </Button>
+      <Button
+        fullWidth
+        disabled={snooze.busy}
+        onClick={() => snooze.run()}
+        data-testid="home-notifications-later"
+      >
+        Nanti
+      </Button>
+    </Card>
+  )
+}
