@@ -1,6 +1,7 @@
 import type { Push, PushData, PushEvent } from '../platform/push'
 import type { AppContext } from '../store/app-context'
 import { SECOND } from '../store/periodic-work'
+import { newsFollowedUp } from '../sync/news-listeners'
 
 interface TappedMessage {
   /** Counts them, so that the page sees when another one comes. */
@@ -37,8 +38,14 @@ async function follow(app: AppContext, event: PushEvent) {
   }
   const { isHouseMessage } = await import('../kos/notifications/message-page')
   if (!isHouseMessage(event.data)) return
+  await fetchNews(app)
+}
+
+/** With what follows from it: a tenant's report becomes a ticket only here. */
+async function fetchNews(app: AppContext) {
   const { runSync } = await import('../sync/sync-run')
   await runSync(app)
+  await newsFollowedUp(app.db)
 }
 
 /** null: no tapped message waits to be opened. */
@@ -53,8 +60,7 @@ export async function takeTappedPage(app: AppContext): Promise<string | null> {
   tapped.delete(ownOf(app))
   const { isStillToCome, messagePage } = await import('../kos/notifications/message-page')
   if (isStillToCome(app.store(), message.data)) {
-    const { runSync } = await import('../sync/sync-run')
-    await Promise.race([runSync(app), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
+    await Promise.race([fetchNews(app), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
   }
   return app.session && messagePage(app.store(), message.data)
 }

@@ -2,8 +2,10 @@ import { Accounts } from './accounts'
 import { Directory } from './directory'
 import { GateClock } from './gate-clock'
 import { LinkPages } from './link-pages'
+import { PhoneMessages } from './phone-messages'
 import { Photos } from './photos'
 import { regionCalls } from './regions'
+import { Relay } from './relay'
 import { Reports } from './reports'
 import { CloudFrame } from './stand-in'
 import { Sync } from './sync'
@@ -16,7 +18,9 @@ export class StandInCloud extends CloudFrame {
   readonly directory = new Directory(this.accounts)
   readonly gateClock = new GateClock(this.accounts)
   readonly linkPages = new LinkPages(this.accounts)
+  readonly phoneMessages = new PhoneMessages(this.sync)
   readonly photos = new Photos(this.accounts, this.sync)
+  readonly relay = new Relay(this.accounts)
   readonly reports = new Reports(this.accounts)
   readonly tenants = new Tenants(this.accounts, this.sync)
 
@@ -27,7 +31,9 @@ export class StandInCloud extends CloudFrame {
     this.add(this.directory.calls)
     this.add(this.gateClock.calls)
     this.add(this.linkPages.calls)
+    this.add(this.phoneMessages.calls)
     this.add(this.photos.calls)
+    this.add(this.relay.calls)
     this.add(this.reports.calls)
     this.add(this.tenants.calls)
     this.add(regionCalls)

@@ -23,6 +23,8 @@ interface RowRefusal {
 
 /** The rows that the phones of a store share, the phones themselves, and what they hold on to. */
 export class Sync {
+  /** Hears of every row that is new or newer. */
+  onRow: (table: string, row: Record<string, unknown>) => void = () => {}
   /** Settles on this code, whatever a phone asks for. */
   givesCode: string | undefined
   readonly calls: CloudCalls
@@ -50,7 +52,7 @@ export class Sync {
       'POST /api/v1/sync/claims': (call) => this.#claim(call),
       'POST /api/v1/sync/claims/release': (call) => {
         const key = String(call.body.key)
-        if (this.#claims.get(key)?.device === this.#deviceOf(call)) this.#claims.delete(key)
+        if (this.#claims.get(key)?.device === this.deviceOf(call)) this.#claims.delete(key)
       },
       'GET /api/store/track/v1/config': () => ({ publicBaseUrl: 'https://kos.example' }),
     }
@@ -66,7 +68,9 @@ export class Sync {
   /** A tenant's link or the desktop application writes a row of the first store. */
   write(table: string, row: Record<string, unknown>, { id = row.id, deviceId = 'cloud' } = {}) {
     const change = { table, id: String(id), updatedAt: String(row.updated_at), data: row }
-    return this.log().accept({ ...change, op: 'UPSERT' }, deviceId)
+    const isTaken = this.log().accept({ ...change, op: 'UPSERT' }, deviceId)
+    if (isTaken) this.onRow(table, row)
+    return isTaken
   }
 
   /** Does not take such rows until the function that it gives is called. */
@@ -111,14 +115,14 @@ export class Sync {
     return { deviceId: id, deviceCode, tenantCursor: this.log(storeId).cursor }
   }
 
-  #deviceOf(call: CloudCall) {
+  deviceOf(call: CloudCall) {
     const device = this.#devices.get(this.#accounts.deviceOf(call).deviceId)
     if (device) return device
     throw new Refusal(403, 'DEVICE_NOT_REGISTERED', 'HP belum terdaftar.')
   }
 
   #push(call: CloudCall) {
-    const device = this.#deviceOf(call)
+    const device = this.deviceOf(call)
     const changes = call.body.changes as Change[]
     if (changes.length > 500) throw new Refusal(400, 'BAD_REQUEST', 'Terlalu banyak perubahan.')
     if (changes.length > this.#most.changes) {
@@ -134,13 +138,14 @@ export class Sync {
       if (refusal) return { table, reason: refusal.reason, ...(!refusal.isVague && { id }) }
       if (!log.accept(change, device.deviceId)) return { table, id, reason: 'STALE' }
       device.ownMark = log.cursor
+      if (change.data) this.onRow(table, change.data)
       return []
     })
     return { ownMark: device.ownMark, ignored }
   }
 
   #pull(call: CloudCall) {
-    const device = this.#deviceOf(call)
+    const device = this.deviceOf(call)
     const tables = call.query.get('tables')?.split(',')
     device.lastPullAt = new Date().toISOString()
     const page = this.log(device.storeId).page({
@@ -152,7 +157,7 @@ export class Sync {
   }
 
   #claim(call: CloudCall) {
-    const device = this.#deviceOf(call)
+    const device = this.deviceOf(call)
     const { key, ttlSeconds, holderName } = call.body
     const held = this.#claims.get(String(key))
     if (held && held.device !== device && held.until > Date.now()) {
