@@ -19,24 +19,30 @@ export function NotificationPrompt() {
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5 }}>
         <NotificationsActiveOutlined color="primary" />
         <Typography component="h2" sx={{ fontWeight: 700 }}>
-          Langsung tahu saat ada kabar
+          Notifikasi belum menyala
         </Typography>
       </Box>
       <Typography variant="body2" color="textSecondary" sx={{ my: 1.5 }}>
-        HP ini memberi tahu bila ada gangguan, keadaan darurat, atau pesan dari penghuni, juga saat
-        aplikasi ditutup.
+        HP ini bisa memberi tahu saat ada gangguan, keadaan darurat, atau kabar dari penghuni, juga
+        ketika aplikasi ditutup.
       </Typography>
-      <Button fullWidth variant="contained" onClick={ask} data-testid="home-notifications-on">
-        Nyalakan notifikasi
-      </Button>
-      <Button
-        fullWidth
-        disabled={snooze.busy}
-        onClick={() => snooze.run()}
-        data-testid="home-notifications-later"
-      >
-        Nanti
-      </Button>
+      <Box sx={{ display: 'flex', gap: 1 }}>
+        <Button
+          disabled={snooze.busy}
+          onClick={() => snooze.run()}
+          data-testid="home-notifications-later"
+        >
+          Nanti
+        </Button>
+        <Button
+          variant="contained"
+          onClick={ask}
+          sx={{ flex: 1 }}
+          data-testid="home-notifications-on"
+        >
+          Nyalakan notifikasi
+        </Button>
+      </Box>
     </Card>
   )
 }
