@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { nowIso } from '../../src/db/clock'
-import { cloudOfOwner } from '../cloud/owner'
+import { cloudOfOwner, newOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, sampleHouseWithStaff } from './filled-phone'
 import { lookUp, signIn } from './people'
@@ -21,7 +21,7 @@ test('what tenants and guardians ask for on their pages appears by itself', asyn
   await page.getByTestId('owner-sign-in').click()
   await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')
-  await page.getByTestId('owner-password').fill('rahasia-1')
+  await page.getByTestId('owner-password').fill(newOwner.password)
   await page.getByTestId('owner-login-submit').click()
   await page.getByTestId('sync-enable').click()
   await lookUp(page)

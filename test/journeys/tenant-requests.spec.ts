@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { cloudOfOwner } from '../cloud/owner'
+import { cloudOfOwner, newOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, sampleHouseWithStaff } from './filled-phone'
 import { lookUp, openFromHome, signIn } from './people'
@@ -17,7 +17,7 @@ test('what a tenant asks for reaches the house, and the answer the tenant', asyn
   await page.getByTestId('owner-sign-in').click()
   await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')
-  await page.getByTestId('owner-password').fill('rahasia-1')
+  await page.getByTestId('owner-password').fill(newOwner.password)
   await page.getByTestId('owner-login-submit').click()
   await page.getByTestId('sync-enable').click()
   await lookUp(page)
