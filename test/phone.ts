@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Bluetooth } from '../src/platform/bluetooth'
 import { keystoreWith, newKeystoreKey } from '../src/platform/keystore'
-import { notAvailable } from '../src/platform/not-available'
 import type { Phone } from '../src/platform/phone'
 import { browserUpdate } from '../src/platform/update'
 import { memoryDatabases } from './memory-databases'
@@ -25,9 +24,7 @@ export const testPhone = (replaced: Partial<Phone> = {}): Phone => ({
   bluetooth: noPrinter,
   location: { current: async () => 'serviceOff' },
   push: {
-    start: async () => {
-      throw notAvailable('Notifikasi belum tersedia di sini.')
-    },
+    start: async () => {},
     requestPermission: async () => {},
     token: async () => undefined,
     next: () => new Promise(() => {}),
