@@ -1,6 +1,6 @@
 import type { AppContext } from '../store/app-context'
 import { firstScreen, isStoreSetUp } from '../store/first-screen'
-import { takeTappedPage, tappedMessage } from './phone-messages'
+import { takeTappedPage, tappedMessage } from './follow-messages'
 
 export const appApi = {
   firstScreen,

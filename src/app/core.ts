@@ -13,10 +13,11 @@ import { loadHash } from '../values/hash'
 import { onDamagedJson } from '../values/json'
 import { topics } from './api'
 import { exchangePhotos } from './exchange-photos'
+import { followMessages } from './follow-messages'
 import { followNews } from './follow-news'
 import { jobs } from './jobs'
 import { followPhoneMessages } from './phone-messages'
-import { DATABASE, DEMO_FOLDER, DEMO_FOLDER } from './store-files'
+import { DATABASE, DEMO_FOLDER, DEMO_FOLDER, DATABASE, DEMO_FOLDER } from './store-files'
 
 /** The half of the app that knows no screen: the page calls it, and it tells what changed. */
 export class Core {
@@ -27,7 +28,7 @@ export class Core {
     this.#onChange = onChange
     this.#running = this.#run(app)
     // The sample store has none of its own.
-    void followPhoneMessages((app.own ?? app).phone.push, () => this.#running.app)
+    void followMessages((app.own ?? app).phone.push, () => this.#running.app)
   }
 
   #run(app: AppContext) {

@@ -44,10 +44,10 @@ export function FirstScreenGate() {
     return (
       <>
         <ScrollRestoration />
+        {screen === 'home' && <TappedMessage />}
         <Suspense>
           <Outlet />
         </Suspense>
-        {screen === 'home' && <TappedMessage />}
       </>
     )
   }

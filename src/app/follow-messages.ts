@@ -16,7 +16,7 @@ let count = 0
 const ownOf = (app: AppContext) => app.own ?? app
 
 /** Follows the phone's messages as long as the core lives, in whichever store is then open. */
-export async function followPhoneMessages(push: Push, openStore: () => AppContext) {
+export async function followMessages(push: Push, openStore: () => AppContext) {
   // Nobody is told: most phones that get no messages never will.
   push.start().catch((error) => console.debug(`Push mati: ${error}`))
   for (;;) {
