@@ -16,8 +16,7 @@ import { exchangePhotos } from './exchange-photos'
 import { followMessages } from './follow-messages'
 import { followNews } from './follow-news'
 import { jobs } from './jobs'
-import { followPhoneMessages } from './phone-messages'
-import { DATABASE, DEMO_FOLDER, DEMO_FOLDER, DATABASE, DEMO_FOLDER } from './store-files'
+import { DEMO_FOLDER } from './store-files'
 
 /** The half of the app that knows no screen: the page calls it, and it tells what changed. */
 export class Core {
