@@ -9,8 +9,8 @@ import {
 } from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
 import { currentLocationId } from '../../store/locations'
+import { usualWeek } from '../../values/opening-hours'
 import { parseLatLngText, type TypedLocation } from './location-form'
-import { usualWeek } from './opening-hours'
 
 const typed = ({ core }: TestApp, changes: Partial<TypedLocation>, id?: string) => ({
   ...core.locations.form(id).location,

@@ -3,8 +3,8 @@ import type { Row } from '../../db/schema/tables'
 import { currentLocationId, requireLocation } from '../../store/locations'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { openingHoursToJson, parseOpeningHours, type WeekHours } from '../../values/opening-hours'
 import { listStaffUsers } from '../staff/staff'
-import { openingHoursToJson, parseOpeningHours, type WeekHours } from './opening-hours'
 import { type LocationInput, saveLocation } from './save-location'
 
 /** What the form shows and sends back, as people type it. */

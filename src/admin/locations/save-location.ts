@@ -8,7 +8,7 @@ import { userLocationScope } from '../../store/session'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
 import { plainPhone } from '../../values/account-rules'
 import { AppError, notFound } from '../../values/app-error'
-import { isValidOpeningHoursText } from './opening-hours'
+import { isValidOpeningHoursText } from '../../values/opening-hours'
 
 export interface LocationInput {
   name: string

@@ -62,3 +62,9 @@ export function defaultStoreCategoryForBusinessType(businessType: string | null 
   const type = typesByCode.get(defaults.get(businessType ?? '') ?? '')
   return type && { group: type.group, type: type.code }
 }
+
+const excludedTypes: readonly string[] = storeCategories.directoryExcludedBusinessTypes
+
+/** Nobody looks for a debt book on a map. */
+export const isDirectoryExcludedType = (businessType: string) =>
+  excludedTypes.includes(businessType)

@@ -15,7 +15,13 @@ import {
 import { useState } from 'react'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { TimeField } from '../../../ui/inputs'
-import { type DayHours, type DayKey, usualHours, type WeekHours, weekDays } from '../opening-hours'
+import {
+  type DayHours,
+  type DayKey,
+  usualHours,
+  type WeekHours,
+  weekDays,
+} from '../../../values/opening-hours'
 
 interface OpeningHoursEditorProps {
   week: WeekHours

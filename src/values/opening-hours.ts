@@ -1,4 +1,4 @@
-import { isObject, readJson } from '../../values/json'
+import { isObject, readJson } from './json'
 
 /** Times of the business's own clock. A closing time at or before the opening runs past midnight. */
 export interface DayHours {
