@@ -187,6 +187,8 @@ export function useForm<Values extends object, Result>(
     hasUnsaved: () => (isTyped || hasMore) && !isDone.current && !action.busy,
     /** Before leaving: what was typed has served, or is not wanted. */
     finish,
+    /** What was refused counts no longer. */
+    unmark: () => setRefused({}),
     /** Back to what is stored. */
     reset() {
       draft.drop()

@@ -52,6 +52,15 @@ type OptionList = 'serviceModes' | 'classFormats' | 'amenities'
 export const storeCategoryOptionCodes = (list: OptionList) =>
   storeCategories[list].map(({ code }) => code)
 
+/** As choices on a screen. */
+export const storeCategoryOptions = (list: OptionList) =>
+  storeCategories[list].map(({ code, label }) => ({ value: code, label }))
+
+export const storeCategoryGroupOptions = storeCategoryGroups.map(({ code, label }) => ({
+  value: code,
+  label,
+}))
+
 export const storeCategoryOptionLabels = (list: OptionList) =>
   new Map(storeCategories[list].map(({ code, label }) => [code, label]))
 

@@ -1,4 +1,5 @@
 import { Box, InputAdornment, TextField, Typography } from '@mui/material'
+import { PublicProfileTile } from '../../../directory/listing/screens/PublicProfileTile'
 import type { ProfileForm } from '../../../store/business-profile'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useFreshCore } from '../../../ui/core'
@@ -29,9 +30,11 @@ export function Component() {
 function ProfileEditor({
   form: saved,
   inviteLine,
+  outlet,
 }: {
   form: ProfileForm
   inviteLine: InviteLineView
+  outlet: { id: string; lead: string | undefined } | undefined
 }) {
   const goBack = useGoBack()
   const form = useForm(saved, {
@@ -43,6 +46,13 @@ function ProfileEditor({
   const { values } = form
   return (
     <PageForm form={form} submit="Simpan" testId="profile-save" spacing={2}>
+      {outlet && (
+        <PublicProfileTile
+          locationId={outlet.id}
+          lead={outlet.lead}
+          testId="profile-public-profile"
+        />
+      )}
       <TextField
         label={appIdentity.businessNameLabel}
         autoCapitalize="words"

@@ -7,6 +7,9 @@ import {
   TextField,
   Typography,
 } from '@mui/material'
+import { isDirectoryExcludedType } from '../../../directory/categories/store-categories'
+import { MapQuestion } from '../../../directory/listing/screens/MapQuestion'
+import { newSetupListing, readSetupListing } from '../../../directory/listing/setup-form'
 import { RadioRow } from '../../../ui/choice-rows'
 import { useCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
@@ -19,6 +22,9 @@ import { PaddedSectionTitle } from '../../../ui/rows'
 import { phoneProblem, pinProblem, usernameProblem } from '../../../values/account-rules'
 import { appIdentity, privacyUrl, termsUrl } from '../../../values/identity'
 
+const isForMap = !isDirectoryExcludedType(appIdentity.businessType)
+const usualListing = newSetupListing(appIdentity.businessType)
+
 export function Component() {
   const choices = useCore((core) => core.signIn.setupChoices)
   const form = useForm(
@@ -27,6 +33,7 @@ export function Component() {
       address: '',
       phone: '',
       kosMode: 'SEDERHANA',
+      map: usualListing,
       ownerName: '',
       username: '',
       pin: '',
@@ -36,8 +43,9 @@ export function Component() {
     },
     {
       draft: 'store',
-      save: (core, { agreed, repeatedPin, kosMode, ...store }) =>
-        core.signIn.createStore(store, kosMode),
+      save: (core, { agreed, repeatedPin, kosMode, map, ...store }) =>
+        core.signIn.createStore(store, kosMode, isForMap ? readSetupListing(map) : undefined),
+      doneText: (listingText) => listingText ?? '',
     },
   )
   const { values } = form
@@ -82,6 +90,14 @@ export function Component() {
                 />
               ))}
             </RadioGroup>
+
+            {isForMap && (
+              <MapQuestion
+                value={values.map}
+                onChange={(map) => !form.busy && form.set({ map })}
+                checked={form.checked}
+              />
+            )}
 
             <PaddedSectionTitle>Akun Pemilik</PaddedSectionTitle>
             <TextField

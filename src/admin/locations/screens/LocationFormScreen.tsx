@@ -1,6 +1,7 @@
 import Save from '@mui/icons-material/Save'
 import { TextField } from '@mui/material'
 import { useParams } from 'react-router'
+import { PublicProfileTile } from '../../../directory/listing/screens/PublicProfileTile'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useFreshCore } from '../../../ui/core'
 import { required, useForm } from '../../../ui/form'
@@ -51,6 +52,7 @@ function LocationEditor({
   const isStore = values.type === 'STORE'
   return (
     <PageForm form={form} submit="Simpan" icon={Save} testId="branch-save" spacing={2}>
+      {id && <PublicProfileTile locationId={id} />}
       <TextField
         label="Nama cabang"
         placeholder="mis. Cimahi"

@@ -1,6 +1,7 @@
 import ArchiveOutlined from '@mui/icons-material/ArchiveOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import ExpandMore from '@mui/icons-material/ExpandMore'
+import MapOutlined from '@mui/icons-material/MapOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
 import SwapHoriz from '@mui/icons-material/SwapHoriz'
 import WarehouseOutlined from '@mui/icons-material/WarehouseOutlined'
@@ -16,6 +17,7 @@ import {
   Typography,
 } from '@mui/material'
 import { useState } from 'react'
+import { directoryProfilePath } from '../../../directory/listing/screens/paths'
 import { AddButton } from '../../../ui/AddButton'
 import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
@@ -26,6 +28,7 @@ import type { LocationList } from '../location-list'
 import { MoveDeviceDialog } from './MoveDeviceDialog'
 
 const editMark = <EditOutlined color="action" sx={{ ml: 1 }} />
+const mapMark = <MapOutlined color="action" sx={{ ml: 1 }} />
 
 export function Component() {
   const list = useCore((core) => core.locations.list)
@@ -52,15 +55,21 @@ export function Component() {
             )}
             <PaddedSectionTitle>Daftar cabang</PaddedSectionTitle>
             <List disablePadding sx={{ display: 'grid', gap: 1 }}>
-              {view.locations.map(({ id, key, title, details, isWarehouse }) => (
+              {view.locations.map(({ id, key, title, details, isWarehouse, mayEditProfile }) => (
                 <Card key={id} component="li">
                   <ListRow
                     inItem
                     icon={isWarehouse ? WarehouseOutlined : StorefrontOutlined}
                     title={title}
                     details={details}
-                    to={view.canManage ? `/cabang/${id}` : undefined}
-                    trailing={editMark}
+                    to={
+                      view.canManage
+                        ? `/cabang/${id}`
+                        : mayEditProfile
+                          ? directoryProfilePath(id)
+                          : undefined
+                    }
+                    trailing={view.canManage ? editMark : mapMark}
                     testId={`branch-row-${key}`}
                   />
                 </Card>

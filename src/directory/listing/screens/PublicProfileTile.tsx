@@ -5,8 +5,15 @@ import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { directoryProfilePath } from './paths'
 
+interface PublicProfileTileProps {
+  locationId: string
+  /** Stands before how it shows on the map. */
+  lead?: string | undefined
+  testId?: string
+}
+
 /** The way to a building's public profile; nothing for people who may not change it. */
-export function PublicProfileTile({ locationId, lead }: { locationId: string; lead?: string }) {
+export function PublicProfileTile({ locationId, lead, testId }: PublicProfileTileProps) {
   const { data: tile } = useCore((core) => core.listing.tile, locationId)
   if (!tile) return null
   return (
@@ -21,7 +28,7 @@ export function PublicProfileTile({ locationId, lead }: { locationId: string; le
           title="Tampil di aplikasi pelanggan"
           details={[lead, tile.status].filter(Boolean).join(' · ')}
           to={directoryProfilePath(locationId)}
-          testId={`public-profile-tile-${locationId}`}
+          testId={testId ?? `public-profile-tile-${locationId}`}
         />
       </List>
     </Card>
