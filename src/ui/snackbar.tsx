@@ -58,6 +58,9 @@ const places = {
   },
 }
 
+/** Takes more than a glance. */
+const isLong = (text = '') => text.length > 80
+
 /** The one place where the app answers; it stands once, at the root. */
 export function Snackbars() {
   const snack = shown.use()
@@ -76,7 +79,7 @@ export function Snackbars() {
           anchorOrigin={{ vertical: place, horizontal: 'center' }}
           // A message without a button lets taps through to what lies below.
           sx={{ ...places[place], pointerEvents: details ? 'auto' : 'none' }}
-          autoHideDuration={details ? 12_000 : 4_000}
+          autoHideDuration={details ? 12_000 : isLong(snack?.text) ? 6_000 : 4_000}
           onClose={(_, reason) => reason !== 'clickaway' && close()}
           onClick={close}
           action={

@@ -1,7 +1,7 @@
 import ExpandLess from '@mui/icons-material/ExpandLess'
 import ExpandMore from '@mui/icons-material/ExpandMore'
 import Save from '@mui/icons-material/Save'
-import { Button, Card, CardContent, TextField, Typography } from '@mui/material'
+import { Box, Button, Card, CardContent, TextField, Typography } from '@mui/material'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useParams } from 'react-router'
@@ -142,12 +142,14 @@ function ListingSwitch({ profile, form }: { profile: DirectoryProfile; form: Pro
     <Card>
       <CardContent sx={{ display: 'grid', gap: 1, '&:last-child': { pb: 2 } }}>
         <CheckedChoice {...form.checked('listed', false)}>
-          <SwitchRow
-            label="Tampilkan di peta Dravio"
-            checked={listed}
-            onChange={isFixed ? undefined : change}
-            testId="pp-listed"
-          />
+          <Box sx={{ display: 'grid' }}>
+            <SwitchRow
+              label="Tampilkan di peta Dravio"
+              checked={listed}
+              onChange={isFixed ? undefined : change}
+              testId="pp-listed"
+            />
+          </Box>
         </CheckedChoice>
         <ConsentText testId="pp-consent-text" />
         {switchOnBlocker && (

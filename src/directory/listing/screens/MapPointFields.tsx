@@ -50,7 +50,11 @@ export function MapPointFields({
         name={checked.name}
         error={Boolean(problem)}
         helperText={problem || (point ? (showsPoint || !fix) && readHelp : emptyHelp)}
-        slotProps={{ htmlInput: { 'data-testid': testIds.point } }}
+        slotProps={{
+          // In the field it would be cut.
+          inputLabel: { shrink: true },
+          htmlInput: { 'data-testid': testIds.point },
+        }}
       />
       {fix && <GpsFixCard fix={fix} />}
       <ActionRow>

@@ -123,7 +123,7 @@ function Contacts({ form, phone }: { form: ProfileForm; phone: string | null }) 
         label="No. WhatsApp (bila beda dari telepon)"
         type="tel"
         placeholder={phone || '0812-3456-7890'}
-        slotProps={{ htmlInput: { 'data-testid': 'pp-wa' } }}
+        slotProps={{ inputLabel: { shrink: true }, htmlInput: { 'data-testid': 'pp-wa' } }}
         {...form.text('whatsapp')}
       />
       <TextField label="Instagram" slotProps={handle('pp-ig')} {...link('instagram')} />

@@ -9,7 +9,7 @@ import {
   TextField,
   Typography,
 } from '@mui/material'
-import { useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { useCoreClient } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { isIndonesiaCode } from '../../../values/country'
@@ -35,12 +35,18 @@ export function RegionSearchField({ country, onPick, testId }: RegionSearchField
     state.subscribe,
     () => state.current,
   )
+  const field = useRef<HTMLDivElement>(null)
+  const hasHits = hits.length > 0
+  // They would appear behind the phone's keyboard.
+  useEffect(() => {
+    if (hasHits) field.current?.scrollIntoView({ block: 'start' })
+  }, [hasHits])
   const pick = (hit: RegionPick) => {
     onPick(hit)
     state.pick()
   }
   return (
-    <Box>
+    <Box ref={field}>
       <TextField
         label="Ketik kecamatan atau kota"
         placeholder={isIndonesiaCode(country) ? 'mis. Cibiru' : 'mis. Kuala Lumpur'}
@@ -70,7 +76,7 @@ export function RegionSearchField({ country, onPick, testId }: RegionSearchField
         </Typography>
       )}
       {failed && <Button onClick={state.retry}>Coba lagi</Button>}
-      {hits.length > 0 && (
+      {hasHits && (
         <List disablePadding>
           {hits.map((hit, index) => (
             <ListRow
