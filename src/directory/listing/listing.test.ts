@@ -91,16 +91,16 @@ test('a manager changes what is shown, and only the owner shows it', () => {
   expect(save({ listed: false })).toBe(true)
 })
 
-test('who may change the profile follows from role, rights and place', () => {
+test('who may change the profile follows from role, rights and place', async () => {
   const other = addLocation(store, { name: 'Cimahi' })
-  const mayEdit = (id: string) => store.core.listing.tile(id) !== undefined
+  const mayEdit = async (id: string) => (await store.core.listing.tile(id)) !== undefined
   const as = (role: Parameters<typeof addStaff>[1], locationIds: string[]) =>
     signInAs(store, addStaff(store, role, { location_ids_json: JSON.stringify(locationIds) }))
   as('MANAGER', [other])
-  expect([mayEdit(house), mayEdit(other)]).toEqual([false, true])
+  expect([await mayEdit(house), await mayEdit(other)]).toEqual([false, true])
   expect(refusalOf(save).message).toBe('Outlet ini di luar akses Anda')
   as('CASHIER', [])
-  expect(mayEdit(house)).toBe(false)
+  expect(await mayEdit(house)).toBe(false)
   expect(refusalOf(save).message).toMatch('Hanya Pemilik, Admin, atau Manajer')
 })
 
@@ -109,26 +109,29 @@ test('a building that became a warehouse can be taken off the map, and not be pu
   change({ type: 'WAREHOUSE' })
   const { listing, switchOnBlocker } = await store.core.listing.profile(house)
   expect([listing.listed, switchOnBlocker]).toEqual([true, expect.stringMatching('gudang')])
-  expect(store.core.listing.tile(house)).toBeDefined()
+  expect(await store.core.listing.tile(house)).toBeDefined()
   expect(refusalOf(() => save({ name: 'Gudang' })).problems).toHaveProperty('listed')
   expect(save({ listed: false })).toBe(true)
-  expect(store.core.listing.tile(house)).toBeUndefined()
+  expect(await store.core.listing.tile(house)).toBeUndefined()
 })
 
-test('a closing lasts to the end of its last day where the business is', () => {
+test('a closing lasts to the end of its last day where the business is', async () => {
   save({ tempClosedUntil: '2030-03-06' })
-  const status = () => store.core.listing.tile(house)?.status
-  expect(status()).toBe('Tampil di peta · tutup sementara')
+  const tile = () => store.core.listing.tile(house)
+  // Nobody sees either before there is an owner's account.
+  expect(await tile()).toMatchObject({
+    ...{ status: 'Tampil di peta · tutup sementara', isWaiting: true },
+  })
   change({ temp_closed_until: '2030-03-05' })
-  expect(status()).toBe('Tampil di peta Dravio')
+  expect(await tile()).toMatchObject({ status: 'Tampil di peta Dravio' })
 })
 
-test('regions that only have a code are not missing', () => {
+test('regions that only have a code are not missing', async () => {
   save({ listed: false, latitudeE6: null, longitudeE6: null })
-  const status = () => store.core.listing.tile(house)?.status
-  expect(status()).toBe('Belum tampil · belum ada titik lokasi')
+  const status = async () => (await store.core.listing.tile(house))?.status
+  expect(await status()).toBe('Belum tampil · belum ada titik lokasi')
   change({ area_code: null })
-  expect(status()).toBe('Belum tampil · belum ada wilayah & titik lokasi')
+  expect(await status()).toBe('Belum tampil · belum ada wilayah & titik lokasi')
 })
 
 test('what was listed under the older text is looked at again, and the log tells by whom', async () => {

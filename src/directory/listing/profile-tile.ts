@@ -8,12 +8,16 @@ import { directoryListingStatus } from './listing-status'
  * How a building stands on the map, beside its other data; undefined: there is nothing that this
  * person could change.
  */
-export function profileTile(store: StoreService, locationId: string) {
+export async function profileTile(store: StoreService, locationId: string) {
+  const needsAccount = !store.cloud.isSample && (await store.cloud.needsToken())
   const row = findRow(store.db, 'locations', locationId)
   if (!row || row.archived_at || !canEditDirectoryProfile(store, locationId)) return undefined
+  const isListed = row.public_listed === 1
   return {
     locationId,
-    isListed: row.public_listed === 1,
+    isListed,
+    /** Nobody can see it before there is an owner's account. */
+    isWaiting: isListed && needsAccount,
     status: directoryListingStatus(row, businessToday(store.db)),
   }
 }

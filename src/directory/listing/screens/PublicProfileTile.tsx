@@ -16,6 +16,7 @@ interface PublicProfileTileProps {
 export function PublicProfileTile({ locationId, lead, testId }: PublicProfileTileProps) {
   const { data: tile } = useCore((core) => core.listing.tile, locationId)
   if (!tile) return null
+  const status = tile.isWaiting ? 'Tampil di peta setelah akun pemilik tersambung' : tile.status
   return (
     <Card>
       <List disablePadding>
@@ -26,7 +27,7 @@ export function PublicProfileTile({ locationId, lead, testId }: PublicProfileTil
             </ListItemIcon>
           }
           title="Tampil di aplikasi pelanggan"
-          details={[lead, tile.status].filter(Boolean).join(' · ')}
+          details={[lead, status].filter(Boolean).join(' · ')}
           to={directoryProfilePath(locationId)}
           testId={testId ?? `public-profile-tile-${locationId}`}
         />

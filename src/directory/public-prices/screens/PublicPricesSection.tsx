@@ -53,7 +53,9 @@ function ChosenPrices({ candidates }: { candidates: PublicPriceCandidate[] }) {
     <>
       {chosen.length === 0 && (
         <Typography data-testid="pp-prices-empty" sx={{ pt: 2 }}>
-          {candidates.length === 0 ? 'Belum ada layanan atau produk' : 'Belum ada yang dipilih.'}
+          {candidates.length === 0
+            ? 'Belum ada layanan atau produk. Harga kamar tidak ikut tampil.'
+            : 'Belum ada yang dipilih.'}
         </Typography>
       )}
       <List disablePadding data-testid="pp-prices">

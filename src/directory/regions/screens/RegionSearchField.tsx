@@ -46,7 +46,7 @@ export function RegionSearchField({ country, onPick, testId }: RegionSearchField
     state.pick()
   }
   return (
-    <Box ref={field}>
+    <Box ref={field} sx={{ scrollMarginTop: '8px' }}>
       <TextField
         label="Ketik kecamatan atau kota"
         placeholder={isIndonesiaCode(country) ? 'mis. Cibiru' : 'mis. Kuala Lumpur'}
