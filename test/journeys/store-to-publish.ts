@@ -11,6 +11,7 @@ async function storeToPublish() {
   const store = await testStore({ databases: memoryDatabases(files) })
   addService(store, 'Cuci motor', 15_000)
   addService(store, 'Galon', 20_000)
+  store.db.execute('UPDATE items SET archived = 0')
   const guard = addStaff(store, 'CASHIER', { name: 'Budi' })
   store.db.execute(
     `UPDATE locations SET pending_point_lat_e6 = -6914744, pending_point_lng_e6 = 107709810,
