@@ -61,9 +61,6 @@ export const storeCategoryGroupOptions = storeCategoryGroups.map(({ code, label 
   label,
 }))
 
-export const storeCategoryOptionLabels = (list: OptionList) =>
-  new Map(storeCategories[list].map(({ code, label }) => [code, label]))
-
 const defaults = new Map(Object.entries(storeCategories.defaultByBusinessType))
 
 /** What a business of that kind most likely is. */

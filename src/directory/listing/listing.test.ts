@@ -93,7 +93,7 @@ test('a manager changes what is shown, and only the owner shows it', () => {
 
 test('who may change the profile follows from role, rights and place', async () => {
   const other = addLocation(store, { name: 'Cimahi' })
-  const mayEdit = async (id: string) => (await store.core.listing.tile(id)) !== undefined
+  const mayEdit = async (id: string) => (await store.core.listing.tile(id)) !== null
   const as = (role: Parameters<typeof addStaff>[1], locationIds: string[]) =>
     signInAs(store, addStaff(store, role, { location_ids_json: JSON.stringify(locationIds) }))
   as('MANAGER', [other])
@@ -109,10 +109,10 @@ test('a building that became a warehouse can be taken off the map, and not be pu
   change({ type: 'WAREHOUSE' })
   const { listing, switchOnBlocker } = await store.core.listing.profile(house)
   expect([listing.listed, switchOnBlocker]).toEqual([true, expect.stringMatching('gudang')])
-  expect(await store.core.listing.tile(house)).toBeDefined()
+  expect(await store.core.listing.tile(house)).not.toBeNull()
   expect(refusalOf(() => save({ name: 'Gudang' })).problems).toHaveProperty('listed')
   expect(save({ listed: false })).toBe(true)
-  expect(await store.core.listing.tile(house)).toBeUndefined()
+  expect(await store.core.listing.tile(house)).toBeNull()
 })
 
 test('a closing lasts to the end of its last day where the business is', async () => {

@@ -5,13 +5,13 @@ import { canEditDirectoryProfile } from './edit-rights'
 import { directoryListingStatus } from './listing-status'
 
 /**
- * How a building stands on the map, beside its other data; undefined: there is nothing that this
+ * How a building stands on the map, beside its other data; null: there is nothing that this
  * person could change.
  */
 export async function profileTile(store: StoreService, locationId: string) {
   const needsAccount = !store.cloud.isSample && (await store.cloud.needsToken())
   const row = findRow(store.db, 'locations', locationId)
-  if (!row || row.archived_at || !canEditDirectoryProfile(store, locationId)) return undefined
+  if (!row || row.archived_at || !canEditDirectoryProfile(store, locationId)) return null
   const isListed = row.public_listed === 1
   return {
     locationId,

@@ -62,6 +62,7 @@ export function Component() {
                     icon={isWarehouse ? WarehouseOutlined : StorefrontOutlined}
                     title={title}
                     details={details}
+                    lines={4}
                     to={
                       view.canManage
                         ? `/cabang/${id}`

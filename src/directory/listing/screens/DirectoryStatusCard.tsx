@@ -17,24 +17,26 @@ export function DirectoryStatusCard({ status }: { status: DirectoryStatus }) {
   const { url, title, warnings, text, leadsTo } = status
   const way = leadsTo && ways[leadsTo]
   return (
-    <Card data-testid="pp-status">
+    <Card data-testid="pp-status" sx={url ? { bgcolor: 'secondaryContainer.main' } : undefined}>
       <CardContent sx={{ display: 'grid', gap: 1, '&:last-child': { pb: 2 } }}>
         <Box sx={{ display: 'flex', gap: 1.5, color: url ? 'success.main' : undefined }}>
           {url ? <CheckCircle /> : <Schedule color="action" />}
           <Typography sx={{ fontWeight: url ? 600 : undefined }}>{title}</Typography>
         </Box>
         {url && (
-          <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
-            <Typography
-              variant="body2"
-              sx={{ flex: 1, minWidth: 0, overflowWrap: 'anywhere', ...atMostLines(2) }}
-            >
+          <>
+            <Typography variant="body2" sx={{ overflowWrap: 'anywhere', ...atMostLines(2) }}>
               {url}
             </Typography>
-            <Button startIcon={<Share />} onClick={() => shareText(url)} data-testid="pp-share">
+            <Button
+              variant="outlined"
+              startIcon={<Share />}
+              onClick={() => shareText(url)}
+              data-testid="pp-share"
+            >
               Bagikan
             </Button>
-          </Box>
+          </>
         )}
         {warnings.map((warning) => (
           <Typography key={warning} variant="body2" color="textSecondary">

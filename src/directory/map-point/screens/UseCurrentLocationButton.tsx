@@ -19,6 +19,9 @@ export function UseCurrentLocationButton({
 }: UseCurrentLocationButtonProps) {
   const core = useCoreClient()
   const isShown = useIsShown()
+  // Much may be typed in the form until the position comes.
+  const latest = useRef(onFix)
+  latest.current = onFix
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<GpsProblem>()
   const locate = async () => {
@@ -26,7 +29,7 @@ export function UseCurrentLocationButton({
     try {
       const result = await core.mapPoint.captureGpsFix()
       if (typeof result === 'string') setProblem(result)
-      else if (isShown.current) onFix(result)
+      else if (isShown.current) latest.current(result)
     } finally {
       setBusy(false)
     }
