@@ -59,7 +59,7 @@ const places = {
 }
 
 /** Takes more than a glance. */
-const isLong = (text = '') => text.length > 80
+const isLong = (text = '') => text.length > 60
 
 /** The one place where the app answers; it stands once, at the root. */
 export function Snackbars() {

@@ -4,11 +4,12 @@ import Share from '@mui/icons-material/Share'
 import { Box, Button, Card, CardContent, Typography } from '@mui/material'
 import { Link } from 'react-router'
 import { shareText } from '../../../platform/share'
+import { accountPaths } from '../../../sync/owner-account/screens/account-paths'
 import { atMostLines } from '../../../ui/at-most-lines'
 import type { DirectoryStatus } from '../../push/push-status'
 
 const ways = {
-  ownerAccount: { path: '/akun-pemilik', label: 'Sambungkan akun pemilik' },
+  ownerAccount: { path: accountPaths.account, label: 'Sambungkan akun pemilik' },
   sync: { path: '/sinkronisasi', label: 'Buka sinkronisasi' },
 }
 
