@@ -38,7 +38,7 @@ export function ProfileDetails({ form, profile }: ProfileDetailsProps) {
       />
       <TextField
         label="Deskripsi singkat"
-        placeholder="mis. Kos putri dekat kampus, bebas banjir"
+        placeholder="mis. Laundry kiloan 1 hari jadi"
         multiline
         slotProps={{ htmlInput: { maxLength: limits.descriptionMax, 'data-testid': 'pp-desc' } }}
         {...form.text('description')}
