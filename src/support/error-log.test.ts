@@ -22,6 +22,14 @@ test('errors that differ only in numbers are counted as one and survive a restar
   expect(rest).toEqual([])
 })
 
+test('an error with a very long text is logged with its first frames', () => {
+  const log = new ErrorLog(open())
+  log.record(new Error('a-'.repeat(40_000)), 'app')
+  const [entry] = log.recentSnapshot()
+  expect(entry?.message).toHaveLength(500)
+  expect(entry?.stack).toMatch(/^at /)
+})
+
 test('a failed statement is logged with its SQL, but not with what was to be stored', () => {
   const db = open()
   const log = new ErrorLog(db)

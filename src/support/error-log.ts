@@ -45,10 +45,7 @@ export class ErrorLog {
     try {
       const message = messageOf(error)
       if (!message) return
-      const frames = lines(error instanceof Error ? error.stack : '')
-        .map((line) => line.trim().replace(/\s{2,}/g, ' '))
-        .filter((line) => /^(#\d+\s|at\s)/.test(line))
-        .slice(0, MAX_FRAMES)
+      const frames = framesOf(error)
       const kind = [source, message.slice(0, 500).replace(/\d+/g, '#'), ...frames.slice(0, 3)]
       const hash = sha256Hex(kind.join('|')).slice(0, 16)
       const known = this.#pending.get(hash)
@@ -127,6 +124,17 @@ function messageOf(error: unknown) {
   if (!message || !(error instanceof Error) || typeof error.cause !== 'string') return message
   const sql = lines(error.cause.replace(/"(\w+)"/g, '$1'))
   return `${message} (${sql.map((line) => line.trim()).join(' ')})`
+}
+
+/** Picked out first: before them the stack repeats the message, however long that is. */
+function framesOf(error: unknown) {
+  const stack = (error instanceof Error && error.stack) || ''
+  const frames = stack
+    .split('\n')
+    .map((line) => line.trim().replace(/\s{2,}/g, ' '))
+    .filter((line) => /^(#\d+\s|at\s)/.test(line))
+    .slice(0, MAX_FRAMES)
+  return lines(frames.join('\n'))
 }
 
 const lines = (text = '') =>

@@ -14,3 +14,22 @@ test.each([
   ['NIK 3174010101900001', 'NIK <angka>'],
   ['12345678 rooms', '12345678 rooms'],
 ])('"%s" becomes "%s"', (text, redacted) => expect(redactDiagnosticText(text)).toBe(redacted))
+
+test.each([
+  ['a-', 40_000],
+  ['1-', 40_000],
+  ['a.', 40_000],
+])('a long text of "%s" takes no time', (part, count) => {
+  const start = performance.now()
+  redactDiagnosticText(part.repeat(count))
+  expect(performance.now() - start).toBeLessThan(1000)
+})
+
+test('wherever a long text is cut, no half of a secret stays', () => {
+  const secrets = '"Sari Dewi Lestari" 0812 3456 7890 sari.dewi@kos.example '
+  for (let before = 3600; before < 4050; before += 7) {
+    const redacted = redactDiagnosticText(`${'x '.repeat(before / 2)}${secrets.repeat(20)}`)
+    expect(redacted).not.toMatch(/Sar|Dew|081|sari/)
+    expect(redacted.length).toBeGreaterThan(3000)
+  }
+})
