@@ -14,6 +14,7 @@ export const topics = {
   sync: async () => (await import('../sync/status/api')).syncApi,
   joining: async () => (await import('../sync/membership/api')).joiningApi,
   ownerAccount: async () => (await import('../sync/owner-account/api')).ownerAccountApi,
+  support: async () => (await import('../sync/support/api')).supportApi,
   printer: async () => (await import('../pos/printer/api')).printerApi,
   cash: async () => (await import('../pos/cash/api')).cashApi,
   handover: async () => (await import('../pos/handover/api')).handoverApi,

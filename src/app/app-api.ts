@@ -1,5 +1,6 @@
 import type { AppContext } from '../store/app-context'
 import { firstScreen, isStoreSetUp } from '../store/first-screen'
+import { replyNotice, replyNoticeShown } from '../sync/support/reply-notice'
 import { takeTappedPage, tappedMessage } from './follow-messages'
 
 export const appApi = {
@@ -13,5 +14,7 @@ export const appApi = {
   reportError: (app: AppContext, error: Error) => app.errorLog.report(error, 'page'),
   tappedMessage,
   takeTappedPage,
+  replyNotice,
+  replyNoticeShown,
   setForeground: (app: AppContext, inForeground: boolean) => app.work.setForeground(inForeground),
 }

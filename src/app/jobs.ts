@@ -7,6 +7,7 @@ import { hasBusinessProfile } from '../store/first-screen'
 import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
 import { syncFlag } from '../store/sync-flag'
 import { loadSyncSettings } from '../store/sync-settings'
+import { telemetryDue } from '../sync/device-report/telemetry-state'
 import { refreshes, removals, runPasses } from './passes'
 
 /** All that the app does by itself while it is open. */
@@ -23,6 +24,9 @@ export const jobs = (app: AppContext): Job[] => [
   // Asked often, so that it comes at six; what is not due costs nothing.
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
+  { run: () => sendDeviceReport(app), firstAfter: MINUTE, every: MINUTE },
+  { run: () => refreshSupport(app, true), firstAfter: 8 * SECOND, onReturn: true },
+  { run: () => refreshSupport(app), firstAfter: MINUTE, every: MINUTE },
   { run: () => checkClock(app), firstAfter: 10 * SECOND, every: MINUTE, onReturn: true },
   { run: () => publishNewProfile(app), firstAfter: MINUTE, every: MINUTE },
   { run: () => publishProfile(app), firstAfter: 2 * MINUTE, every: HOUR, onReturn: true },
@@ -88,6 +92,18 @@ async function sendDailyReport(app: AppContext) {
 async function sendContacts(app: AppContext) {
   const { pushContacts } = await import('../sync/contacts/push-contacts')
   await pushContacts(app)
+}
+
+async function sendDeviceReport(app: AppContext) {
+  if (!telemetryDue(app.db)) return
+  const { sendDeviceReport } = await import('../sync/device-report/send-report')
+  await sendDeviceReport(app)
+}
+
+/** Reports that were written without a network, and what the makers answer. */
+async function refreshSupport(app: AppContext, force = false) {
+  const { refreshSupport } = await import('../sync/support/refresh-support')
+  await refreshSupport(app, force)
 }
 
 async function checkClock(app: AppContext) {

@@ -22,8 +22,9 @@ export async function savePhotoFiles<T>(
   pathOf: (id: string) => string,
   pictures: readonly Uint8Array[],
   keep: (photos: PhotoFile[]) => T | Promise<T>,
+  idOfNext = newId,
 ): Promise<T> {
-  const photos = pictures.map(cleanPhoto).map((clean) => ({ id: newId(), clean }))
+  const photos = pictures.map(cleanPhoto).map((clean) => ({ id: idOfNext(), clean }))
   try {
     for (const { id, clean } of photos) await files.write(pathOf(id), clean)
     return await keep(

@@ -184,7 +184,7 @@ const isExpired = (result: HttpResult) =>
 
 const hasFields = ({ json }: HttpResult) => isObject(json) || Array.isArray(json)
 
-const isWebPage = ({ bytes }: HttpResult) =>
+export const isWebPage = ({ bytes }: HttpResult) =>
   new TextDecoder().decode(bytes.subarray(0, 100)).trimStart().startsWith('<')
 
 export const unreadableAnswer = () =>

@@ -43,6 +43,7 @@ const unseenChanges = new Set([
     'sync_base.kos_comfort',
     'registered_app_version',
     'push_token_sent',
+    'support_install_key',
     'customer_auto_merge_cursor',
     'kos_photo_upload_skip',
     'payment_proof_upload_skip',

@@ -8,6 +8,7 @@ import { regionCalls } from './regions'
 import { Relay } from './relay'
 import { Reports } from './reports'
 import { CloudFrame } from './stand-in'
+import { Support } from './support'
 import { Sync } from './sync'
 import { Tenants } from './tenants'
 
@@ -22,6 +23,7 @@ export class StandInCloud extends CloudFrame {
   readonly photos = new Photos(this.accounts, this.sync)
   readonly relay = new Relay(this.accounts)
   readonly reports = new Reports(this.accounts)
+  readonly support = new Support(this.accounts)
   readonly tenants = new Tenants(this.accounts, this.sync)
 
   constructor() {
@@ -35,6 +37,7 @@ export class StandInCloud extends CloudFrame {
     this.add(this.photos.calls)
     this.add(this.relay.calls)
     this.add(this.reports.calls)
+    this.add(this.support.calls)
     this.add(this.tenants.calls)
     this.add(regionCalls)
   }

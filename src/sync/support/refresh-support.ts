@@ -1,0 +1,34 @@
+import { appClock } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import type { AppContext } from '../../store/app-context'
+import { isStoreSetUp } from '../../store/first-screen'
+import { MINUTE } from '../../store/periodic-work'
+import type { OpenStore } from '../../store/store-service'
+import { pullTickets } from './pull-tickets'
+import { announceReply } from './reply-notice'
+import { sendQueued } from './send-queue'
+import { findTicket } from './tickets'
+
+/** Sends what waits and asks for replies, of which the user is told. */
+export async function refreshSupport(app: AppContext, force = false) {
+  if (!isStoreSetUp(app.db)) return
+  await sendQueued(app)
+  const [number] = await pullTickets(app, force)
+  const { db, session } = app
+  if (!number || !session || !findTicket(db, session, number)) return
+  if (!isBeingRead(db, number)) announceReply(db, { number, userId: session.userId })
+}
+
+const READING_TIME = 2 * MINUTE
+const openedFromNotification = new WeakMap<LocalDb, { number: string; at: number }>()
+
+/** Somebody tapped the notification about a reply, which may not be here yet. */
+export async function fetchReply(store: OpenStore, number: string) {
+  openedFromNotification.set(store.db, { number, at: appClock().getTime() })
+  await pullTickets(store, true)
+}
+
+function isBeingRead(db: LocalDb, number: string) {
+  const opened = openedFromNotification.get(db)
+  return opened?.number === number && appClock().getTime() - opened.at < READING_TIME
+}
