@@ -11,8 +11,16 @@ interface Snack {
   id: number
   text: string
   details: string | undefined
+  action: SnackAction | undefined
+  /** Nobody foresaw this error: the makers should hear of it. */
+  isUnexpected: boolean
   /** For who is typing in a dialog: its buttons stand between the keyboard and what was typed. */
   atTop: boolean
+}
+
+interface SnackAction {
+  label: string
+  run: () => void
 }
 
 const shown = sharedValue<Snack | undefined>(undefined)
@@ -21,18 +29,22 @@ let count = 0
 let cleared = 0
 const showInTurn = inTurn<Snack>((snack) => snack.id > cleared && shown.set(snack))
 
-function show(text: string, { details, atTop = false }: Partial<Snack> = {}) {
+function show(
+  text: string,
+  { details, action, isUnexpected = false, atTop = false }: Partial<Snack> = {},
+) {
   count += 1
-  showInTurn({ id: count, text, details, atTop })
+  showInTurn({ id: count, text, details, action, isUnexpected, atTop })
   return count
 }
 
-export const showSnack = (text: string) => void show(text)
+export const showSnack = (text: string, action?: SnackAction) => void show(text, { action })
 
 /** Gives an id for `takeBackSnack`. */
 export const showErrorSnack = (error: unknown) =>
   show(errorText(error), {
     details: error instanceof AppError ? error.details : undefined,
+    isUnexpected: !(error instanceof AppError),
     atTop: Boolean(document.activeElement?.closest('.MuiDialog-root')),
   })
 
@@ -63,33 +75,45 @@ const isLong = (text = '') => text.length > 60
 
 /** The one place where the app answers; it stands once, at the root. */
 export function Snackbars() {
+const FOR_READING = 4_000
+const FOR_AN_ACTION = 8_000
+const FOR_DETAILS = 12_000
+
+/**
+ * The one place where the app answers; it stands once, at the root. `onReport` takes an error that
+ * nobody foresaw to its makers.
+ */
+export function Snackbars({ onReport }: { onReport?: (text: string) => void }) {
   const snack = shown.use()
   const [closed, setClosed] = useState<Snack>()
-  const details = snack?.details
+  const { text = '', details, action } = snack ?? {}
   const place = snack?.atTop ? 'top' : 'bottom'
   const close = () => setClosed(snack)
   const inspection = useInspection()
+  const button: SnackAction | undefined = details
+    ? { label: 'Detail teknis', run: () => inspection.start({ text, details }) }
+    : snack?.isUnexpected && onReport
+      ? { label: 'Laporkan', run: () => onReport(text) }
+      : action
   return (
     <>
       {createPortal(
         <Snackbar
           key={snack?.id}
           open={snack !== undefined && snack !== closed}
-          message={snack?.text}
+          message={text}
           anchorOrigin={{ vertical: place, horizontal: 'center' }}
           // A message without a button lets taps through to what lies below.
           sx={{ ...places[place], pointerEvents: details ? 'auto' : 'none' }}
           autoHideDuration={details ? 12_000 : isLong(snack?.text) ? 6_000 : 4_000}
+          sx={{ ...places[place], pointerEvents: button ? 'auto' : 'none' }}
+          autoHideDuration={details ? FOR_DETAILS : action ? FOR_AN_ACTION : FOR_READING}
           onClose={(_, reason) => reason !== 'clickaway' && close()}
           onClick={close}
           action={
-            details && (
-              <Button
-                color="inherit"
-                size="small"
-                onClick={() => inspection.start({ text: snack.text, details })}
-              >
-                Detail teknis
+            button && (
+              <Button color="inherit" size="small" onClick={button.run}>
+                {button.label}
               </Button>
             )
           }

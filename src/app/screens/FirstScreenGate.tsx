@@ -5,6 +5,7 @@ import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
 import { isStoreNoted, noteStore } from '../../platform/store-traces'
 import { letNewVersionIn } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
+import { ReplyNotice } from '../../sync/support/screens/ReplyNotice'
 import { useCore } from '../../ui/core'
 import { tellFirstScreenShown } from '../../ui/first-screen-shown'
 import { ErrorMessage } from '../../ui/Loaded'
@@ -48,6 +49,7 @@ export function FirstScreenGate() {
         <Suspense>
           <Outlet />
         </Suspense>
+        {screen === 'home' && <ReplyNotice />}
       </>
     )
   }

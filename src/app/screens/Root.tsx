@@ -6,6 +6,7 @@ import { RouterProvider } from 'react-router'
 import { isStoreNoted } from '../../platform/store-traces'
 import { reloadWithNewVersion } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
+import { startAfterError, supportPaths } from '../../sync/support/screens/support-paths'
 import { Confirmations } from '../../ui/confirm'
 import { CoreProvider, coreQuery, queryClient } from '../../ui/core'
 import type { CoreConnection } from '../../ui/core-connection'
@@ -47,6 +48,9 @@ export function showApp(connection: CoreConnection) {
   )
 }
 
+const reportError = (text: string) =>
+  router.navigate(supportPaths.newReport, { state: startAfterError(text) })
+
 function Root({ connection }: { connection: CoreConnection }) {
   const current = useSyncExternalStore(connection.subscribe, () => connection.current)
   switch (current.state) {
@@ -60,7 +64,7 @@ function Root({ connection }: { connection: CoreConnection }) {
       return (
         <CoreProvider core={current.core}>
           <RouterProvider router={router} />
-          <Snackbars />
+          <Snackbars onReport={reportError} />
           <Confirmations />
           <SignatureRequests />
           <CodeRequests />

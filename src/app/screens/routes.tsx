@@ -40,6 +40,7 @@ import { paymentProofRoutes } from '../../pos/payment-proofs/screens/routes'
 import { printerRoutes } from '../../pos/printer/screens/routes'
 import { saleRoutes } from '../../pos/sales/screens/routes'
 import { ownerAccountRoutes } from '../../sync/owner-account/screens/routes'
+import { supportRoutes } from '../../sync/support/screens/routes'
 import { FirstScreenGate, type PageHandle } from './FirstScreenGate'
 import { PageErrorScreen } from './PageErrorScreen'
 
@@ -96,6 +97,7 @@ const pages: RouteObject[] = [
   ...guardHomeRoutes,
   ...guardPostRoutes,
   ...ownerAccountRoutes,
+  ...supportRoutes,
   { path: 'sinkronisasi', lazy: () => import('../../sync/status/screens/SyncScreen') },
 ]
 

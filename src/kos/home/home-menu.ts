@@ -61,6 +61,7 @@ export type MenuIcon =
   | 'proofs'
   | 'guests'
   | 'backup'
+  | 'support'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -684,6 +685,15 @@ const offers: readonly Offer[] = [
     label: 'Printer',
     icon: 'printer',
     path: '/printer',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-support',
+    label: 'Bantuan',
+    details: 'Lapor kendala · Laporan saya',
+    icon: 'support',
+    path: '/bantuan',
   },
 ]
 

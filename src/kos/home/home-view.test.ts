@@ -52,6 +52,7 @@ test('a house without rooms is led to its set-up, and each person to what they m
       'settings-wa',
       'settings-sync',
       'settings-printer',
+      'settings-support',
     ],
   ])
 })

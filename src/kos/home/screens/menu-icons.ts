@@ -34,6 +34,7 @@ import SettingsBackupRestore from '@mui/icons-material/SettingsBackupRestore'
 import SettingsOutlined from '@mui/icons-material/SettingsOutlined'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
+import SupportAgentOutlined from '@mui/icons-material/SupportAgentOutlined'
 import Sync from '@mui/icons-material/Sync'
 import TimerOutlined from '@mui/icons-material/TimerOutlined'
 import TuneOutlined from '@mui/icons-material/TuneOutlined'
@@ -86,4 +87,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   proofs: ChecklistOutlined,
   guests: NightShelterOutlined,
   backup: SettingsBackupRestore,
+  support: SupportAgentOutlined,
 }

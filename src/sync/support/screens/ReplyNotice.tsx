@@ -1,0 +1,22 @@
+import { useEffect } from 'react'
+import { useNavigate } from 'react-router'
+import { useCore, useCoreClient } from '../../../ui/core'
+import { showSnack } from '../../../ui/snackbar'
+import { supportPaths } from './support-paths'
+
+/** Says wherever the user is that the team has answered. */
+export function ReplyNotice() {
+  const core = useCoreClient()
+  const navigate = useNavigate()
+  const { data: number } = useCore((core) => core.app.replyNotice)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once each time
+  useEffect(() => {
+    if (!number) return
+    showSnack(`Tim Dravio membalas laporan ${number}.`, {
+      label: 'Lihat',
+      run: () => navigate(supportPaths.report(number)),
+    })
+    core.app.replyNoticeShown()
+  }, [number])
+  return null
+}
