@@ -63,7 +63,9 @@ export async function submitReport(app: AppContext, report: NewReport, pictures:
 
 export async function sendReply(store: OpenStore, number: string, text: string) {
   const problem = checkSupportText(text, 1)
-  if (problem === 'TOO_SHORT') throw new AppError('TEXT_TOO_SHORT', 'Tulis balasan dulu.')
+  if (problem === 'TOO_SHORT') {
+    throw new AppError('TEXT_TOO_SHORT', 'Tulis balasan dulu.').at('text')
+  }
   if (problem) {
     throw new AppError('TEXT_TOO_LONG', 'Balasan terlalu panjang (paling banyak 2.000 huruf).')
   }

@@ -1,5 +1,5 @@
 import Send from '@mui/icons-material/Send'
-import { Alert, Box, TextField, Typography } from '@mui/material'
+import { Alert, Box, FormHelperText, TextField, Typography } from '@mui/material'
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { useFreshCore } from '../../../ui/core'
@@ -78,17 +78,16 @@ function ReportForm({ start, needsWhatsApp, canFollow, info }: ReportFormProps) 
       >
         <Typography>Ceritakan apa yang terjadi. Tim Dravio akan membalas di sini.</Typography>
         <PaddedSectionTitle>Jenis kendala</PaddedSectionTitle>
-        <OptionChips
-          options={reportCategories}
-          value={values.category}
-          onChange={(value) => set({ category: value })}
-          testId="support-cat"
-        />
-        {category.error && (
-          <Typography variant="caption" color="error" sx={{ pt: 0.5 }}>
-            {category.helperText}
-          </Typography>
-        )}
+        {/* Chips are no fields: this is where a missing choice leads to. */}
+        <Box component="fieldset" name="category" tabIndex={-1} sx={{ p: 0, m: 0, border: 0 }}>
+          <OptionChips
+            options={reportCategories}
+            value={values.category}
+            onChange={(value) => set({ category: value })}
+            testId="support-cat"
+          />
+          {category.error && <FormHelperText error>{category.helperText}</FormHelperText>}
+        </Box>
         <TextField
           label="Apa yang terjadi?"
           placeholder="Contoh: saat cetak struk, aplikasi tertutup sendiri."

@@ -2,7 +2,7 @@ import ConfirmationNumberOutlined from '@mui/icons-material/ConfirmationNumberOu
 import Refresh from '@mui/icons-material/Refresh'
 import ScheduleOutlined from '@mui/icons-material/ScheduleOutlined'
 import SupportAgentOutlined from '@mui/icons-material/SupportAgentOutlined'
-import { Card, Chip, IconButton, List, Stack, Tooltip } from '@mui/material'
+import { Card, Chip, IconButton, List, Stack } from '@mui/material'
 import { useCallback, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AddButton } from '../../../ui/AddButton'
@@ -23,13 +23,14 @@ export function Component() {
     <Page
       title="Laporan saya"
       actions={
-        <Tooltip title="Muat ulang">
-          <span>
-            <IconButton aria-label="Muat ulang" onClick={refresh} disabled={isRefreshing}>
-              <Refresh />
-            </IconButton>
-          </span>
-        </Tooltip>
+        <IconButton
+          aria-label="Muat ulang"
+          title="Muat ulang"
+          onClick={refresh}
+          disabled={isRefreshing}
+        >
+          <Refresh />
+        </IconButton>
       }
       floating={
         <AddButton
@@ -57,6 +58,7 @@ export function Component() {
                       icon={isWaiting ? ScheduleOutlined : ConfirmationNumberOutlined}
                       title={title}
                       details={details}
+                      lines={3}
                       to={supportPaths.report(key)}
                       {...(isUnread && { trailing: <NewReply reportKey={key} /> })}
                       testId={`support-row-${key}`}
@@ -73,7 +75,13 @@ export function Component() {
 }
 
 const NewReply = ({ reportKey }: { reportKey: string }) => (
-  <Chip size="small" color="error" label="Baru" data-testid={`support-unread-${reportKey}`} />
+  <Chip
+    size="small"
+    color="error"
+    label="Baru"
+    data-testid={`support-unread-${reportKey}`}
+    sx={{ ml: 1 }}
+  />
 )
 
 /** Once by itself, when the list opens. It tells of no failure: what waits stays in the list. */

@@ -80,13 +80,13 @@ function Report({ reportKey, report }: { reportKey: string; report: ReportPage }
           <StatusChip label={status.label} color={color} />
         </span>
       </Box>
-      <RefusedParts parts={refused} />
       <Stack spacing={1.5}>
         {messages.map((message, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: they are only ever added
           <MessageBubble key={index} {...message} />
         ))}
       </Stack>
+      <RefusedParts parts={refused} />
       {canReply && <ReplyForm reportKey={reportKey} />}
       {isDone && <ReportClosed reportKey={reportKey} canReopen={report.canReopen} />}
       <Button

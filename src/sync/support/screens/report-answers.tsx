@@ -18,7 +18,7 @@ export function ReplyForm({ reportKey }: { reportKey: string }) {
       onSaved: () => form.reset(),
     },
   )
-  const reply = form.text('text', { check: (text) => !text.trim() && 'Tulis balasan dulu.' })
+  const reply = form.text('text')
   const isBusy = form.busy || close.busy
   return (
     <Stack component="form" {...form.props}>
