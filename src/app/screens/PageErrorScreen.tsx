@@ -2,6 +2,7 @@ import ReportProblemOutlined from '@mui/icons-material/ReportProblemOutlined'
 import { Box, Button } from '@mui/material'
 import { useEffect } from 'react'
 import { isRouteErrorResponse, Link, useRouteError } from 'react-router'
+import { startAfterError, supportPaths } from '../../sync/support/screens/support-paths'
 import { useCoreClient } from '../../ui/core'
 import { MessageScreen } from '../../ui/MessageScreen'
 import { errorText } from '../../values/app-error'
@@ -20,13 +21,22 @@ export function PageErrorScreen() {
       title={isMissing ? 'Halaman tidak ditemukan' : 'Halaman ini bermasalah'}
       text={isMissing ? 'Alamat ini tidak ada di aplikasi.' : errorText(error)}
     >
-      <Box sx={{ display: 'flex', gap: 1 }}>
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 1 }}>
         <Button variant="contained" component={Link} to="/" reloadDocument>
           Ke beranda
         </Button>
         {!isMissing && (
           <Button variant="outlined" onClick={() => location.reload()}>
             Muat ulang
+          </Button>
+        )}
+        {!isMissing && (
+          <Button
+            component={Link}
+            to={supportPaths.newReport}
+            state={startAfterError(errorText(error))}
+          >
+            Laporkan
           </Button>
         )}
       </Box>

@@ -6,7 +6,7 @@ import { fetchReply } from './refresh-support'
 import { removeRefused, sendRefusedAgain } from './refused-parts'
 import { helpPage, reportList, reportPage, requireTicket } from './report-views'
 import { sendQueued } from './send-queue'
-import { sendReply, submitReport } from './submit-report'
+import { reportHindrance, sendReply, submitReport } from './submit-report'
 import { cacheTickets, noteSeen } from './support-cache'
 import { callForTicket } from './support-call'
 import { technicalInfo } from './technical-info'
@@ -16,6 +16,7 @@ export const supportApi = {
   /** Problems also come before anybody can sign in. */
   async reportForm(app: AppContext, lastScreen: string, locale: string) {
     return {
+      locked: reportHindrance(app),
       needsWhatsApp: !(await app.cloud.apiToken()),
       canFollow: app.session !== undefined,
       info: await technicalInfo(app, lastScreen, locale),

@@ -29,7 +29,8 @@ export interface NewReport {
  * What the makers refuse at once is an error, and does not stay.
  */
 export async function submitReport(app: AppContext, report: NewReport, pictures: Uint8Array[]) {
-  refuseInSample(app)
+  const hindrance = reportHindrance(app)
+  if (hindrance) throw new AppError('SAMPLE', hindrance)
   await checkReport(app, report, pictures)
   const clientId = newId()
   await savePhotoFiles(
@@ -106,11 +107,7 @@ async function checkReport(
 const knownCategory = (code: string) =>
   reportCategories.find(({ value }) => value === code)?.value ?? 'OTHER'
 
-/** It would wait there for a network that never comes, and go with the sample. */
-function refuseInSample({ cloud }: AppContext) {
-  if (!cloud.isSample) return
-  throw new AppError(
-    'SAMPLE',
-    'Kos Contoh tanpa internet. Keluar dari Kos Contoh dulu, atau chat WhatsApp tim Dravio.',
-  )
-}
+/** In the sample store it would wait for a network that never comes, and go with the sample. */
+export const reportHindrance = ({ cloud }: AppContext) =>
+  cloud.isSample &&
+  'Kos Contoh tanpa internet. Keluar dari Kos Contoh dulu, atau chat WhatsApp tim Dravio.'

@@ -19,23 +19,26 @@ import type { ReportStart } from './support-paths'
 import { TechnicalFacts } from './TechnicalFacts'
 
 export function Component() {
-  const start: ReportStart = useLocation().state ?? { source: 'help' }
+  const { state, key } = useLocation()
+  const start: ReportStart = state ?? { source: 'help' }
   const form = useFreshCore((core) => core.support.reportForm, start.source, navigator.language)
   return (
     <Page title="Lapor kendala">
-      <Loaded from={form}>{(loaded) => <ReportForm start={start} {...loaded} />}</Loaded>
+      <Loaded from={form}>{(loaded) => <ReportForm key={key} start={start} {...loaded} />}</Loaded>
     </Page>
   )
 }
 
 interface ReportFormProps {
   start: ReportStart
+  /** Why nothing can be reported here. */
+  locked: string | false
   needsWhatsApp: boolean
   canFollow: boolean
   info: JsonObject
 }
 
-function ReportForm({ start, needsWhatsApp, canFollow, info }: ReportFormProps) {
+function ReportForm({ start, locked, needsWhatsApp, canFollow, info }: ReportFormProps) {
   const goBack = useGoBack()
   const photos = useReportPictures()
   const [refusal, setRefusal] = useState<string>()
@@ -73,6 +76,7 @@ function ReportForm({ start, needsWhatsApp, canFollow, info }: ReportFormProps) 
         submit="Kirim"
         busyText="Mengirim…"
         icon={Send}
+        locked={locked}
         disabled={sent !== undefined}
         testId="support-send"
       >
