@@ -99,8 +99,13 @@ export class ApiClient {
   }
 
   /** For callers that judge status and headers themselves. */
-  request(method: HttpMethod, path: string, request?: PhoneRequest): Promise<HttpResult> {
-    return this.#send(method, path, request)
+  request(
+    method: HttpMethod,
+    path: string,
+    request?: PhoneRequest,
+    as?: Caller,
+  ): Promise<HttpResult> {
+    return this.#send(method, path, request, as)
   }
 
   async sendBytes(

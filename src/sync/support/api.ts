@@ -17,7 +17,7 @@ export const supportApi = {
   async reportForm(app: AppContext, lastScreen: string, locale: string) {
     return {
       locked: reportHindrance(app),
-      needsWhatsApp: !(await app.cloud.apiToken()),
+      needsWhatsApp: await app.cloud.needsToken(),
       canFollow: app.session !== undefined,
       info: await technicalInfo(app, lastScreen, locale),
     }

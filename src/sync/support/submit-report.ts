@@ -96,7 +96,7 @@ async function checkReport(
     const code = checkSupportText(story, 1) === 'TOO_LONG' ? 'TEXT_TOO_LONG' : 'TEXT_TOO_SHORT'
     throw new AppError(code, problem).at('story')
   }
-  if (!whatsApp.trim() && !(await cloud.apiToken())) {
+  if (!whatsApp.trim() && (await cloud.needsToken())) {
     throw new AppError('WHATSAPP_REQUIRED', whatsAppMissing).at('whatsApp')
   }
   if (pictures.length > MAX_PICTURES) {

@@ -20,10 +20,13 @@ export async function callSupport(
   path = '',
   { headers, ...request }: Omit<HttpRequest, 'token'> = {},
 ): Promise<HttpResult> {
-  const result = await cloud.request(method, TICKETS + path, {
-    ...request,
-    headers: { 'X-Dravio-Install': installKey(db), ...headers },
-  })
+  const result = await cloud.request(
+    method,
+    TICKETS + path,
+    { ...request, headers: { 'X-Dravio-Install': installKey(db), ...headers } },
+    // Whoever was cut off has the more to report.
+    (await cloud.needsToken()) ? 'nobody' : 'phone',
+  )
   if (isAccepted(result) && isWebPage(result)) throw badAnswer()
   if (!isAccepted(result) && result.status !== 304) throw refusalOf(result)
   return result

@@ -116,6 +116,17 @@ test.each([401, 408, 500, 503])('status %i means later', async (status) => {
   expect(phone.cloud.support.tickets).toHaveLength(1)
 })
 
+test('a phone that the cloud no longer knows can still report', async () => {
+  phone = await connectedStore()
+  const RENEWAL = 'POST /api/v1/devices/token'
+  phone.cloud.accounts.expireTokens()
+  phone.cloud.fail(RENEWAL, refused(401), { times: 99 })
+  expect((await submit()).number).toBeNull()
+  await sendQueued(phone.app)
+  expect(rows()).toMatchObject([{ isWaiting: false }])
+  expect(await phone.core.support.reportForm('help', 'id')).toMatchObject({ needsWhatsApp: true })
+})
+
 test('a refused picture holds up no other, and is sent again or removed', async () => {
   const busy = phone.cloud.fail(PICTURE, refused(429), { times: 99 })
   const number = (await submit(3)).number!

@@ -17,8 +17,10 @@ export interface ReportStart {
   story?: string
 }
 
+const LONGEST_MESSAGE = 1_000
+
 export const startAfterError = (message: string): ReportStart => ({
   source: 'error',
   category: 'APP_ERROR',
-  story: `Muncul pesan: ${message}`,
+  story: `Muncul pesan: ${message.slice(0, LONGEST_MESSAGE)}`,
 })
