@@ -119,4 +119,8 @@ test('a message in front of the user only fetches what is new', async () => {
   phone.receive({ type: 'kos_guest' })
   await vi.waitFor(() => expect(pulls()).toBe(before + 1))
   expect(await ask('tappedMessage')).toBeNull()
+
+  phone.receive({ type: 'support_reply', number: tk })
+  const asked = () => cloud.receivedBy('GET /api/v1/support/tickets').length
+  await vi.waitFor(() => expect(asked()).toBe(1))
 })

@@ -36,7 +36,11 @@ async function follow(app: AppContext, event: PushEvent) {
     tapped.set(ownOf(app), { id: count, data: event.data })
     app.db.touch('tapped_message')
   }
-  const { isHouseMessage } = await import('../kos/notifications/message-page')
+  const { isHouseMessage, isSupportReply } = await import('../kos/notifications/message-page')
+  if (event.kind === 'received' && isSupportReply(event.data)) {
+    const { refreshSupport } = await import('../sync/support/refresh-support')
+    return refreshSupport(app, true)
+  }
   if (!isHouseMessage(event.data)) return
   await fetchNews(app)
 }
