@@ -70,12 +70,9 @@ const places = {
   },
 }
 
-/** Takes more than a glance. */
-const isLong = (text = '') => text.length > 60
-
-/** The one place where the app answers; it stands once, at the root. */
-export function Snackbars() {
 const FOR_READING = 4_000
+/** A text that takes more than a glance. */
+const FOR_READING_MUCH = 6_000
 const FOR_AN_ACTION = 8_000
 const FOR_DETAILS = 12_000
 
@@ -104,10 +101,8 @@ export function Snackbars({ onReport }: { onReport?: (text: string) => void }) {
           message={text}
           anchorOrigin={{ vertical: place, horizontal: 'center' }}
           // A message without a button lets taps through to what lies below.
-          sx={{ ...places[place], pointerEvents: details ? 'auto' : 'none' }}
-          autoHideDuration={details ? 12_000 : isLong(snack?.text) ? 6_000 : 4_000}
           sx={{ ...places[place], pointerEvents: button ? 'auto' : 'none' }}
-          autoHideDuration={details ? FOR_DETAILS : action ? FOR_AN_ACTION : FOR_READING}
+          autoHideDuration={shownFor(text, { details, action })}
           onClose={(_, reason) => reason !== 'clickaway' && close()}
           onClick={close}
           action={
@@ -124,6 +119,12 @@ export function Snackbars({ onReport }: { onReport?: (text: string) => void }) {
       {inspection.dialog}
     </>
   )
+}
+
+function shownFor(text: string, { details, action }: Pick<Snack, 'details' | 'action'>) {
+  if (details) return FOR_DETAILS
+  if (action) return FOR_AN_ACTION
+  return text.length > 60 ? FOR_READING_MUCH : FOR_READING
 }
 
 /** The dialog comes when it is first asked for. */
