@@ -1,7 +1,7 @@
 import type { AppContext } from '../store/app-context'
 import { answerTaps } from '../store/periodic-work'
 import type { PulledNews } from '../sync/pulled-news'
-import { type Passes, refreshes, removals, runPasses } from './passes'
+import { mergeCustomers, type Passes, refreshes, removals, runPasses } from './passes'
 
 const ROWS_IN_A_STEP = 200
 
@@ -14,9 +14,12 @@ export const followNews = (app: AppContext, news: PulledNews) => runPasses(app, 
 function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
   const changed = (...names: string[]) => names.some((name) => tables.has(name))
   const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
+  // A lease can tell that a merged record is a tenant's after all.
+  const full = changed('customers', 'kos_tenant_profiles', 'kos_lease_occupants')
   return {
     // First, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
+    customers: ({ db }) => mergeCustomers(db, { full }),
     ...(changed('sales', 'refunds') && { refunds }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
     ...(changed('payment_proofs') && pick(removals, 'payment proofs')),

@@ -1,3 +1,4 @@
+import type { LocalDb } from '../db/local-db'
 import type { AppContext } from '../store/app-context'
 import { answerTaps } from '../store/periodic-work'
 import type { StoreService } from '../store/store-service'
@@ -15,6 +16,7 @@ export const refreshes: Passes = {
     const { applyLinkRequests } = await import('../kos/link/apply-link-requests')
     await applyLinkRequests(db, (error) => errorLog.record(error, 'link requests'))
   },
+  customers: ({ db }) => mergeCustomers(db, { full: true }),
   async rooms({ db }) {
     const { refreshUnitStatuses } = await import('../kos/rooms/room-status')
     refreshUnitStatuses(db)
@@ -35,6 +37,12 @@ export const refreshes: Passes = {
     const { refreshLinkRules } = await import('../kos/settings/link-rules')
     if (store.hasPermission('settings.manage')) refreshLinkRules(store)
   }),
+}
+
+/** Who was entered twice, here and elsewhere, is one person. */
+export async function mergeCustomers(db: LocalDb, scope: { full: boolean }) {
+  const { autoMergeCustomersByPhone } = await import('../backoffice/customers/merge-customers')
+  autoMergeCustomersByPhone(db, scope)
 }
 
 /** What is kept only as long as it is needed. */

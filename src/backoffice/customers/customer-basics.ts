@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { plainPhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { checkedCustomerName, ensurePhoneUnused } from './customers'
+import { mergeCustomersQuietly } from './merge-customers'
 import { walkInCustomer } from './walk-in-customer'
 
 export interface CustomerBasics {
@@ -43,6 +44,7 @@ export function updateCustomerBasics(store: StoreService, id: string, typed: Cus
     if (basics.phone !== customer.phone) ensurePhoneUnused(store, basics.phone, { exceptId: id })
     if (!changeRow(db, 'customers', customer, basics)) return
     writeAudit(store, 'UPDATE', 'customers', id, basics, { before: customer })
+    mergeCustomersQuietly(db, [id])
   })
 }
 

@@ -5,6 +5,8 @@ import { maskPhone, writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
+import { mergeCustomersQuietly } from './merge-customers'
+import { phoneKey } from './phone-key'
 
 /** A customer as screens show them. */
 export interface CustomerView {
@@ -32,16 +34,14 @@ export function customerViewFromRow(
   return { id, name, notes, ...shown }
 }
 
-const SHORTEST_PHONE = 6
-
 /** The customer of a number, however it is spelled; the oldest when there are several. */
 export function findCustomerByPhone(
   store: StoreService,
   phone: string | null,
   { exceptId = '' } = {},
 ): CustomerView | undefined {
-  const key = normalizePhone(phone)
-  if (key.length < SHORTEST_PHONE) return undefined
+  const key = phoneKey(phone)
+  if (!key) return undefined
   // The same digits in the same order, whatever stands between them; the country code may differ.
   const digits = `%${[...key.replace(/^0/, '')].join('%')}%`
   const found = store.db
@@ -95,6 +95,7 @@ export function createCustomer(
     const customer = { name, phone: phone?.trim() || null, address: null, notes: null }
     insertRow(store.db, 'customers', { ...row, ...customer })
     writeAudit(store, 'CREATE', 'customers', row.id, customer)
+    if (!isPhoneNew) mergeCustomersQuietly(store.db, [row.id])
     return row.id
   })
 }

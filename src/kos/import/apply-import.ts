@@ -1,3 +1,4 @@
+import { mergeCustomersQuietly } from '../../backoffice/customers/merge-customers'
 import { refreshInvoicesOf } from '../../billing/invoices/refresh-invoices'
 import { addInvoiceLine } from '../../billing/payments/bill-changes'
 import type { BillSchedule } from '../../billing/terms/schedules'
@@ -46,6 +47,10 @@ export function applyKosImport(store: StoreService, sheet: ImportSheet): KosImpo
     for (const row of rows) inRow(row, () => applyRow(target, row, newRooms.get(row.number)))
     makeFirstBills(target)
     for (const lease of target.leases) inRow(lease.row, () => addDebt(target, lease))
+    mergeCustomersQuietly(
+      store.db,
+      target.leases.map(({ customer_id }) => customer_id),
+    )
     return { ...result, leases: target.leases.length }
   })
 }

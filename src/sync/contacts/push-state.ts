@@ -46,3 +46,10 @@ export function readContactsPushState(db: LocalDb): ContactsPushState {
 
 export const saveContactsPushState = (db: LocalDb, state: ContactsPushState) =>
   db.writeMeta(KEY, JSON.stringify(state))
+
+/** For a change that counts as older than what was sent already. */
+export function sendCustomersFrom(db: LocalDb, at: string) {
+  const state = readContactsPushState(db)
+  if (!state.customers || at > state.customers.at) return
+  saveContactsPushState(db, { ...state, customers: { at, id: '' } })
+}

@@ -1,0 +1,9 @@
+import { normalizePhone } from '../../values/account-rules'
+
+const SHORTEST_PHONE = 6
+
+/** The number by which customers are told apart; undefined for one that is too short for that. */
+export function phoneKey(phone: string | null): string | undefined {
+  const number = normalizePhone(phone)
+  return number.length < SHORTEST_PHONE ? undefined : number
+}
