@@ -1,4 +1,7 @@
 import { postCustomerCredit } from '../../src/backoffice/customers/customer-credit'
+import { mergeCustomersQuietly } from '../../src/backoffice/customers/merge-customers'
+import { tenantsAmong } from '../../src/backoffice/customers/tenants-among'
+import { changeRow, findRow } from '../../src/db/rows'
 import { anyCustomerId, type House, type Operation } from './house'
 
 /** The record that stands for a customer since they were merged. */
@@ -35,18 +38,20 @@ const credit: Operation = {
   },
 }
 
-export const customerMerge: Operation = {
+const customerMerge: Operation = {
   name: 'two records of one customer become one',
-  weight: 1,
+  weight: 3,
   plan(house) {
-    const [from, into] = [headOf(house, anyCustomerId(house)), headOf(house, anyCustomerId(house))]
-    if (from === into) return undefined
+    const [one, other] = [headOf(house, anyCustomerId(house)), headOf(house, anyCustomerId(house))]
+    const phone = findRow(house.db, 'customers', other)?.phone
+    // Tenants who share a number stay apart.
+    if (one === other || !phone || tenantsAmong(house.db, [one, other]).size > 1) return undefined
     return {
       run: ({ db }) =>
-        db.execute('UPDATE customers SET merged_into = ? WHERE ? IN (id, merged_into)', [
-          into,
-          from,
-        ]),
+        db.transaction(() => {
+          changeRow(db, 'customers', findRow(db, 'customers', one)!, { phone })
+          mergeCustomersQuietly(db, [one])
+        }),
     }
   },
 }

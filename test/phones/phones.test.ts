@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { changeRow } from '../../src/db/rows'
 import type { Row } from '../../src/db/schema/tables'
 import { AppError } from '../../src/values/app-error'
-import { customerMerge } from '../money/credit'
 import type { House, Operation } from '../money/house'
 import { operations } from '../money/operations'
 import { repeatRandomValues } from '../money/random-values'
@@ -30,10 +29,9 @@ const renaming: Operation = {
   },
 }
 
-// Who merges customers there writes rows by hand, as no phone does yet.
-const turns = [...operations, ...dailyRecords, renaming]
-  .filter((operation) => operation !== customerMerge)
-  .flatMap((operation) => Array.from({ length: operation.weight ?? 10 }, () => operation))
+const turns = [...operations, ...dailyRecords, renaming].flatMap((operation) =>
+  Array.from({ length: operation.weight ?? 10 }, () => operation),
+)
 
 /** What a phone said was saved is never gone. */
 const kept = [

@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { groupBy } from '../../values/group-by'
 import { isText, readJsonObject } from '../../values/json'
-import { mergeGroup } from './merge-group'
+import { mergeOnePerson } from './merge-group'
 import {
   flattenMergeChains,
   openMergeCircles,
@@ -9,53 +9,40 @@ import {
   purgeCustomerChainFixes,
   repointLateReferences,
 } from './merge-repairs'
-import type { Customer } from './merged-values'
 import { phoneKey } from './phone-key'
-import { tenantsAmong } from './tenants-among'
 import { walkInCustomer } from './walk-in-customer'
 
 const CURSOR = 'customer_auto_merge_cursor'
 
-interface MergeScope {
-  /** Who was just added or changed. */
-  ids?: readonly string[]
-  /** Looks at everybody, not only at who has changed since the last time. */
-  full?: boolean
-}
-
 /**
  * The same person is often entered twice, on two phones or by an import: live customers of one number
- * become one. Says how many were merged, and how many earlier merges had to be mended.
+ * become one. Looks at everybody or at who has changed since the last time, and says how many were
+ * merged and how many earlier merges had to be mended.
  */
 export function autoMergeCustomersByPhone(
   db: LocalDb,
-  { ids = [], full = false }: MergeScope = {},
+  { full = false } = {},
 ): { repaired: number; merged: number } {
   return db.transaction(() => {
     const cursor = readCursor(db)
-    const parted = [...openMergeCircles(db), ...partMergedTenants(db)]
-    const isEverybody = full || !cursor
-    const numbers = new Set(
-      [...(isEverybody ? [] : changedPhones(db, cursor, ids)), ...parted].flatMap(
-        (phone) => phoneKey(phone) ?? [],
-      ),
-    )
+    const repaired = openMergeCircles(db) + partMergedTenants(db)
     if (full) purgeCustomerChainFixes(db)
-    const merged = isEverybody || numbers.size > 0 ? mergeByPhone(db, isEverybody || numbers) : 0
-    const repaired = parted.length + flattenMergeChains(db)
+    const merged = mergeByPhone(db, full || !cursor ? undefined : changedSince(db, cursor))
+    const flattened = flattenMergeChains(db)
     repointLateReferences(db)
     writeCursor(db)
-    return { repaired, merged }
+    return { repaired: repaired + flattened, merged }
   })
 }
 
-/** For who was added or changed just now: nothing that goes wrong here may hold that up. */
+/**
+ * For who was added or changed just now, in the same transaction: whatever goes wrong here may not hold
+ * that up, and the next pass tries again. Nobody else's record changes under the hands of the caller.
+ */
 export function mergeCustomersQuietly(db: LocalDb, ids: readonly string[]) {
   try {
-    autoMergeCustomersByPhone(db, { ids })
-  } catch {
-    // The next pass tries again.
-  }
+    mergeByPhone(db, phonesOf(db, ids))
+  } catch {}
 }
 
 const LIVE = `deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL
@@ -68,52 +55,38 @@ interface Cursor {
   rowid: number
 }
 
-const changedPhones = (db: LocalDb, { at, rowid }: Cursor, ids: readonly string[]) =>
-  db
-    .select<{ phone: string }>(
-      `SELECT phone FROM customers WHERE ${LIVE} AND (updated_at > ? OR rowid > ?
-         OR id IN (SELECT value FROM json_each(?)))`,
-      [at, rowid, JSON.stringify(ids)],
-    )
-    .map(({ phone }) => phone)
+const changedSince = (db: LocalDb, { at, rowid }: Cursor) =>
+  db.select<{ phone: string }>(
+    `SELECT phone FROM customers WHERE ${LIVE} AND (updated_at > ? OR rowid > ?)`,
+    [at, rowid],
+  )
 
-/** `numbers`: only these; true: all. */
-function mergeByPhone(db: LocalDb, numbers: ReadonlySet<string> | true): number {
+const phonesOf = (db: LocalDb, ids: readonly string[]) =>
+  db.select<{ phone: string }>(
+    `SELECT phone FROM customers WHERE ${LIVE} AND id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(ids)],
+  )
+
+/** undefined: whatever their number. */
+function mergeByPhone(db: LocalDb, changed?: readonly { phone: string }[]): number {
+  const numbers = changed && new Set(changed.map(({ phone }) => phoneKey(phone)))
+  if (numbers?.size === 0) return 0
   const people = db
     .select<{ id: string; phone: string }>(`SELECT id, phone FROM customers WHERE ${LIVE}`)
     .flatMap(({ id, phone }) => {
       const number = phoneKey(phone)
-      return number && (numbers === true || numbers.has(number)) ? { id, number } : []
+      return number && (!numbers || numbers.has(number)) ? { id, number } : []
     })
-  const groups = [...groupBy(people, ({ number }) => number)]
+  return [...groupBy(people, ({ number }) => number)]
     .filter(([, { length }]) => length > 1)
     .sort(([one], [other]) => (one < other ? -1 : 1))
-  return groups.reduce(
-    (merged, [, group]) =>
-      merged +
+    .map(([, group]) =>
       mergeOnePerson(
         db,
         group.map(({ id }) => id),
       ),
-    0,
-  )
-}
-
-/**
- * The oldest record stays, or that of the tenant, as leases don't move. Tenants who share a number, such
- * as couples, are several people, and nobody can tell whose the other records are.
- */
-function mergeOnePerson(db: LocalDb, ids: readonly string[]): number {
-  const tenants = tenantsAmong(db, ids)
-  if (tenants.size > 1) return 0
-  const group = db.select<Customer>(
-    `SELECT * FROM customers WHERE id IN (SELECT value FROM json_each(?)) ORDER BY created_at, id`,
-    [JSON.stringify(ids)],
-  )
-  const main = group.find(({ id }) => tenants.has(id)) ?? group[0]!
-  const others = group.filter((customer) => customer !== main)
-  mergeGroup(db, main, others)
-  return others.length
+    )
+    .reduce((sum, merged) => sum + merged, 0)
 }
 
 /** undefined: it never ran. */

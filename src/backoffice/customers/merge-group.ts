@@ -10,13 +10,31 @@ import { sendCustomersFrom } from '../../sync/contacts/push-state'
 import { customerPointsBalance } from '../loyalty/loyalty-points'
 import { type Customer, mergedValues } from './merged-values'
 import { justAfter, repointOpenReferences } from './open-references'
+import { tenantsAmong } from './tenants-among'
 
 /** Of one merge in the activity log, on whatever phone it was done. */
 export const mergeAuditId = (mainId: string, memberId: string) =>
   stableIdFromText(['customer-auto-merge', mainId, memberId].join('|'))
 
+/**
+ * The oldest record stays, or that of the tenant, as leases don't move. Tenants who share a number, such
+ * as couples, are several people, and nobody can tell whose the other records are.
+ */
+export function mergeOnePerson(db: LocalDb, ids: readonly string[]): number {
+  const tenants = tenantsAmong(db, ids)
+  if (tenants.size > 1) return 0
+  const group = db.select<Customer>(
+    `SELECT * FROM customers WHERE id IN (SELECT value FROM json_each(?)) ORDER BY created_at, id`,
+    [JSON.stringify(ids)],
+  )
+  const main = group.find(({ id }) => tenants.has(id)) ?? group[0]!
+  const others = group.filter((customer) => customer !== main)
+  db.transaction(() => mergeGroup(db, main, others))
+  return others.length
+}
+
 /** The others, oldest first, become part of the main record; their rows stay, and what they owe moves. */
-export function mergeGroup(db: LocalDb, main: Customer, others: readonly Customer[]) {
+function mergeGroup(db: LocalDb, main: Customer, others: readonly Customer[]) {
   const { changes, labels, donor } = mergedValues(main, others)
   const mainName = changes.name ?? main.name
   for (const member of others) {
@@ -45,7 +63,7 @@ export function mergeGroup(db: LocalDb, main: Customer, others: readonly Custome
       },
     )
   }
-  if (labels.length > 0) updateMain(db, main, others, changes)
+  if (labels.length > 0) updateMain(db, main, changes)
   showPoints(db, main.id)
 }
 
@@ -53,19 +71,13 @@ const sortedByKey = (counts: Record<string, number>) =>
   Object.fromEntries(Object.entries(counts).sort(([a], [b]) => (a < b ? -1 : 1)))
 
 /** What it replaces can be read in the activity log. */
-function updateMain(
-  db: LocalDb,
-  main: Customer,
-  others: readonly Customer[],
-  changes: RowChanges<'customers'>,
-) {
+function updateMain(db: LocalDb, main: Customer, changes: RowChanges<'customers'>) {
   const before = Object.fromEntries(
     Object.keys(changes).map((column) => [column, main[column as keyof Customer]]),
   )
   const id = stableIdFromText(['customer-auto-merge', main.id, main.updated_at].join('|'))
   writeAudit({ db }, 'UPDATE', 'customers', main.id, changes, { before, id })
-  const times = [main, ...others].map(({ updated_at }) => updated_at).sort()
-  changeCustomer(db, { ...main, updated_at: times.at(-1)! }, changes)
+  changeCustomer(db, main, changes)
 }
 
 /** The points of all records together, which every phone adds up for itself. */
@@ -94,7 +106,7 @@ function repointMergedChildren(db: LocalDb, fromId: string, toId: string) {
   return children.length
 }
 
-/** null: the record stands for itself again. Says whether it was the first time. */
+/** null: the record stands for itself again. */
 export function repointCustomer(
   db: LocalDb,
   customer: Pick<Customer, 'id' | 'merged_into' | 'updated_at' | 'version'>,

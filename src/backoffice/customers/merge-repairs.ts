@@ -3,18 +3,18 @@ import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
 import { DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
-import { chainFixId, mergeAuditId, repointCustomer } from './merge-group'
-import { resolveMergedCustomerId } from './merged-customers'
+import { chainFixId, mergeAuditId, mergeOnePerson, repointCustomer } from './merge-group'
+import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
 import type { Customer } from './merged-values'
 import { mergedWithOpenReferences, repointOpenReferences } from './open-references'
-import { isTenant } from './tenants-among'
+import { isAnyTenant, isTenant } from './tenants-among'
 
-type Link = Pick<Customer, 'id' | 'updated_at' | 'version' | 'phone'> & { merged_into: string }
+type Link = Pick<Customer, 'id' | 'updated_at' | 'version'> & { merged_into: string }
 
 /** Merged records whose main record was merged, too. */
 const longChains = (db: LocalDb) =>
   db.select<Link>(
-    `SELECT c.id, c.merged_into, c.updated_at, c.version, c.phone
+    `SELECT c.id, c.merged_into, c.updated_at, c.version
      FROM customers c JOIN customers p ON p.id = c.merged_into
      WHERE p.merged_into IS NOT NULL ORDER BY c.created_at, c.id`,
   )
@@ -45,49 +45,79 @@ const moveOpenReferences = (db: LocalDb, fromId: string, id: string) =>
   repointOpenReferences(db, fromId, { id, name: findRow(db, 'customers', id)?.name ?? '' })
 
 /**
- * Two phones that did not know the same of two records may each have merged the other one: then
- * neither is left. Both stand for themselves again, to be merged anew by what is known now. Gives
- * their numbers.
+ * Two phones that did not know the same of two records may each have merged the other one: then neither
+ * is left. All stand for themselves again, and are merged anew by what is known now.
  */
-export function openMergeCircles(db: LocalDb): string[] {
+export function openMergeCircles(db: LocalDb): number {
   const links = new Map(longChains(db).map((link) => [link.id, link]))
-  const isInCircle = ({ id, merged_into }: Link) => {
-    const seen = new Set<string>()
-    let next: string | undefined = merged_into
-    while (next !== undefined && next !== id && !seen.has(next)) {
-      seen.add(next)
-      next = links.get(next)?.merged_into
+  let opened = 0
+  for (const link of links.values()) {
+    const circle = circleOf(link, links)
+    if (circle.length === 0) continue
+    for (const member of circle) {
+      links.delete(member.id)
+      repointCustomer(db, member, null, 'CHAIN_FIX')
     }
-    return next === id
+    mergeOnePerson(
+      db,
+      circle.map(({ id }) => id),
+    )
+    opened += circle.length
   }
-  return standAlone(db, [...links.values()].filter(isInCircle))
+  return opened
+}
+
+/** Nobody, when the way from here does not come back. */
+function circleOf(start: Link, links: ReadonlyMap<string, Link>): Link[] {
+  const way = [start]
+  for (;;) {
+    const next = links.get(way.at(-1)!.merged_into)
+    if (next === start) return way
+    if (!next || way.includes(next)) return []
+    way.push(next)
+  }
 }
 
 /**
- * Who turns out to be a tenant after they were merged by themselves: their lease came later from
- * another phone. Done once for each merge, as other devices may see it in another way.
+ * Who turns out to be a tenant after they were merged by themselves, as their lease came later from
+ * another phone: the main record becomes part of theirs or, when it is another tenant's, is left to them.
  */
-export function partMergedTenants(db: LocalDb): string[] {
+export function partMergedTenants(db: LocalDb): number {
+  let parted = 0
+  for (const link of tenantsMergedByMistake(db)) {
+    const others = mergedCustomerIds(db, link.id).filter((id) => id !== link.id)
+    const isOtherTenant = isAnyTenant(db, others)
+    // One has spent what was the other's: apart, one of them would be in debt.
+    if (isOtherTenant && [[link.id], others].some((ids) => ownCredit(db, ids) < 0)) continue
+    repointCustomer(db, link, null, 'CHAIN_FIX')
+    if (!isOtherTenant) mergeOnePerson(db, [link.id, link.merged_into])
+    parted++
+  }
+  return parted
+}
+
+/** Each only once, as other devices may see it in another way and would merge them again for ever. */
+function tenantsMergedByMistake(db: LocalDb) {
   const isStored = (table: string, id: string) =>
     db.selectOne(`SELECT 1 FROM ${table} WHERE id = ?`, [id]) !== undefined
-  const tenants = db.select<Link>(
-    `SELECT c.id, c.merged_into, c.updated_at, c.version, c.phone FROM customers c
-     WHERE c.merged_into IS NOT NULL AND ${isTenant('c.id')} ORDER BY c.created_at, c.id`,
-  )
-  return standAlone(
-    db,
-    tenants.filter(
+  return db
+    .select<Link>(
+      `SELECT c.id, c.merged_into, c.updated_at, c.version FROM customers c
+       WHERE c.merged_into IS NOT NULL AND ${isTenant('c.id')} ORDER BY c.created_at, c.id`,
+    )
+    .filter(
       (link) =>
         isStored('audit_logs', mergeAuditId(link.merged_into, link.id)) &&
         !isStored('customer_chain_fixes', chainFixId(link, null)),
-    ),
-  )
+    )
 }
 
-function standAlone(db: LocalDb, links: readonly Link[]): string[] {
-  for (const link of links) repointCustomer(db, link, null, 'CHAIN_FIX')
-  return links.flatMap(({ phone }) => phone ?? [])
-}
+const ownCredit = (db: LocalDb, customerIds: readonly string[]) =>
+  db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits
+     WHERE customer_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(customerIds)],
+  )!.sum
 
 const KEPT_DAYS = 90
 
