@@ -1,5 +1,6 @@
 import { refreshes, removals } from '../src/app/passes'
 import { makeBackup } from '../src/backoffice/backup/make-backup'
+import { autoMergeCustomersByPhone } from '../src/backoffice/customers/merge-customers'
 import { checkImportRows } from '../src/backoffice/import/check-import-rows'
 import { applyImport } from '../src/backoffice/import/import-planner'
 import { newId } from '../src/db/ids'
@@ -237,6 +238,11 @@ export const calls: Call[] = [
     name: 'month of the gate book',
     run: ({ gate }) => gate.core.gateLog.report(30),
     withinMs: 100,
+  },
+  {
+    name: '5,000 customers, nobody entered twice',
+    run: ({ gate: { db } }) => autoMergeCustomersByPhone(db, { full: true }),
+    withinMs: 30,
   },
   { name: 'stickers', run: ({ gate }) => gate.core.gateStickers.view() },
   {

@@ -11,6 +11,7 @@ import { DATABASE } from '../src/store/live-database'
 import { coreApi } from '../test/core-api'
 import { fillWithAnnouncements } from '../test/many-announcements'
 import { fillWithBills } from '../test/many-bills'
+import { fillWithCustomers } from '../test/many-customers'
 import { fillWithFacilities } from '../test/many-facilities'
 import { fillWithFeedback } from '../test/many-feedback'
 import { fillWithGateEvents } from '../test/many-gate-events'
@@ -64,6 +65,7 @@ function buildMetered(house: TestApp, years: number): House['metered'] {
 function buildGate(house: TestApp, years: number): House['gate'] {
   fillWithRooms(house.db, { rooms: 200, leases: 200, months: 1 })
   fillWithGateEvents(house.db, 60 * years)
+  fillWithCustomers(house.db, 5000)
   fillWithGuardTasks(house.db, 30 * years)
   const locationId = gatePostLocationId(house.db)
   house.core.gate.saveSettings({ enabled: true }, locationId)

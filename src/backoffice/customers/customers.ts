@@ -6,7 +6,7 @@ import type { StoreService } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { mergeCustomersQuietly } from './merge-customers'
-import { phoneKey } from './phone-key'
+import { phoneKey, phonePattern } from './phone-key'
 
 /** A customer as screens show them. */
 export interface CustomerView {
@@ -42,13 +42,11 @@ export function findCustomerByPhone(
 ): CustomerView | undefined {
   const key = phoneKey(phone)
   if (!key) return undefined
-  // The same digits in the same order, whatever stands between them; the country code may differ.
-  const digits = `%${[...key.replace(/^0/, '')].join('%')}%`
   const found = store.db
     .select<Row<'customers'>>(
       `SELECT * FROM customers WHERE phone LIKE ? AND id <> ?
          AND deleted_at IS NULL AND merged_into IS NULL ORDER BY created_at, id`,
-      [digits, exceptId],
+      [phonePattern(key), exceptId],
     )
     .find((row) => normalizePhone(row.phone) === key)
   return found && customerViewFromRow(store, found)

@@ -9,7 +9,7 @@ import {
   purgeCustomerChainFixes,
   repointLateReferences,
 } from './merge-repairs'
-import { phoneKey } from './phone-key'
+import { phoneKey, phonePattern } from './phone-key'
 import { walkInCustomer } from './walk-in-customer'
 
 const CURSOR = 'customer_auto_merge_cursor'
@@ -45,7 +45,8 @@ export function mergeCustomersQuietly(db: LocalDb, ids: readonly string[]) {
   } catch {}
 }
 
-const LIVE = `deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL
+// Nearly everybody is live: that index would only lead astray.
+const LIVE = `deleted_at IS NULL AND +merged_into IS NULL AND phone IS NOT NULL
   AND id <> '${walkInCustomer.id}'`
 
 interface Cursor {
@@ -69,14 +70,11 @@ const phonesOf = (db: LocalDb, ids: readonly string[]) =>
 
 /** undefined: whatever their number. */
 function mergeByPhone(db: LocalDb, changed?: readonly { phone: string }[]): number {
-  const numbers = changed && new Set(changed.map(({ phone }) => phoneKey(phone)))
-  if (numbers?.size === 0) return 0
-  const people = db
-    .select<{ id: string; phone: string }>(`SELECT id, phone FROM customers WHERE ${LIVE}`)
-    .flatMap(({ id, phone }) => {
-      const number = phoneKey(phone)
-      return number && (!numbers || numbers.has(number)) ? { id, number } : []
-    })
+  const numbers = changed && new Set(changed.flatMap(({ phone }) => phoneKey(phone) ?? []))
+  const people = withPhoneLike(db, numbers).flatMap(({ id, phone }) => {
+    const number = phoneKey(phone)
+    return number && (!numbers || numbers.has(number)) ? { id, number } : []
+  })
   return [...groupBy(people, ({ number }) => number)]
     .filter(([, { length }]) => length > 1)
     .sort(([one], [other]) => (one < other ? -1 : 1))
@@ -87,6 +85,21 @@ function mergeByPhone(db: LocalDb, changed?: readonly { phone: string }[]): numb
       ),
     )
     .reduce((sum, merged) => sum + merged, 0)
+}
+
+/** For a few numbers SQLite looks through the customers; for more it's quicker to take them all. */
+function withPhoneLike(db: LocalDb, numbers?: ReadonlySet<string>) {
+  const people = (condition = '', values: string[] = []) =>
+    db.select<{ id: string; phone: string }>(
+      `SELECT id, phone FROM customers WHERE ${LIVE} ${condition}`,
+      values,
+    )
+  if (!numbers || numbers.size > 5) return people()
+  return [...numbers].flatMap((number) =>
+    people('AND phone LIKE ?', [phonePattern(number)]).filter(
+      ({ phone }) => phoneKey(phone) === number,
+    ),
+  )
 }
 
 /** undefined: it never ran. */

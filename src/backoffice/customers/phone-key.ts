@@ -7,3 +7,6 @@ export function phoneKey(phone: string | null): string | undefined {
   const number = normalizePhone(phone)
   return number.length < SHORTEST_PHONE ? undefined : number
 }
+
+/** The same digits in the same order, whatever stands between them; the country code may differ. */
+export const phonePattern = (key: string) => `%${[...key.replace(/^0/, '')].join('%')}%`
