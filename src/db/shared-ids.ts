@@ -44,5 +44,7 @@ export const sharedIds = {
   /** What a facility of that kind begins with, by its place in the list. */
   facilityTask: shared<[facilityId: string, index: number]>('kos-ftask'),
   facilityCheck: shared<[taskId: string, day: string]>('kos-fcheck'),
+  /** Of points earned before that day. */
+  pointExpiry: shared<[customerId: string, cutOffDay: string]>('loyalty-expiry'),
   sampleAnswer: shared<[announcementId: string, index: number]>('kos-sample-ack'),
 }

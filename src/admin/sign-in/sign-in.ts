@@ -5,8 +5,10 @@ import type { Row } from '../../db/schema/tables'
 import type { AppContext } from '../../store/app-context'
 import { writeAudit } from '../../store/audit'
 import { currentLocationId, currentLocationSummary } from '../../store/locations'
+import { answerTaps } from '../../store/periodic-work'
 import { changeAfterPin } from '../../store/pin'
 import { loadSession, locationScopeOf, userLocationScope } from '../../store/session'
+import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { withinReach } from '../staff/staff-grants'
 
@@ -51,4 +53,16 @@ export async function signIn(app: AppContext, userId: string, pin: string) {
     return loadSession(db, userId)
   })
   app.setUser(session)
+  void runCustomerJob(app, app.store())
+}
+
+/** Nobody who signs in waits for it. */
+async function runCustomerJob({ errorLog }: AppContext, store: StoreService) {
+  try {
+    await answerTaps()
+    const job = await import('../../backoffice/loyalty/daily-customer-job')
+    job.runDailyCustomerJobIfDue(store)
+  } catch (error) {
+    errorLog.record(error, 'loyalty')
+  }
 }

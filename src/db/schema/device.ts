@@ -108,6 +108,7 @@ export const ownIndexes = [
   'CREATE INDEX own_bill_payments_number_idx ON bill_payments (number)',
   'CREATE INDEX own_receivables_number_idx ON receivables (number)',
   'CREATE INDEX own_reward_redemptions_number_idx ON reward_redemptions (number)',
+  'CREATE INDEX own_loyalty_ledger_ref_idx ON loyalty_ledger (ref_id)',
   // Answers by itself for which periods a schedule has been billed.
   'CREATE INDEX own_bill_invoices_billed_idx ON bill_invoices (schedule_id, deleted_at, status, period)',
   'CREATE INDEX own_bill_invoices_from_idx ON bill_invoices (period_from)',

@@ -1,6 +1,8 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
+import { memberPoints } from '../effects/member-points'
+import { memberRewards } from '../effects/member-rewards'
 import { modifierIngredients } from '../effects/modifier-ingredients'
 import type { Cart, PricedCart, PricedCartLine } from './priced-cart'
 import type { Promotion } from './promotions'
@@ -67,7 +69,11 @@ export interface SaleEffectHandler {
 }
 
 /** Boarding houses sell services at fixed prices: hardly anything here acts on their sales. */
-export const saleEffectHandlers: readonly SaleEffectHandler[] = [modifierIngredients]
+export const saleEffectHandlers: readonly SaleEffectHandler[] = [
+  modifierIngredients,
+  memberPoints,
+  memberRewards,
+]
 
 const ofOtherEditions = new WeakMap<LocalDb, readonly SaleEffectHandler[]>()
 
