@@ -12,6 +12,8 @@ export interface SaleLineInput {
   /** A `variant_units` row; left out: sold in the base unit. */
   unitId?: string | null
   note?: string | null
+  /** Given away for a member's points; boarding houses have no rewards. */
+  rewardId?: string
 }
 
 export interface Cart {

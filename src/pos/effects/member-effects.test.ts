@@ -6,6 +6,7 @@ import { createCustomer } from '../../backoffice/customers/customers'
 import { customerPointsBalance } from '../../backoffice/loyalty/loyalty-points'
 import { newId, newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
+import type { NewRow } from '../../db/schema/tables'
 import { writeSetting } from '../../store/settings'
 import { priceSaleLines } from '../checkout/price-sale-lines'
 import { unreturnedLines } from '../returns/refund-plan'
@@ -107,4 +108,62 @@ test('what was taken for points or paid with a voucher comes back with the sale'
   await giveBack(returned!.saleId, 1000)
   await cancel(voided!.saleId)
   expect([points(), ...states()]).toEqual([200, 'RETURNED', 'VOIDED', 'USED', 'ACTIVE'])
+})
+
+test('a reward costs its points with the sale that gives it away, or refuses the sale', () => {
+  const variantId = addService(app, 'Kopi', 10_000)
+  const addReward = (id: string, reward: Partial<NewRow<'loyalty_rewards'>> = {}) => {
+    const coffee = {
+      id,
+      name: 'Kopi',
+      type: 'FREE_PRODUCT',
+      points_cost: 40,
+      variant_id: variantId,
+    }
+    insertRow(app.db, 'loyalty_rewards', { ...coffee, ...reward })
+  }
+  const take = (rewardId: string, qtyMilli = 1000, buyer: string | null = customerId) =>
+    sell(app, {
+      customerId: buyer,
+      lines: [{ key: 'a', variantId, qtyMilli, unitPriceOverride: 0, rewardId }],
+      payments: [],
+    })
+  sell(app, { customerId, prices: [1_000_000] })
+  expect(points()).toBe(125)
+  addReward('coffee', { per_member_limit: 3 })
+  const { number } = take('coffee', 2000)
+  expect(points()).toBe(45)
+  expect(app.db.select('SELECT note, points, qty, status FROM reward_redemptions')).toEqual([
+    { note: number, points: 80, qty: 2, status: 'COMPLETED' },
+  ])
+
+  addReward('inactive', { active: 0 })
+  addReward('gone', { deleted_at: '2026' })
+  addReward('over', { ends_at: '2020-01-01' })
+  addReward('silver', { tier_keys_json: '["SILVER"]' })
+  addReward('few', { stock: 0 })
+  addReward('other', { variant_id: 'x' })
+  addReward('dear', { points_cost: 46 })
+  const refusals = [
+    ...[
+      ['gone', 'Hadiah tidak ditemukan'],
+      ['inactive', 'Kopi: Hadiah tidak aktif'],
+    ],
+    ...[
+      ['over', 'di luar periode'],
+      ['silver', 'khusus tier SILVER'],
+      ['few', 'Stok hadiah habis'],
+    ],
+    ...[
+      ['other', 'tidak sesuai'],
+      ['dear', 'Kopi: Poin tidak cukup (butuh 46, sisa 45)'],
+    ],
+  ] as const
+  for (const [id, message] of refusals) expect(() => take(id)).toThrow(message)
+  expect(() => take('coffee', 1500)).toThrow('harus kelipatan 1')
+  expect(() => take('coffee', 1000, null)).toThrow('Pilih member')
+  sell(app, { customerId, prices: [1_000_000] })
+  expect(() => take('coffee', 2000)).toThrow('Batas penukaran 3×')
+  writeSetting(app.db, 'loyalty', { enabled: false })
+  expect(() => take('coffee')).toThrow('Program poin tidak aktif')
 })

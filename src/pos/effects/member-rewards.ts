@@ -1,4 +1,5 @@
 import { postLoyaltyPoints } from '../../backoffice/loyalty/loyalty-points'
+import { redeemRewards } from '../../backoffice/loyalty/redeem-rewards'
 import { laterThan } from '../../db/clock'
 import { withIdsFrom } from '../../db/ids'
 import { updateRow } from '../../db/rows'
@@ -9,6 +10,10 @@ import type { ReturnedLine, SaleEffectHandler, VoidedSale } from '../checkout/sa
 
 /** What was taken for points or paid with a voucher, on whatever device: it is given back with the sale. */
 export const memberRewards: SaleEffectHandler = {
+  afterSale(store, sale, { lines }) {
+    const taken = lines.flatMap(({ rewardId, ...line }) => (rewardId ? { ...line, rewardId } : []))
+    redeemRewards(store, sale, taken)
+  },
   refundLine(store, returned) {
     if (returned.item.unit_price === 0 && returned.qtyMilli > 0) returnReward(store, returned)
   },
