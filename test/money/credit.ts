@@ -1,7 +1,4 @@
 import { postCustomerCredit } from '../../src/backoffice/customers/customer-credit'
-import { mergeCustomersQuietly } from '../../src/backoffice/customers/merge-customers'
-import { tenantsAmong } from '../../src/backoffice/customers/tenants-among'
-import { changeRow, findRow } from '../../src/db/rows'
 import { anyCustomerId, type House, type Operation } from './house'
 
 /** The record that stands for a customer since they were merged. */
@@ -38,22 +35,4 @@ const credit: Operation = {
   },
 }
 
-const customerMerge: Operation = {
-  name: 'two records of one customer become one',
-  weight: 3,
-  plan(house) {
-    const [one, other] = [headOf(house, anyCustomerId(house)), headOf(house, anyCustomerId(house))]
-    const phone = findRow(house.db, 'customers', other)?.phone
-    // Tenants who share a number stay apart.
-    if (one === other || !phone || tenantsAmong(house.db, [one, other]).size > 1) return undefined
-    return {
-      run: ({ db }) =>
-        db.transaction(() => {
-          changeRow(db, 'customers', findRow(db, 'customers', one)!, { phone })
-          mergeCustomersQuietly(db, [one])
-        }),
-    }
-  },
-}
-
-export const creditOperations = [credit, customerMerge]
+export const creditOperations = [credit]

@@ -1,6 +1,7 @@
 import { billOperations } from './bills'
 import { cashOperations } from './cash'
 import { creditOperations } from './credit'
+import { customerOperations } from './customers'
 import { facilityOperations } from './facilities'
 import { guestOperations } from './guests'
 import { handoverOperations } from './handovers'
@@ -27,6 +28,7 @@ export const operations: readonly Operation[] = [
   ...repairOperations,
   ...handoverOperations,
   ...creditOperations,
+  ...customerOperations,
   ...leaseOperations,
   ...importOperations,
   ...renewalOperations,

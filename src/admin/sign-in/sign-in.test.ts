@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   activityLog,
   addLocation,
@@ -10,6 +10,7 @@ import {
 } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { hashPin } from '../../store/pin'
+import { readSettingObject } from '../../store/settings'
 
 const wrong = 'Username atau PIN salah'
 const locked = 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.'
@@ -56,6 +57,12 @@ test('neither a clock that is set back nor guesses at other people open a lock',
   expect(await tryPin(store, ownerId, ownerPin)).toBe(locked)
   seconds += 2
   expect(await tryPin(store, ownerId, ownerPin)).toBe('in')
+})
+
+test('the daily work for customers follows the first sign-in of a day', async () => {
+  const store = await testStore()
+  expect(await tryPin(store, store.ownerId, ownerPin)).toBe('in')
+  await vi.waitFor(() => expect(readSettingObject(store.db, 'crm.daily')).toHaveProperty('lastRun'))
 })
 
 test('many guesses at once are no more than one after the other', async () => {

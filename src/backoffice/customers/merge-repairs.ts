@@ -1,8 +1,10 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
 import { DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
+import { isObject, readJsonObject } from '../../values/json'
 import { chainFixId, mergeAuditId, mergeOnePerson, repointCustomer } from './merge-group'
 import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
 import type { Customer } from './merged-values'
@@ -83,12 +85,23 @@ function circleOf(start: Link, links: ReadonlyMap<string, Link>): Link[] {
  * another phone: the main record becomes part of theirs or, when it is another tenant's, is left to them.
  */
 export function partMergedTenants(db: LocalDb): number {
+  const merged = db.select<Link>(
+    `SELECT c.id, c.merged_into, c.updated_at, c.version FROM customers c
+     WHERE c.merged_into IS NOT NULL AND ${isTenant('c.id')} ORDER BY c.created_at, c.id`,
+  )
   let parted = 0
-  for (const link of tenantsMergedByMistake(db)) {
+  for (const link of merged) {
+    const merge = db.selectOne<Merge>('SELECT at, after_json FROM audit_logs WHERE id = ?', [
+      mergeAuditId(link.merged_into, link.id),
+    ])
+    // Once for each merge: other devices may see it in another way, and would go on for ever.
+    const wasParted = db.selectOne('SELECT 1 FROM customer_chain_fixes WHERE id = ?', [
+      chainFixId(link, null),
+    ])
+    if (!merge || wasParted) continue
     const others = mergedCustomerIds(db, link.id).filter((id) => id !== link.id)
     const isOtherTenant = isAnyTenant(db, others)
-    // One has spent what was the other's: apart, one of them would be in debt.
-    if (isOtherTenant && [[link.id], others].some((ids) => ownCredit(db, ids) < 0)) continue
+    if (isOtherTenant && hasMixedMoney(db, others, merge)) continue
     repointCustomer(db, link, null, 'CHAIN_FIX')
     if (!isOtherTenant) mergeOnePerson(db, [link.id, link.merged_into])
     parted++
@@ -96,28 +109,20 @@ export function partMergedTenants(db: LocalDb): number {
   return parted
 }
 
-/** Each only once, as other devices may see it in another way and would merge them again for ever. */
-function tenantsMergedByMistake(db: LocalDb) {
-  const isStored = (table: string, id: string) =>
-    db.selectOne(`SELECT 1 FROM ${table} WHERE id = ?`, [id]) !== undefined
-  return db
-    .select<Link>(
-      `SELECT c.id, c.merged_into, c.updated_at, c.version FROM customers c
-       WHERE c.merged_into IS NOT NULL AND ${isTenant('c.id')} ORDER BY c.created_at, c.id`,
-    )
-    .filter(
-      (link) =>
-        isStored('audit_logs', mergeAuditId(link.merged_into, link.id)) &&
-        !isStored('customer_chain_fixes', chainFixId(link, null)),
-    )
-}
+/** As it stands in the activity log. */
+type Merge = Pick<Row<'audit_logs'>, 'at' | 'after_json'>
 
-const ownCredit = (db: LocalDb, customerIds: readonly string[]) =>
-  db.selectOne<{ sum: number }>(
-    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits
-     WHERE customer_id IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(customerIds)],
-  )!.sum
+/** What was booked or moved since then may be the one's or the other's: they can't be told apart. */
+function hasMixedMoney(db: LocalDb, customerIds: readonly string[], { at, after_json }: Merge) {
+  const { moved } = readJsonObject(after_json, 'audit_logs.after_json')
+  if (isObject(moved) && Object.keys(moved).length > 0) return true
+  const booked = db.selectOne(
+    `SELECT 1 FROM customer_credits
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND created_at >= ? LIMIT 1`,
+    [JSON.stringify(customerIds), at],
+  )
+  return booked !== undefined
+}
 
 const KEPT_DAYS = 90
 
