@@ -241,7 +241,7 @@ export const calls: Call[] = [
   },
   {
     name: '5,000 customers, nobody entered twice',
-    run: ({ gate: { db } }) => autoMergeCustomersByPhone(db, { full: true }),
+    run: ({ gate: { app } }) => refreshes.customers!(app),
     withinMs: 30,
   },
   { name: 'stickers', run: ({ gate }) => gate.core.gateStickers.view() },

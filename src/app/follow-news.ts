@@ -22,6 +22,7 @@ function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
     customers: ({ db }) => mergeCustomers(db, { full }),
     ...(changed('sales', 'refunds') && { refunds }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
+    customers: ({ db }) => mergeCustomers(db, { full }),
     ...(changed('payment_proofs') && pick(removals, 'payment proofs')),
     ...(guardianIds.length > 0 && {
       'guardian requests': (app) => followGuardianRequests(app, guardianIds),

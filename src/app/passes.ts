@@ -37,6 +37,7 @@ export const refreshes: Passes = {
     const { refreshLinkRules } = await import('../kos/settings/link-rules')
     if (store.hasPermission('settings.manage')) refreshLinkRules(store)
   }),
+  customers: ({ db }) => mergeCustomers(db, { full: true }),
 }
 
 /** Who was entered twice, here and elsewhere, is one person. */
