@@ -1,6 +1,5 @@
 import { refreshes, removals } from '../src/app/passes'
 import { makeBackup } from '../src/backoffice/backup/make-backup'
-import { autoMergeCustomersByPhone } from '../src/backoffice/customers/merge-customers'
 import { checkImportRows } from '../src/backoffice/import/check-import-rows'
 import { applyImport } from '../src/backoffice/import/import-planner'
 import { newId } from '../src/db/ids'

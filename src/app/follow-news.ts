@@ -19,7 +19,6 @@ function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
   return {
     // First, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
-    customers: ({ db }) => mergeCustomers(db, { full }),
     ...(changed('sales', 'refunds') && { refunds }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
     customers: ({ db }) => mergeCustomers(db, { full }),

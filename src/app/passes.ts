@@ -16,7 +16,6 @@ export const refreshes: Passes = {
     const { applyLinkRequests } = await import('../kos/link/apply-link-requests')
     await applyLinkRequests(db, (error) => errorLog.record(error, 'link requests'))
   },
-  customers: ({ db }) => mergeCustomers(db, { full: true }),
   async rooms({ db }) {
     const { refreshUnitStatuses } = await import('../kos/rooms/room-status')
     refreshUnitStatuses(db)

@@ -212,3 +212,15 @@ test('an import that fails leaves nothing, and the walk-in customer is nobody', 
   expect(customers()).toEqual([])
   expect(activityLog(app, { action: 'IMPORT' })).toEqual([])
 })
+
+test('who was entered twice is one customer after the import', async () => {
+  for (const name of ['Budi', 'Budi S.']) {
+    insertRow(app.db, 'customers', { ...newRow(), name, phone: '081234567809' })
+  }
+  const { save } = await pick(Buffer.from('Nama;Telepon;Saldo Deposit\nBudi;081234567809;50000'))
+  save()
+  const live = app.db.select<{ id: string }>(
+    "SELECT id FROM customers WHERE phone LIKE '%81234567809' AND merged_into IS NULL",
+  )
+  expect(live.map(({ id }) => customerCreditBalance(app.db, id))).toEqual([50_000])
+})

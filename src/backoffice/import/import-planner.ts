@@ -1,8 +1,10 @@
 import { normalizeHeaderKey } from '../../data_io/import-columns'
 import type { ImportRow, ImportSheet } from '../../data_io/import-sheet'
+import type { LocalDb } from '../../db/local-db'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { autoMergeCustomersByPhone } from '../customers/merge-customers'
 import { customerImporter } from './customer-import'
 import {
   costIgnoredText,
@@ -87,7 +89,7 @@ export function applyImport(
   kind: ImportKind,
   sheet: ImportSheet,
 ): ImportResult {
-  return store.db.transaction(() => {
+  const imported = store.db.transaction(() => {
     const { check } = prepareImport(store, kind, sheet)
     const rows = sheet.rows.map(check)
     refuseErrors(rows)
@@ -98,6 +100,15 @@ export function applyImport(
     writeAudit(store, 'IMPORT', importKinds[kind].entity, null, after)
     return result
   })
+  if (kind === 'customers') mergeImported(store.db)
+  return imported
+}
+
+/** What was imported stands without it, and the hourly pass tries again. */
+function mergeImported(db: LocalDb) {
+  try {
+    autoMergeCustomersByPhone(db)
+  } catch {}
 }
 
 function refuseErrors(rows: readonly PlannedRow[]) {
