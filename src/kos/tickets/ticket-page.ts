@@ -25,6 +25,7 @@ export function ticketPage(store: StoreService, ticketId: string) {
   const ticket = loadTicket(db, ticketId)
   const sla = ticketSla(ticket, responseTargets(db))
   const canChange = store.hasPermission('services.operate')
+  const logs = ticketLogRows(db, ticketId)
   return {
     id: ticketId,
     number: ticket.number,
@@ -33,6 +34,8 @@ export function ticketPage(store: StoreService, ticketId: string) {
     lateText: sla.late ? lateText(store, ticket) : null,
     title: `${categoryLabel(ticket.category)} · ${ticketPlaceText(ticket)}`,
     details: detailsOf(ticket, sla),
+    /** What the tenant wrote on the web page, the oldest first. */
+    tenantWords: logs.flatMap((log) => (isFromTenant(log) && log.tenant_note) || []).join('\n'),
     tenantNote: ticket.tenant_note,
     internalNote: ticket.internal_note,
     gasAlarm: canChange ? gasAlarm(db, ticket) : null,
@@ -42,7 +45,7 @@ export function ticketPage(store: StoreService, ticketId: string) {
     canChange,
     moves: canChange ? ticketMoves(ticket.status) : [],
     actions: canChange ? actionsOf(store, ticket) : null,
-    history: ticketLogRows(db, ticketId).map(historyEntry),
+    history: logs.map(historyEntry),
   }
 }
 
@@ -82,13 +85,15 @@ const actionsOf = (store: StoreService, ticket: TicketView) => ({
   urgencies: asOptions(moduleCatalog.kos.ticketUrgencies),
 })
 
+const isFromTenant = ({ user_id }: TicketLogRow) => user_id === null
+
 const historyEntry = (log: TicketLogRow) => {
   const isNote = !log.to_status || log.to_status === log.from_status
   return {
     id: log.id,
     title: `${dateTimeShortText(log.at)} · ${isNote ? 'Catatan' : statusLabel(log.to_status)}`,
     details: [
-      log.tenant_note && `Untuk penghuni: ${log.tenant_note}`,
+      log.tenant_note && `${isFromTenant(log) ? 'Dari' : 'Untuk'} penghuni: ${log.tenant_note}`,
       log.internal_note && `Internal: ${log.internal_note}`,
       log.user_name ?? 'Penghuni (tautan)',
     ]

@@ -1,3 +1,4 @@
+import CampaignOutlined from '@mui/icons-material/CampaignOutlined'
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import LockOutlined from '@mui/icons-material/LockOutlined'
 import { Card, List, Typography } from '@mui/material'
@@ -67,6 +68,15 @@ const Summary = ({ ticket }: { ticket: TicketPage }) => (
         lines={4}
         testId="ticket-summary"
       />
+      {ticket.tenantWords && (
+        <ListRow
+          icon={CampaignOutlined}
+          title="Kata penghuni"
+          details={ticket.tenantWords}
+          lines={WHOLE_NOTE}
+          testId="ticket-tenant-words"
+        />
+      )}
       {ticket.tenantNote && (
         <ListRow
           icon={ChatOutlined}
