@@ -90,6 +90,9 @@ test('an answer counts for the repair that was finished when it was sent', async
   receiveRequest(store, tenant(), 'BUKA_LAGI', { ticketId, note: 'Masih panas' })
   await apply()
   expect(status()?.status).toBe('DIBUKA_LAGI')
+  const { tenantWords, history } = store.core.tickets.page(ticketId)
+  expect(tenantWords).toBe('Masih panas')
+  expect(history.at(-1)?.details).toBe('Dari penghuni: Masih panas\nPenghuni (tautan)')
   // Tapped twice; the second tap comes after the next repair.
   at('2027-03-07T03:00:00Z')
   finish()
@@ -254,5 +257,6 @@ test('a missed parcel is claimed, or looked for when nobody has seen it', async 
   expect(db.select('SELECT package_id, event FROM kos_package_logs')).toEqual([
     { package_id: 'parcel', event: 'KLAIM' },
   ])
+  expect(store.core.parcels.page('parcel').claim).toEqual({ note: 'Tidak ada' })
   expect(inbox()).toEqual([['KLAIM_PAKET', 'r2']])
 })

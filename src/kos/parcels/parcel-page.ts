@@ -5,6 +5,7 @@ import { businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { shortDateTimeText } from '../../values/days'
+import { isText, readJsonObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { wrongCodBills } from '../billing/parcel-charges'
 import { readKosPhoto } from '../photos/kos-photos'
@@ -56,7 +57,7 @@ export function parcelPage(store: StoreService, packageId: string) {
     lockedText: isLocked
       ? `Kode salah ${packageCodeTries} kali. Paket dikunci${isSynced ? ' dan pemilik sudah diberi tahu' : ''}.`
       : null,
-    claim: isMissed ? { note: row.claim_note } : null,
+    claim: isMissed ? { note: newestClaimNote(db, packageId) ?? row.claim_note } : null,
     wrongPayments: wrongPaymentsOf(store, row),
     handOut: row.status === 'MENUNGGU' && canOperate ? handOutOf(store, parcel) : null,
     recipientLabel:
@@ -155,6 +156,17 @@ const trailOf = (db: LocalDb, packageId: string) =>
       title: `${shortDateTimeText(at)} · ${labelOf(packageEvents, event)}`,
       who: user_id === null ? 'Penghuni (tautan)' : (userName ?? '-'),
     }))
+
+/** What a tenant wrote on the web page stands only in the trail. */
+function newestClaimNote(db: LocalDb, packageId: string) {
+  const claim = db.selectOne<{ detail_json: string | null }>(
+    `SELECT detail_json FROM kos_package_logs
+     WHERE package_id = ? AND event = 'KLAIM' AND deleted_at IS NULL ORDER BY at DESC, id DESC LIMIT 1`,
+    [packageId],
+  )
+  const { note } = readJsonObject(claim?.detail_json, 'kos_package_logs.detail_json')
+  return isText(note) ? note : null
+}
 
 /** null: the picture is on another phone, or its time is over. */
 export async function readPackagePhoto(store: StoreService, photoId: string) {
