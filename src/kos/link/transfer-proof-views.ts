@@ -34,6 +34,7 @@ export function transferProofPage(store: StoreService, requestId: string) {
   const problem = unpayableText(db, invoiceId)
   const [bill] = problem ? [] : listKosInvoices(store, { ids: [invoiceId] })
   const amountIdr = writtenAmount(proof)
+  const dueIdr = bill ? bill.balanceIdr + bill.pendingLateFeeIdr : 0
   return {
     id: requestId,
     title: titleOf(unitCode, tenantName),
@@ -44,7 +45,8 @@ export function transferProofPage(store: StoreService, requestId: string) {
     note: isText(details.note) ? details.note : null,
     amountIdr,
     problem,
-    open: bill && `Sisa tagihan ${rupiahText(bill.balanceIdr + bill.pendingLateFeeIdr)}`,
+    dueIdr,
+    open: bill && `Sisa tagihan ${rupiahText(dueIdr)}`,
     fileIds: [...new Set(linkRequestFileIds(db, requestId))],
   }
 }

@@ -58,7 +58,7 @@ interface ProofProps {
 }
 
 function Proof({ proof, whileDeciding }: ProofProps) {
-  const { id, title, sent, bill, open, note, amountIdr, problem, fileIds } = proof
+  const { id, title, sent, bill, open, note, amountIdr, dueIdr, problem, fileIds } = proof
   const goBack = useGoBack()
   const [isRefusing, setRefusing] = useState(false)
   const form = useForm(
@@ -68,12 +68,23 @@ function Proof({ proof, whileDeciding }: ProofProps) {
       mayStart: (typed) =>
         askConfirmation({
           title: 'Uang sudah masuk?',
-          text: `Catat pembayaran transfer ${rupiahText(typed.amountIdr)}. Pastikan sudah terlihat di mutasi rekening.`,
+          text: [
+            `Catat pembayaran transfer ${rupiahText(typed.amountIdr)}.`,
+            !problem &&
+              typed.amountIdr > dueIdr &&
+              `${rupiahText(typed.amountIdr - dueIdr)} lebih dari sisa tagihan dan jadi saldo penghuni.`,
+            'Pastikan sudah terlihat di mutasi rekening.',
+          ]
+            .filter(Boolean)
+            .join(' '),
           yes: 'Sudah masuk',
           testId: 'proof-accept-ok',
         }),
       save: (core, typed) => whileDeciding(() => core.links.acceptProof(id, typed.amountIdr)),
-      doneText: 'Pembayaran dicatat',
+      doneText: ({ maybeTwice }) =>
+        maybeTwice
+          ? 'Pembayaran dicatat, mungkin dua kali: ada yang sama besar dalam 24 jam. Cek di rincian tagihan.'
+          : 'Pembayaran dicatat',
       onSaved: goBack,
     },
   )
