@@ -63,6 +63,7 @@ test('a fault becomes a ticket of the tenant’s room, once', async () => {
     ...{ internal_note: 'Tombol tautan: BAU_GAS', photo_ids_json: '["f1"]', status: 'DITERIMA' },
     ...{ location_id, due_at: '2027-03-05T03:00:00.000Z', request_id: '9fa0-1' },
   })
+  expect(store.core.tickets.page(gas!.id).internalNote).toBe('Tombol tautan: Bau gas / gas bocor')
   expect(findRow(db, 'kos_facilities', gas?.facility_id)?.name).toBe('2027-01-01')
   expect(findRow(db, 'kos_ticket_logs', sharedIds.linkTicketLog('9fa0-1'))?.tenant_note).toBe(
     'Bau bgas/b',

@@ -1,4 +1,4 @@
-import { asOptions, moduleCatalog } from '../../catalog/module-catalog'
+import { asOptions, labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { dateTimeShortText } from '../../values/days'
@@ -37,7 +37,7 @@ export function ticketPage(store: StoreService, ticketId: string) {
     /** What the tenant wrote on the web page, the oldest first. */
     tenantWords: logs.flatMap((log) => (isFromTenant(log) && log.tenant_note) || []).join('\n'),
     tenantNote: ticket.tenant_note,
-    internalNote: ticket.internal_note,
+    internalNote: noteText(ticket.internal_note),
     gasAlarm: canChange ? gasAlarm(db, ticket) : null,
     photos: photosOf(ticket),
     linkFileIds: ticketLinkFileIds(db, ticket),
@@ -48,6 +48,13 @@ export function ticketPage(store: StoreService, ticketId: string) {
     history: logs.map(historyEntry),
   }
 }
+
+/** Which button the tenant pressed is stored as a code. */
+const noteText = (note: string | null) =>
+  note?.replace(
+    /^(Tombol tautan: )(\w+)$/,
+    (_, start: string, tap: string) => start + labelOf(moduleCatalog.kos.facilityTaps, tap),
+  )
 
 /** Only the cloud tells the owner. */
 function lateText({ db }: StoreService, { urgency }: TicketView) {
