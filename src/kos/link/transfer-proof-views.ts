@@ -1,3 +1,5 @@
+import type { LocalDb } from '../../db/local-db'
+import { findRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { dateTimeShortText } from '../../values/days'
 import { isText } from '../../values/json'
@@ -44,12 +46,18 @@ export function transferProofPage(store: StoreService, requestId: string) {
     bill: `Tagihan ${invoiceNumber ?? '-'} · ditulis ${rupiahText(amountIdr)}`,
     note: isText(details.note) ? details.note : null,
     amountIdr,
-    problem,
+    problem: problem && adviceOn(db, invoiceId, problem),
     dueIdr,
     open: bill && `Sisa tagihan ${rupiahText(dueIdr)}`,
     fileIds: [...new Set(linkRequestFileIds(db, requestId))],
   }
 }
+
+/** A bill that is still on its way here can be paid once it has come. */
+const adviceOn = (db: LocalDb, invoiceId: string, problem: string) =>
+  findRow(db, 'bill_invoices', invoiceId)
+    ? `${problem}. Bila uangnya memang masuk, catat di tagihan lain penghuni ini, lalu tolak bukti ini dengan alasannya.`
+    : `${problem}.`
 
 const titleOf = (unitCode: string | null, name: string | null) =>
   [unitCode ?? '-', name].filter(Boolean).join(' · ')

@@ -72,6 +72,7 @@ test('money for which no bill is open is told and not lost: the proof waits', as
   ] as const) {
     const id = send(house, { invoiceId })
     expect(core.links.proof(id)!.problem).toContain(problem)
+    expect(core.links.proof(id)!.problem?.includes('tolak')).toBe(invoiceId !== 'gone')
     expect(() => core.links.acceptProof(id, 1_000_000)).toThrow(problem)
     expect(core.links.proof(id)).not.toBeNull()
   }

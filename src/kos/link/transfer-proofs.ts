@@ -72,7 +72,7 @@ export function acceptTransferProof(
 /** Why no money can be booked for the bill of a proof; null: it can. */
 export function unpayableText(db: LocalDb, invoiceId: string): string | null {
   const invoice = findRow(db, 'bill_invoices', invoiceId)
-  if (!invoice) return 'Tagihan ini belum ada di HP ini. Sinkronkan dulu.'
+  if (!invoice) return 'Tagihan ini belum ada di HP ini. Sinkronkan dulu'
   if (invoice.status === 'VOID' || invoice.deleted_at) return 'Tagihan ini sudah dibatalkan'
   return invoice.status === 'PAID' ? 'Tagihan ini sudah lunas' : null
 }

@@ -102,6 +102,7 @@ function Proof({ proof, whileDeciding }: ProofProps) {
             </Typography>
           ))}
         </Box>
+        {problem && <Alert severity="error">{problem}</Alert>}
         {fileIds.map((fileId, index) => (
           <LinkFile
             key={fileId}
@@ -117,19 +118,13 @@ function Proof({ proof, whileDeciding }: ProofProps) {
             }
           />
         ))}
-        {problem && (
-          <Alert severity="error">
-            {problem}. Bila uangnya memang masuk, catat di tagihan lain penghuni ini, lalu tolak
-            bukti ini dengan alasannya.
-          </Alert>
-        )}
         <MoneyField
           label="Jumlah yang masuk di rekening"
           fullWidth
           testId="proof-amount"
           {...form.money('amountIdr', {
             check: (amount) => amount < 1 && 'Isi jumlah yang masuk di rekening',
-            help: 'Lebih dari sisa tagihan jadi saldo penghuni.',
+            ...(!problem && { help: 'Lebih dari sisa tagihan jadi saldo penghuni.' }),
           })}
         />
         <Button
