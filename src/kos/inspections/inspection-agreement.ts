@@ -125,9 +125,9 @@ const DAYS_TO_ANSWER = 3
 
 /** How far the tenant is with a check; null: nobody has asked yet. */
 export function inspectionApprovalState({ inspection, template }: InspectionBundle) {
-  const { sentAt, hasRemarks } = template
+  const { sentAt, remarks } = template
   if (inspection.status === 'DISETUJUI') return 'Disetujui penghuni'
-  if (hasRemarks) return 'Ada catatan penghuni'
+  if (remarks.length > 0) return 'Ada catatan penghuni'
   if (!sentAt) return null
   const isNew = appClock().getTime() - Date.parse(sentAt) < DAYS_TO_ANSWER * DAY_MS
   return isNew ? 'Menunggu jawaban penghuni' : 'Dikirim, belum dijawab'

@@ -2,6 +2,7 @@ import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
+import { isText } from '../../values/json'
 import { milliText } from '../billing/meter-usage'
 import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
 import { leaseTenantLink, tenantLinkSyncNote } from '../messages/tenant-link'
@@ -54,6 +55,8 @@ export function inspectionPage(store: StoreService, inspectionId: string) {
         ? 'Cek selesai'
         : `Isi ${items.filter(isFilled).length} dari ${items.length} baris`,
     answer: isMoveIn && !isAgreed ? inspectionApprovalState(bundle) : null,
+    /** What the tenant wrote about it on the web page. */
+    remarks: [...new Set(bundle.template.remarks.map(({ note }) => note).filter(isText))],
     /** null: nothing is left to fill. */
     fillLabel:
       isOpen && !isDone(bundle)

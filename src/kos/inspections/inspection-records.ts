@@ -88,7 +88,7 @@ function readTemplate({ template_json }: Inspection) {
     meters: (isObject(meters) ? meters : {}) as Record<string, MeterExplanation | undefined>,
     /** When the tenant got it to read; null: not, or not as it is now. */
     sentAt: isText(sentAt) ? sentAt : null,
-    hasRemarks: Array.isArray(remarks) && remarks.length > 0,
+    remarks: Array.isArray(remarks) ? remarks.filter(isObject) : [],
     /** The settlement at move-out is finished. */
     isLocked: stored.locked === true,
   }

@@ -8,6 +8,7 @@ import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
+import { moveOutAgreementText } from '../move-out/move-out-texts'
 import { writeTicketStatus } from '../tickets/change-status'
 import { writeTicketReport } from '../tickets/report-ticket'
 import { applyLinkRequests } from './apply-link-requests'
@@ -189,7 +190,8 @@ test('remarks on a room check and a settlement are noted there and wait for peop
   insertRow(db, 'kos_inspections', { ...newRow(), id: 'check', ...check, template_json })
   const lines_json = '{"hash":"m1","lines":[]}'
   const moveOut = { lease_id: leaseId, status: 'DIKIRIM', lines_json }
-  insertRow(db, 'kos_moveouts', { ...newRow(), id: 'out', ...moveOut })
+  const out = sharedIds.moveOut(leaseId)
+  insertRow(db, 'kos_moveouts', { ...newRow(), id: out, ...moveOut })
   const say = (
     subject: 'CEK_MASUK' | 'HITUNG_KELUAR',
     subjectId: string,
@@ -205,24 +207,28 @@ test('remarks on a room check and a settlement are noted there and wait for peop
       { id },
     )
   say('CEK_MASUK', 'check', 'c1', 'r1')
-  say('HITUNG_KELUAR', 'out', 'm1', 'r2')
+  say('HITUNG_KELUAR', out, 'm1', 'r2')
   await apply()
   await apply()
   const remark = (request: string) => [{ request, note: 'Lemari?', channel: 'LINK' }]
   const jsonOf = (table: 'kos_inspections' | 'kos_moveouts', column: string, id: string) =>
     JSON.parse(String((findRow(db, table, id) as Record<string, unknown>)[column]))
   expect(jsonOf('kos_inspections', 'template_json', 'check').remarks).toMatchObject(remark('r1'))
-  expect(jsonOf('kos_moveouts', 'lines_json', 'out').questions).toMatchObject(remark('r2'))
+  expect(jsonOf('kos_moveouts', 'lines_json', out).questions).toMatchObject(remark('r2'))
   expect(inbox()).toEqual([
     ['NOTE', 'r1'],
     ['NOTE', 'r2'],
   ])
+  expect(store.core.inspections.page('check').remarks).toEqual(['Lemari?'])
+  const answer = () => moveOutAgreementText(db, leaseId)
+  expect(answer()).toBe('Penghuni bertanya: Lemari?')
   decideLinkRequest(store.app.store(), 'r1', { decision: 'DONE' })
   say('CEK_MASUK', 'check', 'c1', 'r3', 'SETUJU')
-  say('HITUNG_KELUAR', 'out', 'm1', 'r4', 'SETUJU')
+  say('HITUNG_KELUAR', out, 'm1', 'r4', 'SETUJU')
   await apply()
   expect(findRow(db, 'kos_inspections', 'check')?.status).toBe('DISETUJUI')
-  expect(findRow(db, 'kos_moveouts', 'out')?.status).toBe('DISETUJUI')
+  expect(findRow(db, 'kos_moveouts', out)?.status).toBe('DISETUJUI')
+  expect(answer()).toBe('Penghuni: setuju 5 Mar 2027')
   expect(rows('kos_lease_agreements').map(({ lease_id }) => lease_id)).toEqual([leaseId, leaseId])
   expect(inbox()).toEqual([['NOTE', 'r2']])
 })

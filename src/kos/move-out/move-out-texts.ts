@@ -68,9 +68,9 @@ export function moveOutAgreementText(db: LocalDb, leaseId: string): string | nul
     )
   if (agreement) {
     const day = localDateInZone(new Date(agreement.at), businessZone(db))
-    return `${agreement.signer_name}: setuju ${shortDateText(day)}`
+    return `${agreement.signer_name ?? 'Penghuni'}: setuju ${shortDateText(day)}`
   }
   const question = readMoveOutLines(moveOut).questions.at(-1)
-  if (question) return `${question.by} bertanya: ${question.note}`
+  if (question) return `${question.by ?? 'Penghuni'} bertanya: ${question.note}`
   return moveOut.status === 'DIKIRIM' ? 'Dikirim, belum dijawab' : null
 }

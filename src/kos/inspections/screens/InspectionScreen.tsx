@@ -52,7 +52,7 @@ function Inspection({ check }: { check: InspectionPage }) {
   )
 }
 
-const Progress = ({ check: { isDone, progress, answer } }: { check: InspectionPage }) => (
+const Progress = ({ check: { isDone, progress, answer, remarks } }: { check: InspectionPage }) => (
   <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, pb: 2 }}>
     {isDone ? <TaskAlt color="primary" /> : <ChecklistOutlined color="action" />}
     <div>
@@ -64,6 +64,11 @@ const Progress = ({ check: { isDone, progress, answer } }: { check: InspectionPa
           {answer}
         </Typography>
       )}
+      {remarks.map((remark) => (
+        <Typography key={remark} variant="body2" sx={{ overflowWrap: 'anywhere' }}>
+          "{remark}"
+        </Typography>
+      ))}
     </div>
   </Box>
 )
