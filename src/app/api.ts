@@ -24,6 +24,7 @@ export const topics = {
   voids: async () => (await import('../pos/voids/api')).voidsApi,
   dailyReport: async () => (await import('../backoffice/reports/api')).dailyReportApi,
   dataImport: async () => (await import('../backoffice/import/api')).dataImportApi,
+  updates: async () => (await import('../backoffice/updates/api')).updatesApi,
   backups: async () => (await import('../backoffice/backup/api')).backupsApi,
   rooms: async () => (await import('../kos/rooms/api')).roomsApi,
   tenants: async () => (await import('../kos/tenants/api')).tenantsApi,

@@ -5,6 +5,7 @@ import type { AppContext } from '../store/app-context'
 import { businessToday } from '../store/business-zone'
 import { hasBusinessProfile } from '../store/first-screen'
 import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
+import { readSetting } from '../store/settings'
 import { syncFlag } from '../store/sync-flag'
 import { loadSyncSettings } from '../store/sync-settings'
 import { telemetryDue } from '../sync/device-report/telemetry-state'
@@ -19,6 +20,8 @@ export const jobs = (app: AppContext): Job[] => [
     every: MINUTE,
     inBackground: true,
   },
+  { run: () => recallUpdate(app), firstAfter: 0, inBackground: true },
+  { run: () => checkForUpdate(app), firstAfter: 5 * SECOND, onReturn: true },
   // A copy made in the background is as good as any; one that failed is tried again in an hour.
   { run: () => backUpDaily(app), firstAfter: 30 * SECOND, every: HOUR, inBackground: true },
   // Asked often, so that it comes at six; what is not due costs nothing.
@@ -82,6 +85,19 @@ async function storeLeftPayments(app: AppContext) {
 async function backUpDaily(app: AppContext) {
   const { autoBackup } = await import('../backoffice/backup/make-backup')
   await autoBackup(app)
+}
+
+/** A version that may not be used any more is stopped without a network, too. */
+async function recallUpdate(app: AppContext) {
+  if (app.own || readSetting(app.db, 'update.mobile') === undefined) return
+  const { reevaluateUpdate } = await import('../backoffice/updates/check-update')
+  await reevaluateUpdate(app)
+}
+
+async function checkForUpdate(app: AppContext) {
+  if (app.own) return
+  const { checkWhenDue } = await import('../backoffice/updates/check-update')
+  await checkWhenDue(app)
 }
 
 async function sendDailyReport(app: AppContext) {

@@ -5,7 +5,7 @@ import { syncFlag } from './sync-flag'
 import { loadSyncSettings } from './sync-settings'
 
 /** The screen that a person sees first follows from the state of the store alone. */
-export type FirstScreen = 'welcome' | 'branch' | 'sign-in' | 'home'
+export type FirstScreen = 'update' | 'welcome' | 'branch' | 'sign-in' | 'home'
 
 export function firstScreen({ db, session }: AppContext): FirstScreen {
   if (!isStoreSetUp(db)) return 'welcome'

@@ -29,3 +29,6 @@ export const directoryUrl = (citySlug: string, slug: string) =>
 export const cloudUrl: string = import.meta.env.VITE_CLOUD_URL || 'https://cloud.dravio.example'
 /** The public half of the key with which the cloud signs its messages; without one nobody gets any. */
 export const pushKey: string | undefined = import.meta.env.VITE_PUSH_KEY || undefined
+/** Where the maker publishes new versions of the app. */
+export const updateUrl: string =
+  import.meta.env.VITE_UPDATE_URL || 'https://download.dravio.example/android/kos'

@@ -11,6 +11,7 @@ import { CloudFrame } from './stand-in'
 import { Support } from './support'
 import { Sync } from './sync'
 import { Tenants } from './tenants'
+import { Updates } from './updates'
 
 /** Speaks the cloud's side to the app, in a test's own process or behind an address. */
 export class StandInCloud extends CloudFrame {
@@ -25,6 +26,7 @@ export class StandInCloud extends CloudFrame {
   readonly reports = new Reports(this.accounts)
   readonly support = new Support(this.accounts)
   readonly tenants = new Tenants(this.accounts, this.sync)
+  readonly updates = new Updates()
 
   constructor() {
     super()
@@ -39,6 +41,7 @@ export class StandInCloud extends CloudFrame {
     this.add(this.reports.calls)
     this.add(this.support.calls)
     this.add(this.tenants.calls)
+    this.add(this.updates.calls)
     this.add(regionCalls)
   }
 }
