@@ -3,7 +3,7 @@ import type { StandInCloud } from '../cloud/cloud'
 
 /** What the app sends to the cloud is answered in this process. */
 export const reach = (cloud: StandInCloud, phone: BrowserContext) =>
-  phone.route('https://cloud.dravio.example/**', async (route) => {
+  phone.route(/^https:\/\/(cloud|download)\.dravio\.example\//, async (route) => {
     const request = route.request()
     const body = request.postDataBuffer()
     try {

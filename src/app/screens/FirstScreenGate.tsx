@@ -2,11 +2,13 @@ import { Suspense, useEffect, useState } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
 import { BranchPickerScreen } from '../../admin/locations/screens/BranchPickerScreen'
 import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
+import { UpdateNotices } from '../../backoffice/updates/screens/UpdateNotices'
+import { UpdateRequiredScreen } from '../../backoffice/updates/screens/UpdateRequiredScreen'
 import { isStoreNoted, noteStore } from '../../platform/store-traces'
 import { letNewVersionIn } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
 import { ReplyNotice } from '../../sync/support/screens/ReplyNotice'
-import { useCore } from '../../ui/core'
+import { useCore, useCore, useCoreClient } from '../../ui/core'
 import { tellFirstScreenShown } from '../../ui/first-screen-shown'
 import { ErrorMessage } from '../../ui/Loaded'
 import { LostStoreScreen } from './LostStoreScreen'
@@ -18,8 +20,16 @@ export interface PageHandle {
   at?: FirstScreen | FirstScreen[]
 }
 
+export const FirstScreenGate = () => (
+  <>
+    <FirstScreenOrPage />
+    <UpdateNotices />
+  </>
+)
+
 /** Creating a store, signing in and out all change what shows here, without any navigation. */
-export function FirstScreenGate() {
+function FirstScreenOrPage() {
+  const core = useCoreClient()
   const first = useCore((core) => core.app.firstScreen)
   const { data: hasOwnStore } = useCore((core) => core.app.hasOwnStore)
   const { at = 'home' } = (useMatches().at(-1)?.handle ?? {}) as PageHandle
@@ -33,7 +43,10 @@ export function FirstScreenGate() {
   useEffect(() => {
     if (screen) tellFirstScreenShown()
   }, [screen])
-  useEffect(() => (screen === 'sign-in' ? letNewVersionIn() : undefined), [screen])
+  useEffect(
+    () => (screen === 'sign-in' ? letNewVersionIn(core.updates.mayUpdateQuietly) : undefined),
+    [screen, core],
+  )
 
   if (first.isError) return <ErrorMessage error={first.error} onRetry={() => first.refetch()} />
   // The picture of the start stands until there is something to show.
@@ -55,6 +68,7 @@ export function FirstScreenGate() {
   }
   // Whoever signs in starts at the home, not on the page that the last person had open.
   if (pathname !== '/') return <Navigate to="/" replace />
+  if (screen === 'update') return <UpdateRequiredScreen />
   if (screen === 'welcome') return <WelcomeScreen />
   return screen === 'branch' ? <BranchPickerScreen /> : <SignInScreen />
 }

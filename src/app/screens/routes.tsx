@@ -5,6 +5,7 @@ import { staffRoutes } from '../../admin/staff/screens/routes'
 import { backupRoutes } from '../../backoffice/backup/screens/routes'
 import { dataImportRoutes } from '../../backoffice/import/screens/routes'
 import { dailyReportRoutes } from '../../backoffice/reports/screens/routes'
+import { updateRoutes } from '../../backoffice/updates/screens/routes'
 import { directoryRoutes } from '../../directory/listing/screens/routes'
 import { announcementRoutes } from '../../kos/announcements/screens/routes'
 import { billRoutes } from '../../kos/billing/screens/routes'
@@ -66,6 +67,7 @@ const pages: RouteObject[] = [
   ...printerRoutes,
   ...dailyReportRoutes,
   ...backupRoutes,
+  ...updateRoutes,
   ...setupRoutes,
   ...roomRoutes,
   ...typeRoutes,

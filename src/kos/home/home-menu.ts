@@ -62,6 +62,7 @@ export type MenuIcon =
   | 'guests'
   | 'backup'
   | 'support'
+  | 'update'
 
 /** Colours a cell of the grid. */
 export type MenuGroup = 'operational' | 'money' | 'catalog'
@@ -685,6 +686,14 @@ const offers: readonly Offer[] = [
     label: 'Printer',
     icon: 'printer',
     path: '/printer',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-update',
+    label: 'Pembaruan aplikasi',
+    icon: 'update',
+    path: '/pembaruan',
   },
   {
     at: 'settings',

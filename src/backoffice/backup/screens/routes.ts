@@ -1,5 +1,6 @@
 import type { RouteObject } from 'react-router'
 
 export const backupRoutes: RouteObject[] = [
-  { path: 'cadangan', lazy: () => import('./BackupScreen') },
+  // A version that is too old still gives the data out.
+  { path: 'cadangan', handle: { at: ['home', 'update'] }, lazy: () => import('./BackupScreen') },
 ]

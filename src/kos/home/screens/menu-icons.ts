@@ -36,6 +36,7 @@ import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import StorefrontOutlined from '@mui/icons-material/StorefrontOutlined'
 import SupportAgentOutlined from '@mui/icons-material/SupportAgentOutlined'
 import Sync from '@mui/icons-material/Sync'
+import SystemUpdateOutlined from '@mui/icons-material/SystemUpdateOutlined'
 import TimerOutlined from '@mui/icons-material/TimerOutlined'
 import TuneOutlined from '@mui/icons-material/TuneOutlined'
 import UploadFileOutlined from '@mui/icons-material/UploadFileOutlined'
@@ -88,4 +89,5 @@ export const menuIcons: Record<MenuIcon, typeof SvgIcon> = {
   guests: NightShelterOutlined,
   backup: SettingsBackupRestore,
   support: SupportAgentOutlined,
+  update: SystemUpdateOutlined,
 }
