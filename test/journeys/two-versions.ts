@@ -18,24 +18,31 @@ const types: Record<string, string> = {
  */
 export async function serveTwoVersions(version: string, laterVersion: string) {
   const built = await readBuilt()
-  let isLater = false
-  const later = (text: string) =>
-    text.replaceAll('assets/', 'later/').replaceAll(version, laterVersion)
+  let isPublished = false
+  const textOf = (path: string, isLater: boolean) => {
+    const text = (built.get(path) as Buffer).toString()
+    // To keep hundreds of files on the phone would take most of the test's time.
+    const short = path === '/sw.js' ? text.replace(/{url:"assets[^}]+},?/g, '') : text
+    if (!isLater) return short
+    return short
+      .replaceAll('assets/', 'later/')
+      .replaceAll(version, laterVersion)
+      .replaceAll('revision:"', 'revision:"later-')
+  }
   const server = createServer(({ url = '/' }, response) => {
     const { pathname } = new URL(url, 'http://localhost')
-    const name = isLater ? pathname.replace('/later/', '/assets/') : pathname
+    const isLater = pathname.startsWith('/later/') || (isPublished && !/^.assets/.test(pathname))
+    const name = pathname.replace('/later/', '/assets/')
     const path = built.has(name) ? name : '/index.html'
-    const content = built.get(path) as Buffer
-    const isText = /\.(html|js|css)$/.test(path)
     response.setHeader('content-type', types[extname(path)] ?? 'application/octet-stream')
     response.setHeader('cache-control', 'no-cache')
-    response.end(isLater && isText ? later(content.toString()) : content)
+    response.end(/\.(html|js|css)$/.test(path) ? textOf(path, isLater) : built.get(path))
   })
   await new Promise<void>((resolve) => server.listen(0, resolve))
   return {
     address: `http://localhost:${(server.address() as AddressInfo).port}`,
     publish() {
-      isLater = true
+      isPublished = true
     },
     close: () => server.close(),
   }

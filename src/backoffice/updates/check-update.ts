@@ -65,7 +65,7 @@ async function askMaker(app: AppContext) {
 function nothingNew({ version }: UpdateFeed, { versionName, abis }: InstalledApp) {
   // The maker's two places do not change in the same moment, and a slow network takes its time.
   return abis.length === 0 && compareVersions(version, versionName) === 1
-    ? `Versi ${version} sudah terbit, tetapi belum siap di HP ini. Coba lagi nanti.`
+    ? `Versi ${version} sedang disiapkan di HP ini. Anda diberi tahu bila sudah siap.`
     : `Aplikasi sudah versi terbaru (${versionName}).`
 }
 

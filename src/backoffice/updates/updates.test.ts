@@ -88,7 +88,7 @@ test('in a browser the version that waits takes the place of a package', async (
   const { core } = store
   await core.updates.check()
   expect(await core.app.updateNotice()).toBeNull()
-  expect((await core.updates.page()).info).toContain('belum siap di HP ini')
+  expect((await core.updates.page()).info).toContain('0.3.1 sedang disiapkan')
   isNewerWaiting = true
   await core.updates.newVersionCame()
   expect(await core.app.updateNotice()).toEqual({ kind: 'block' })
