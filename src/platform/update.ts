@@ -61,6 +61,7 @@ export const browserUpdate = (): AppUpdate => ({
   async install() {
     const registration = await navigator.serviceWorker?.getRegistration()
     if (!registration?.waiting) return { status: 'failed', code: 0 }
+    isAwaited = true
     registration.waiting.postMessage(TAKE_OVER)
     // The page loads anew when it has taken over. It does so in any case, as a version that came
     // later would interrupt whatever somebody had begun meanwhile.
@@ -91,13 +92,23 @@ async function fetchNewVersion(registration: ServiceWorkerRegistration) {
   })
 }
 
-/** The page's files come from another version now, and those of this one may be gone. */
-export function reloadWithNewVersion() {
+/** Somebody waits for the new version, or nobody has touched the phone since it was let in. */
+let isAwaited = false
+
+/**
+ * The page's files come from another version now, and those of this one may be gone. It loads anew,
+ * but what somebody has begun, such as taking money, is finished first.
+ */
+export function reloadWithNewVersion(isNothingBegun: () => boolean) {
   const { serviceWorker } = navigator
   // The first one only takes up its work.
   let isKnown = Boolean(serviceWorker?.controller)
+  const reload = () => {
+    if (isAwaited || isNothingBegun()) location.reload()
+    else setTimeout(reload, 1000)
+  }
   serviceWorker?.addEventListener('controllerchange', () => {
-    if (isKnown) location.reload()
+    if (isKnown) reload()
     isKnown = true
   })
 }
@@ -128,6 +139,7 @@ export function letNewVersionIn(prepare: () => Promise<boolean> = async () => tr
   const { signal } = ended
   const stopListening = onNewVersion(() => letIn())
   const end = () => {
+    if (!signal.aborted) isAwaited = false
     ended.abort()
     stopListening()
   }
@@ -137,7 +149,9 @@ export function letNewVersionIn(prepare: () => Promise<boolean> = async () => tr
     // A phone that is never restarted would not ask for days. Without a network there is none.
     if (isFirst) registration?.update().catch(() => {})
     if (!registration?.waiting || signal.aborted || !(await prepare())) return
-    if (!signal.aborted) registration.waiting?.postMessage(TAKE_OVER)
+    if (signal.aborted) return
+    isAwaited = true
+    registration.waiting?.postMessage(TAKE_OVER)
   }
   void letIn(true)
   return end

@@ -42,3 +42,26 @@ test.describe('with a later version on the server', () => {
     await context.close()
   })
 })
+
+test('a version that comes while somebody works waits until they are done', async ({ page }) => {
+  await createStore(page)
+  await openFromHome(page, 'settings-types')
+  await page.getByTestId('types-add').click()
+  await page.evaluate(async () => {
+    document.body.id = 'old-version'
+    await navigator.serviceWorker.ready
+    // To the browser another address is another version.
+    const registration = await navigator.serviceWorker.register('/sw.js?next')
+    while (!registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50))
+    const changed = new Promise((resolve) => {
+      navigator.serviceWorker.addEventListener('controllerchange', resolve)
+    })
+    registration.waiting.postMessage({ type: 'SKIP_WAITING' })
+    await changed
+  })
+  await page.waitForTimeout(1500)
+  await expect(page.locator('#old-version')).toBeVisible()
+  while (new URL(page.url()).pathname !== '/') await page.goBack()
+  await expect(page.locator('#old-version')).toHaveCount(0)
+  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+})

@@ -1,9 +1,8 @@
-import { Suspense, useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
 import { BranchPickerScreen } from '../../admin/locations/screens/BranchPickerScreen'
 import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
 import { UpdateNotices } from '../../backoffice/updates/screens/UpdateNotices'
-import { UpdateRequiredScreen } from '../../backoffice/updates/screens/UpdateRequiredScreen'
 import { isStoreNoted, noteStore } from '../../platform/store-traces'
 import { letNewVersionIn } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
@@ -14,6 +13,11 @@ import { ErrorMessage } from '../../ui/Loaded'
 import { LostStoreScreen } from './LostStoreScreen'
 import { TappedMessage } from './TappedMessage'
 import { WelcomeScreen } from './WelcomeScreen'
+
+// Hardly ever seen, so that no start waits for it.
+const UpdateRequiredScreen = lazy(
+  () => import('../../backoffice/updates/screens/UpdateRequiredScreen'),
+)
 
 /** Pages need a signed-in user; a route with `handle: { at }` opens at other stages. */
 export interface PageHandle {
@@ -68,7 +72,13 @@ function FirstScreenOrPage() {
   }
   // Whoever signs in starts at the home, not on the page that the last person had open.
   if (pathname !== '/') return <Navigate to="/" replace />
-  if (screen === 'update') return <UpdateRequiredScreen />
+  if (screen === 'update') {
+    return (
+      <Suspense>
+        <UpdateRequiredScreen />
+      </Suspense>
+    )
+  }
   if (screen === 'welcome') return <WelcomeScreen />
   return screen === 'branch' ? <BranchPickerScreen /> : <SignInScreen />
 }

@@ -10,6 +10,7 @@ import { startAfterError, supportPaths } from '../../sync/support/screens/suppor
 import { Confirmations } from '../../ui/confirm'
 import { CoreProvider, coreQuery, queryClient } from '../../ui/core'
 import type { CoreConnection } from '../../ui/core-connection'
+import { isNothingBegun } from '../../ui/nothing-begun'
 import { CodeRequests } from '../../ui/scan/ask-code'
 import { ignoreSecondTaps } from '../../ui/second-tap'
 import { SignatureRequests } from '../../ui/signature/ask-signature'
@@ -21,7 +22,7 @@ import { StartErrorScreen } from './StartErrorScreen'
 
 export function showApp(connection: CoreConnection) {
   ignoreSecondTaps()
-  reloadWithNewVersion()
+  reloadWithNewVersion(isNothingBegun)
   const follow = () => {
     const { current } = connection
     // A core that starts anew knows nobody, so nothing may show that the last one told.

@@ -33,7 +33,12 @@ interface CheckOptions {
 
 export async function checkForUpdate(app: AppContext, { isAsked = false }: CheckOptions = {}) {
   if (!isResting(updateState(app))) return
-  changeUpdateState(app, { phase: 'checking', error: undefined, info: undefined })
+  changeUpdateState(app, {
+    phase: 'checking',
+    error: undefined,
+    info: undefined,
+    copyProblem: undefined,
+  })
   const done = { phase: 'idle', wasChecked: true } as const
   try {
     changeUpdateState(app, { ...(await askMaker(app)), ...done })

@@ -26,7 +26,7 @@ const downloadError = (text: string) => new AppError('UPDATE_DOWNLOAD', text)
 
 /** Goes on where an earlier try ended. What it leaves is the file that the maker described. */
 export async function downloadPackage(download: Download) {
-  const { packages, file, onProgress } = download
+  const { packages, file, cancelled, onProgress } = download
   const path = packagePath(file)
   if (await isFile(packages, path, file)) return onProgress(file.size)
   for (const { name } of await packages.list(FOLDER)) {
@@ -41,6 +41,8 @@ export async function downloadPackage(download: Download) {
     )
   }
   await packages.rename(partPath(file), path)
+  // A large file takes a while to check, and "Batal" is still there.
+  if (cancelled.aborted) throw cancelledError()
 }
 
 async function fillPart(download: Download) {

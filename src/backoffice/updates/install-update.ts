@@ -1,3 +1,4 @@
+import { isStorageFailure } from '../../db/local-db'
 import type { InstallResult } from '../../platform/update'
 import type { AppContext } from '../../store/app-context'
 import { hasBusinessProfile } from '../../store/first-screen'
@@ -111,10 +112,15 @@ async function copyData(app: AppContext) {
     return true
   } catch (error) {
     own.errorLog.record(error, 'backup')
-    changeUpdateState(app, { phase: 'idle', copyProblem: errorText(error) })
+    changeUpdateState(app, { phase: 'idle', copyProblem: copyProblemOf(error) })
     return false
   }
 }
+
+const copyProblemOf = (error: unknown) =>
+  isStorageFailure(error)
+    ? 'Penyimpanan HP mungkin penuh: hapus file yang tidak perlu, lalu coba lagi.'
+    : errorText(error)
 
 async function showResult(
   app: AppContext,

@@ -19,7 +19,8 @@ export function updateNotice(app: AppContext): UpdateNotice | null {
   if (phase === 'installing' && !offer?.file) {
     return { kind: 'cover', text: 'Memasang versi baru…' }
   }
-  if (!offer || phase !== 'idle') return null
+  // Who tries the sample store hears of it afterwards, with their own data at hand.
+  if (app.own || !offer || phase !== 'idle') return null
   if (offer.isForced) return isRequired ? null : { kind: 'block' }
   if (!app.session || isPutOff(app)) return null
   const { notes, version } = offer.feed

@@ -4,6 +4,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { onNewVersion } from '../../../platform/update'
 import { askConfirmation } from '../../../ui/confirm'
 import { useCore, useCoreClient } from '../../../ui/core'
+import { isFirstPage, isNothingBegun } from '../../../ui/nothing-begun'
 
 const LOOK_EVERY_MS = 500
 
@@ -13,12 +14,12 @@ export function UpdateNotices() {
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const { data: notice } = useCore((core) => core.app.updateNotice)
-  const isFirstPage = pathname === '/' || pathname.startsWith('/beranda/')
+  const isFirst = isFirstPage(pathname)
 
   useEffect(() => onNewVersion(() => void core.updates.newVersionCame()), [core])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same offer is told once
   useEffect(() => {
-    if (!notice || notice.kind === 'cover' || !isFirstPage) return
+    if (!notice || notice.kind === 'cover' || !isFirst) return
     const tell = async () => {
       if (notice.kind === 'block') return core.updates.require()
       const { title, text } = notice
@@ -32,12 +33,12 @@ export function UpdateNotices() {
       await core.updates.install()
     }
     const timer = setInterval(() => {
-      if (document.querySelector('.MuiModal-root:not(.MuiModal-hidden)')) return
+      if (!isNothingBegun()) return
       clearInterval(timer)
       void tell()
     }, LOOK_EVERY_MS)
     return () => clearInterval(timer)
-  }, [JSON.stringify(notice), isFirstPage])
+  }, [JSON.stringify(notice), isFirst])
 
   return notice?.kind === 'cover' ? <Cover text={notice.text} /> : null
 }

@@ -13,7 +13,7 @@ import { CopyMakerDialog } from './CopyMakerDialog'
 import { ReleaseNotes } from './OfferCard'
 
 /** In place of every other first page, until the new version is there. */
-export function UpdateRequiredScreen() {
+export default function UpdateRequiredScreen() {
   const core = useCoreClient()
   const navigate = useNavigate()
   const required = useCore((core) => core.updates.required)
