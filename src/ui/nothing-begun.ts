@@ -1,5 +1,7 @@
-/** On a first page with nothing open: whoever is interrupted there loses nothing. */
+/** On a first page, with nothing open and nobody typing: whoever is interrupted there loses nothing. */
 export const isNothingBegun = () =>
-  isFirstPage(location.pathname) && !document.querySelector('.MuiModal-root:not(.MuiModal-hidden)')
+  isFirstPage(location.pathname) &&
+  !document.querySelector('.MuiModal-root:not(.MuiModal-hidden)') &&
+  !document.activeElement?.matches('input, textarea')
 
 export const isFirstPage = (path: string) => path === '/' || path.startsWith('/beranda/')

@@ -11,6 +11,8 @@ export function serveCloud(port: number) {
     'GET /test/mails': () => cloud.accounts.confirmations,
     'GET /test/received': () => cloud.received.map(({ name, body }) => ({ name, body })),
     'POST /test/expire-tokens': () => cloud.accounts.expireTokens(),
+    'POST /test/release': ({ body }) =>
+      cloud.updates.publish({ ...body, version: String(body.version) }),
     'POST /test/faults': ({ body: { call, times, about, ...fault } }) =>
       void cloud.fail(String(call), fault as Fault, {
         times: Number(times ?? 1),

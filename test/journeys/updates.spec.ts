@@ -12,7 +12,9 @@ test.describe('with a later version on the server', () => {
   })
   test.afterAll(() => server.close())
 
-  test('an owner takes the new version and finds the same data', async ({ browser }) => {
+  test('an owner puts a new version off, has to take it, and finds the same data', async ({
+    browser,
+  }) => {
     const context = await browser.newContext({ baseURL: server.address })
     const cloud = new StandInCloud()
     await reach(cloud, context)
@@ -20,23 +22,48 @@ test.describe('with a later version on the server', () => {
     tapLikeThumbs(page)
     await createStore(page)
     await page.waitForFunction(() => navigator.serviceWorker.controller)
-    cloud.updates.publish({
+    const release = {
       version: '0.4.0',
       notes: ['Lebih cepat <img src=x onerror="document.body.id=\'ran\'">'],
-    })
+    }
+    cloud.updates.publish(release)
     server.publish()
     await openFromHome(page, 'settings-update')
     await expect(page.getByTestId('update-version')).toHaveText('Versi di HP ini: 0.3.0')
     await page.getByTestId('update-check').click()
     await expect(page.getByTestId('update-notes')).toContainText('<img src=x')
-    await page.getByTestId('update-install').click()
+    await page.goBack()
+    await page.goBack()
+    await page.getByTestId('update-later').click()
+
+    // The maker gives up the old version: nothing else opens, and the data only with a PIN.
+    cloud.updates.publish({ ...release, minVersion: '0.4.0' })
+    await openFromHome(page, 'settings-update')
+    await page.getByTestId('update-check').click()
+    await expect(page.getByText('Wajib diperbarui')).toBeVisible()
+    await page.goBack()
+    await page.goBack()
+    await page.getByTestId('update-backup').click()
+    await page.getByTestId('copy-maker-pin').fill('9999')
+    await page.getByTestId('copy-maker-ok').click()
+    await expect(page.getByText('Username atau PIN salah')).toBeVisible()
+    await page.getByTestId('copy-maker-pin').fill('1234')
+    await page.getByTestId('copy-maker-ok').click()
+    await expect(page.getByTestId('backup-now')).toBeVisible()
+    await page.goBack()
+    await expect(page.getByTestId('update-now')).toBeVisible()
+    await page.goForward()
+    await expect(page.getByText('Silakan login terlebih dahulu')).toBeVisible()
+    await page.goBack()
+
+    await page.getByTestId('update-now').click()
     await expect(page.getByTestId('update-cover')).toBeVisible()
     await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+    await expect(page.locator('#ran')).toHaveCount(0)
     await signIn(page)
     await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
     await openFromHome(page, 'settings-update')
     await expect(page.getByTestId('update-version')).toHaveText('Versi di HP ini: 0.4.0')
-    await expect(page.locator('#ran')).toHaveCount(0)
     await openFromHome(page, 'settings-backup')
     await expect(page.getByTestId(/^backup-dravio-.*-sebelum-pembaruan/)).toBeVisible()
     await context.close()

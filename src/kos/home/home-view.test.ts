@@ -53,6 +53,7 @@ test('a house without rooms is led to its set-up, and each person to what they m
       'settings-sync',
       'settings-printer',
       'settings-support',
+      'settings-update',
     ],
   ])
 })

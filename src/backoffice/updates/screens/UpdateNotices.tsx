@@ -1,5 +1,5 @@
 import { Box, CircularProgress, Typography } from '@mui/material'
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { onNewVersion } from '../../../platform/update'
 import { askConfirmation } from '../../../ui/confirm'
@@ -15,6 +15,7 @@ export function UpdateNotices() {
   const { pathname } = useLocation()
   const { data: notice } = useCore((core) => core.app.updateNotice)
   const isFirst = isFirstPage(pathname)
+  const isTelling = useRef(false)
 
   useEffect(() => onNewVersion(() => void core.updates.newVersionCame()), [core])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same offer is told once
@@ -33,9 +34,12 @@ export function UpdateNotices() {
       await core.updates.install()
     }
     const timer = setInterval(() => {
-      if (!isNothingBegun()) return
+      if (isTelling.current || !isNothingBegun()) return
       clearInterval(timer)
-      void tell()
+      isTelling.current = true
+      void tell().finally(() => {
+        isTelling.current = false
+      })
     }, LOOK_EVERY_MS)
     return () => clearInterval(timer)
   }, [JSON.stringify(notice), isFirst])
