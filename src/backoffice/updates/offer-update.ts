@@ -20,9 +20,9 @@ export function updateNotice(app: AppContext): UpdateNotice | null {
     return { kind: 'cover', text: 'Memasang versi baru…' }
   }
   // Who tries the sample store hears of it afterwards, with their own data at hand.
-  if (app.own || !offer || phase !== 'idle') return null
+  if (app.own || !offer) return null
   if (offer.isForced) return isRequired ? null : { kind: 'block' }
-  if (!app.session || isPutOff(app)) return null
+  if (phase !== 'idle' || !app.session || isPutOff(app)) return null
   const { notes, version } = offer.feed
   const size = offer.file && `Ukuran unduhan ${sizeText(offer.file.size)}. `
   return {

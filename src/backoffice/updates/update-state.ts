@@ -74,5 +74,6 @@ export function changeUpdateState(app: AppContext, changes: Partial<UpdateState>
 /** Only then may anything new begin: one thing runs at a time. */
 export const isResting = ({ phase }: UpdateState) => phase === 'idle' || phase === 'needPermission'
 
+/** A moment in the future comes from a clock that was wrong, and must not hold things up until then. */
 export const isWithinDay = (moment: string | null | undefined, now: Date) =>
-  moment != null && now.getTime() - Date.parse(moment) < DAY
+  moment != null && Math.abs(now.getTime() - Date.parse(moment)) < DAY

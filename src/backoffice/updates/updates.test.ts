@@ -47,6 +47,9 @@ test('an offer is told, put off for a day, and told at once for a newer version'
   at('16T08:00:00Z')
   await checkWhenDue(app)
   expect(await core.app.updateNotice()).toMatchObject({ title: 'Versi baru 0.4.0 tersedia' })
+  await core.updates.postpone()
+  at('10T08:00:00Z') // the clock had been ahead
+  expect(await core.app.updateNotice()).toMatchObject({ kind: 'offer' })
   app.setUser(undefined)
   expect(await core.app.updateNotice()).toBeNull()
 })
