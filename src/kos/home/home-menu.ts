@@ -690,19 +690,19 @@ const offers: readonly Offer[] = [
   {
     at: 'settings',
     section: 'Tagihan',
-    key: 'settings-update',
-    label: 'Pembaruan aplikasi',
-    icon: 'update',
-    path: '/pembaruan',
-  },
-  {
-    at: 'settings',
-    section: 'Tagihan',
     key: 'settings-support',
     label: 'Bantuan',
     details: 'Lapor kendala · Laporan saya',
     icon: 'support',
     path: '/bantuan',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-update',
+    label: 'Pembaruan aplikasi',
+    icon: 'update',
+    path: '/pembaruan',
   },
 ]
 
