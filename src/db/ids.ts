@@ -7,28 +7,52 @@ let lastMs = -1
 let counter = 0
 
 /** From which the rows of what is done now take their ids. */
-let source:
-  | { key: string; version: string; head: string; count: number; parts: Map<string, number> }
-  | undefined
+interface Source {
+  /** Names what is done, down to the part of it. */
+  key: string
+  /** The digits that all rows of it begin with, and those that tell its versions apart. */
+  deed: string
+  version: string
+  part: string
+  count: number
+  parts: Map<string, number>
+}
+
+let source: Source | undefined
+
+/** Of rows that all versions have, such as the sale that two phones made with different lines. */
+export const EVERY_VERSION = '0000000'
 
 /**
  * For what can happen only once: two phones that do it before they hear of each other write the same
  * rows, not each its own. null: the rows are this phone's own, whatever they are made for.
  */
-export const withIdsFrom = <T>(key: string | null, work: () => T): T => takingIds(key, '', work)
+export const withIdsFrom = <T>(key: string | null, work: () => T): T =>
+  takingIds(key === null ? undefined : sourceFrom(key), work)
 
 /** The same for what follows from one version of a document: it stands and falls with that row. */
-export const withIdsLike = <T>(rowId: string | undefined, key: string, work: () => T): T =>
-  takingIds(key, rowId && isStableId(rowId) ? versionOfRow(rowId) : '', work)
+export function withIdsLike<T>(rowId: string | undefined, key: string, work: () => T): T {
+  const from = sourceFrom(key)
+  if (!rowId || !isStableId(rowId)) return takingIds(from, work)
+  return takingIds({ ...from, deed: deedOfRow(rowId), version: versionOfRow(rowId) }, work)
+}
 
-function takingIds<T>(key: string | null, version: string, work: () => T): T {
+const sourceFrom = (key: string): Source => ({
+  key,
+  deed: deedOfRow(stableIdFromText(key)),
+  version: EVERY_VERSION,
+  part: sha256Hex(key).slice(-11),
+  count: 0,
+  parts: new Map(),
+})
+
+function takingIds<T>(from: Source | undefined, work: () => T): T {
   const outer = source
-  const head = () => version + stableIdFromText(key ?? '').slice(version.length, 24)
-  source = key === null ? undefined : { key, version, head: head(), count: 0, parts: new Map() }
+  source = from
   try {
     return work()
   } catch (error) {
-    if (key !== null && isDuplicateRow(error)) throw doneElsewhere()
+    if (from && isDuplicateRow(error)) throw doneElsewhere()
     throw error
   } finally {
     source = outer
@@ -48,23 +72,27 @@ export const doneElsewhere = () =>
  */
 export function withIdsOfPart<T>(part: string, work: () => T): T {
   if (!source) return work()
-  const { key, version, parts } = source
+  const { key, deed, version, parts } = source
   const place = (parts.get(part) ?? 0) + 1
   parts.set(part, place)
-  return takingIds(`${key}|${part}|${place}`, version, work)
+  return takingIds({ ...sourceFrom(`${key}|${part}|${place}`), deed, version }, work)
 }
 
 /**
- * Two phones may make the same document with other contents. All rows of one content begin alike, which
- * `versionOfRow` reads, so that those of the other are told apart.
+ * Two phones may do one thing with different sums. All rows that are written here belong to this
+ * content of it, which `versionOfRow` reads: of two versions only one counts in the end. What is done
+ * within a version belongs to it as a whole.
  */
 export function withIdsOfVersion<T>(content: unknown, work: () => T): T {
-  if (!source) return work()
-  const key = `${source.key}|${JSON.stringify(content)}`
-  return takingIds(key, versionOfRow(stableIdFromText(key)), work)
+  if (source?.version !== EVERY_VERSION) return work()
+  const { key, deed } = source
+  const version = sha256Hex(JSON.stringify(content)).slice(0, EVERY_VERSION.length)
+  return takingIds({ ...sourceFrom(`${key}|version`), deed, version }, work)
 }
 
-export const versionOfRow = (id: string) => id.slice(0, 8)
+export const deedOfRow = (id: string) => id.slice(0, 8)
+
+export const versionOfRow = (id: string) => id.slice(9, 13) + id.slice(15, 18)
 
 /** Whether another phone may have made a row with the same id. */
 export const isStableId = (id: string) => id.charAt(14) === '8'
@@ -74,7 +102,7 @@ export const isStableId = (id: string) => id.charAt(14) === '8'
  * goes on counting when the phone's clock is set back.
  */
 export function newId() {
-  if (source) return source.head + hex(++source.count, 12)
+  if (source) return idFrom(source, source.version)
   const [high = 0, low = 0, tail = 0] = crypto.getRandomValues(new Uint32Array(3))
   const now = appClock().getTime()
   if (now > lastMs) {
@@ -93,6 +121,16 @@ export function newId() {
     rest.slice(0, 4),
     rest.slice(4) + hex(tail, 8),
   ].join('-')
+}
+
+/** For a row that every version of what is done has, each with its own contents. */
+export const newSharedId = () => (source ? idFrom(source, EVERY_VERSION) : newId())
+
+function idFrom(from: Source, version: string) {
+  const { deed, part } = from
+  const [head, rest] = [version.slice(0, 4), version.slice(4)]
+  const count = hex(++from.count, 4)
+  return `${deed}-${head}-8${rest}-8${part.slice(0, 3)}-${part.slice(3)}${count}`
 }
 
 const hex = (value: number, digits: number) => value.toString(16).padStart(digits, '0')

@@ -2,10 +2,10 @@ import { nowIso } from '../db/clock'
 import { isConstraintFailure, type LocalDb } from '../db/local-db'
 import { runWhileApplying } from '../store/sync-flag'
 import { readJson } from '../values/json'
+import { forgetSetAside, keepToOneVersion } from './done-twice'
 import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
-import { forgetSetAside, keepToOneVersion } from './sale-versions'
 import { readSyncedRow, type StoredRow } from './synced-tables'
 import { afterBoth, isLater, rememberSettingBase, seenVersionOf, standingVersion } from './versions'
 
@@ -38,8 +38,7 @@ export function applyChanges(db: LocalDb, changes: readonly unknown[], ownDevice
       const change = readChange(sent)
       if (change) applyOrKeep(page, change)
     }
-    keepToOneVersion(db, page.news)
-    noteNews(db, page.news)
+    noteNews(db, [...page.news, ...keepToOneVersion(db, page.news)])
   })
 }
 

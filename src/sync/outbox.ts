@@ -32,7 +32,7 @@ export function emptyOutbox(db: LocalDb) {
     DELETE FROM sync_outbox;
     DELETE FROM sync_refused_rows;
     DELETE FROM sync_unapplied_changes;
-    DELETE FROM sync_set_aside_rows;
+    DELETE FROM sync_other_versions;
     DELETE FROM sync_news;
     DELETE FROM mobile_meta WHERE key LIKE 'sync_base.%';`)
 }

@@ -12,7 +12,10 @@ export interface PulledNews {
 }
 
 /** Stored with the rows, so that it is followed up even when the app is closed a moment later. */
-export function noteNews(db: LocalDb, changes: readonly PulledChange[]) {
+export function noteNews(
+  db: LocalDb,
+  changes: readonly Pick<PulledChange, 'table' | 'rowId' | 'data'>[],
+) {
   const news = new Map<string, [table: string, rowId: string]>()
   const add = (table: string, rowId = '') => news.set(`${table} ${rowId}`, [table, rowId])
   for (const { table, rowId, data } of changes) {

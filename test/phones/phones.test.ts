@@ -45,7 +45,7 @@ const idsOf = ({ db }: House, table: string) =>
 /** What was written twice, with different sums, and stands as another phone wrote it. */
 const setAside = ({ db }: House, table: string) =>
   db
-    .select<{ id: string }>('SELECT row_id AS id FROM sync_set_aside_rows WHERE table_name = ?', [
+    .select<{ id: string }>('SELECT row_id AS id FROM sync_other_versions WHERE table_name = ?', [
       table,
     ])
     .map(({ id }) => id)

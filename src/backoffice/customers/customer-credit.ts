@@ -40,8 +40,6 @@ const creditSum = (db: LocalDb, customerId: string, condition: string, values: s
   )?.sum ?? 0
 
 export interface CreditMovement {
-  /** For one that two phones may book. */
-  id?: string
   customerId: string
   /** Positive adds to the balance, negative uses it. */
   amount: number
@@ -73,7 +71,7 @@ export function postCustomerCredit(store: StoreService, movement: CreditMovement
 /** What the money is held for changes, the balance does not: it may be below 0 and the money spent. */
 export function moveCustomerCredit(
   store: StoreService,
-  movement: Omit<CreditMovement, 'id' | 'refType' | 'refId'>,
+  movement: Omit<CreditMovement, 'refType' | 'refId'>,
   from: CreditRef,
   to: CreditRef,
 ) {
@@ -85,8 +83,7 @@ export function moveCustomerCredit(
 function insertMovement({ db, session }: StoreService, movement: CreditMovement) {
   const { customerId, amount, kind, note, refType = null, refId = null } = movement
   const part = ['credit', refType, refId, Math.sign(amount)].join('|')
-  const row = withIdsOfPart(part, newRow)
-  const { id, created_at } = { ...row, ...(movement.id && { id: movement.id }) }
+  const { id, created_at } = withIdsOfPart(part, newRow)
   insertRow(db, 'customer_credits', {
     id,
     customer_id: customerId,

@@ -1,6 +1,6 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { nowIso } from '../../db/clock'
-import { stableIdFromText, withIdsOfPart } from '../../db/ids'
+import { stableIdFromText, withIdsOfPart, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
@@ -120,12 +120,24 @@ function checkRequest({ status }: BillInvoice, { amountIdr, method }: BillPaymen
 }
 
 function newPayment(store: StoreService, invoice: BillInvoice, request: BillPaymentRequest) {
+  const { amountIdr, method, idempotencyKey } = request
+  const payment = { id: paymentIdOfKey(idempotencyKey), amountIdr, at: nowIso() }
+  const spent = spread(store.db, invoice.id, payment)
+  // Another phone may take another amount, or find the bill in another state.
+  return withIdsOfVersion([amountIdr, method, spent.parts], () =>
+    bookPayment(store, invoice, request, { ...payment, ...spent }),
+  )
+}
+
+function bookPayment(
+  store: StoreService,
+  invoice: BillInvoice,
+  request: BillPaymentRequest,
+  { id, at, parts, excessIdr, maybeTwice }: ReturnType<typeof spread> & { id: string; at: string },
+) {
   const { db, session } = store
   const { amountIdr, method, idempotencyKey } = request
-  const id = paymentIdOfKey(idempotencyKey)
-  const at = nowIso()
   const app = billingAppFor(invoice.app)
-  const { parts, excessIdr, maybeTwice } = spread(db, invoice.id, { id, amountIdr, at })
   const appliedIdr = amountIdr - excessIdr
   if (appliedIdr < 1) throw paid()
   if (isCreditMethod(method)) spendCredit(store, app, invoice, request, excessIdr, at)

@@ -1,8 +1,8 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
-import { nowIso } from '../../db/clock'
-import { newId, withIdsFrom } from '../../db/ids'
+import { laterThan, nowIso } from '../../db/clock'
+import { newId, withIdsLike } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { insertRow, requireRow } from '../../db/rows'
+import { insertRow, requireRow, updateRow } from '../../db/rows'
 import { unreturnedLines } from '../../pos/returns/refund-plan'
 import { type RefundMethod, refundApprovedSale } from '../../pos/returns/refund-sale'
 import { writeAudit } from '../../store/audit'
@@ -42,12 +42,16 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     const reason = typed.trim()
     const excessIdr = creditedExcess(parseAllocJson(payment))
     checkVoid(db, invoice, payment, reason)
-    const id = withIdsFrom(`payment-void|${payment.id}`, () => {
+    const soldId = lineSoldFor(db, payment)
+    const id = withIdsLike(soldId, `payment-void|${payment.id}`, () => {
       takeBackExcess(store, invoice, payment, excessIdr)
       takeBackSale(store, invoice, payment, reason)
       reverseHeldExcessPosting(store, payment)
       return insertCorrection(store, payment, excessIdr, reason)
     })
+    // It was cancelled as it stands here: another phone's version of it is the earlier one now.
+    const updated_at = laterThan(payment.updated_at)
+    updateRow(db, 'bill_payments', { updated_at }, 'id = ?', [payment.id])
     recomputeInvoiceStatus(db, invoice.id)
     const { number, amount_idr: amount, method } = payment
     const before = { payment: number, amount, method }
@@ -55,6 +59,12 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     return id
   })
 }
+
+/** Tells which version of the payment it is, should two phones have made it. */
+export const lineSoldFor = (db: LocalDb, { sale_id }: Pick<BillPayment, 'sale_id'>) =>
+  db.selectOne<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ? ORDER BY id LIMIT 1', [
+    sale_id,
+  ])?.id
 
 function checkVoid(db: LocalDb, invoice: BillInvoice, payment: BillPayment, reason: string) {
   const problem =

@@ -68,9 +68,9 @@ export const ownTables = {
     { primaryKey: ['table_name', 'row_id'] },
   ),
 
-  /** What belongs to another version of a sale than the one that stands, should that one stand again. */
-  sync_set_aside_rows: localTable(
-    { table_name: text, row_id: text, sale_id: text, data_json: text },
+  /** What belongs to another version of what two phones did than the one that stands, should it stand again. */
+  sync_other_versions: localTable(
+    { table_name: text, row_id: text, deed: text, data_json: text },
     { primaryKey: ['table_name', 'row_id'] },
   ),
 

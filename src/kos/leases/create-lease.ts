@@ -5,7 +5,7 @@ import { readTerms } from '../../billing/terms/read-terms'
 import { createBillSchedule } from '../../billing/terms/schedules'
 import type { TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
-import { doneElsewhere, newId, newRow, withIdsFrom } from '../../db/ids'
+import { doneElsewhere, newId, newRow, withIdsFrom, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -160,17 +160,22 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
   }
 
   const lease = loadKosLease(db, leaseId)
-  if (booking) settleBookingMoney(store, lease, row.created_at)
-  if (input.depositPaidIdr > 0) {
-    receiveHeldMoney(store, holderId, {
-      amount: input.depositPaidIdr,
-      at: row.created_at,
-      method: input.method,
-      note: `Uang jaminan ${number} kamar ${unit.code}`,
-      refType: 'kos_deposit',
-      refId: leaseId,
-    })
-  }
+  withIdsOfVersion(
+    [booking && bookingMoneyHeld(db, leaseId), input.depositPaidIdr, input.method],
+    () => {
+      if (booking) settleBookingMoney(store, lease, row.created_at)
+      if (input.depositPaidIdr > 0) {
+        receiveHeldMoney(store, holderId, {
+          amount: input.depositPaidIdr,
+          at: row.created_at,
+          method: input.method,
+          note: `Uang jaminan ${number} kamar ${unit.code}`,
+          refType: 'kos_deposit',
+          refId: leaseId,
+        })
+      }
+    },
+  )
   prospectMovedIn(db, input.prospectId, leaseId)
   for (const customerId of [holderId, ...others]) cancelIdPurge(db, customerId)
   refreshUnitStatus(db, unit.id)

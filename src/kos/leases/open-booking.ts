@@ -1,7 +1,7 @@
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { nowIso } from '../../db/clock'
-import { withIdsFrom } from '../../db/ids'
+import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
@@ -83,10 +83,12 @@ function cancelBookingTx(
   const { id, unit_id } = booking
   const amount = bookingMoneyHeld(db, id)
   if (amount > 0) {
-    withIdsFrom(`kos-booking-end|${id}`, () => {
-      if (forfeit) forfeitMoney(store, booking, amount, move_out_reason)
-      else giveMoneyBack(store, booking, amount)
-    })
+    withIdsFrom(`kos-booking-end|${id}`, () =>
+      withIdsOfVersion([forfeit, amount], () => {
+        if (forfeit) forfeitMoney(store, booking, amount, move_out_reason)
+        else giveMoneyBack(store, booking, amount)
+      }),
+    )
   }
   changeRow(db, 'kos_leases', booking, { status: 'BATAL', move_out_reason })
   prospectDroppedOut(db, id)

@@ -3,10 +3,9 @@ import { termsOn, walkPeriods } from '../../billing/plan/rent-plan'
 import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms, TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
-import { withIdsFrom } from '../../db/ids'
+import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
-import { sharedIds } from '../../db/shared-ids'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
@@ -80,17 +79,20 @@ function renewLeaseTx(
   const old = bundle.lease
   const created = createLease(store, renewedLease(db, bundle, request, quote))
   const next = loadKosLease(db, created.leaseId)
-  moveDeposit(store, old, next, quote)
-  if (request.depositTopUpIdr > 0) {
-    receiveHeldMoney(store, next.customer_id, {
-      amount: request.depositTopUpIdr,
-      at: nowIso(),
-      method: 'CASH',
-      note: `Tambahan uang jaminan ${next.number}`,
-      refType: 'kos_deposit',
-      refId: next.id,
-    })
-  }
+  const { depositTopUpIdr: amount } = request
+  withIdsOfVersion([quote.depositMovedIdr, quote.depositSurplusIdr, amount], () => {
+    moveDeposit(store, old, next, quote)
+    if (amount > 0) {
+      receiveHeldMoney(store, next.customer_id, {
+        amount,
+        at: nowIso(),
+        method: 'CASH',
+        note: `Tambahan uang jaminan ${next.number}`,
+        refType: 'kos_deposit',
+        refId: next.id,
+      })
+    }
+  })
   endWithLease(db, bundle, lastDayToRenew(old))
   writeAudit(store, 'KOS_LEASE_RENEW', 'kos_leases', old.id, {
     new: next.id,
@@ -170,10 +172,8 @@ function firstUnpaidDay(
 /** What comes in goes first: while another phone has spent the tenant's money, a deposit still moves. */
 function moveDeposit(store: StoreService, old: KosLease, next: KosLease, quote: RenewalQuote) {
   const at = nowIso()
-  const move = (part: string, amount: number, lease: KosLease | null, note: string) =>
+  const move = (amount: number, lease: KosLease | null, note: string) =>
     postCustomerCredit(store, {
-      // Two phones that renew one lease move its deposit once.
-      id: sharedIds.leasePart(next.id, part),
       customerId: next.customer_id,
       kind: 'ADJUST',
       amount,
@@ -183,13 +183,13 @@ function moveDeposit(store: StoreService, old: KosLease, next: KosLease, quote: 
     })
   const { depositMovedIdr: moved, depositSurplusIdr: surplus } = quote
   if (moved > 0) {
-    move('deposit in', moved, next, `Deposit pindahan dari ${old.number}`)
-    move('deposit out', -moved, old, `Deposit pindah ke ${next.number}`)
+    move(moved, next, `Deposit pindahan dari ${old.number}`)
+    move(-moved, old, `Deposit pindah ke ${next.number}`)
   }
   if (surplus > 0) {
     const note = `Kelebihan deposit jadi saldo ${old.number}`
-    move('surplus in', surplus, null, note)
-    move('surplus out', -surplus, old, note)
+    move(surplus, null, note)
+    move(-surplus, old, note)
   }
 }
 

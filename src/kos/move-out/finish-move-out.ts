@@ -1,5 +1,5 @@
 import { nowIso } from '../../db/clock'
-import { withIdsFrom } from '../../db/ids'
+import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
 import { changeRow, findRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import { changeAfterPin } from '../../store/pin'
@@ -43,8 +43,10 @@ export function validateMoveOutFinish(
       )
     }
     const { refundIdr, forfeitIdr, deductionsIdr, leftIdr } = calc.totals
-    withIdsFrom(`kos-moveout|${moveOut.id}`, () =>
-      moveSettledMoney(store, calc, { moveOutId: moveOut.id, refundMethod }),
+    withIdsFrom(`kos-moveout|${leaseId}`, () =>
+      withIdsOfVersion([settlementHash(calc), refundMethod], () =>
+        moveSettledMoney(store, calc, { moveOutId: moveOut.id, refundMethod }),
+      ),
     )
     closeLease(store, calc, roomAfter)
     changeRow(db, 'kos_moveouts', moveOut, {

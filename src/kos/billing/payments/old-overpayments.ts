@@ -1,7 +1,8 @@
 import type { BillPayment } from '../../../billing/invoices/invoice-rows'
 import { creditedExcess, parseAllocJson } from '../../../billing/invoices/payment-record'
 import { postKosPaymentExcess } from '../../../billing/payments/payment-excess'
-import { withIdsFrom } from '../../../db/ids'
+import { lineSoldFor } from '../../../billing/payments/void-payment'
+import { withIdsLike } from '../../../db/ids'
 import type { LocalDb } from '../../../db/local-db'
 import { changeRowInPlace, findRow } from '../../../db/rows'
 import { writeAudit } from '../../../store/audit'
@@ -71,7 +72,7 @@ export function resolveOldOverpayment(
     }
     const { number, excessIdr: excess } = open
     if (choice === 'KAS') {
-      withIdsFrom(`excess-fix|${paymentId}`, () =>
+      withIdsLike(lineSoldFor(db, payment), `excess-fix|${paymentId}`, () =>
         postKosPaymentExcess(store, payment, excess, { isOld: true }),
       )
     }
