@@ -2,7 +2,7 @@ import { nowIso } from '../db/clock'
 import { isConstraintFailure, type LocalDb } from '../db/local-db'
 import { runWhileApplying } from '../store/sync-flag'
 import { readJson } from '../values/json'
-import { forgetSetAside, keepToOneVersion } from './done-twice'
+import { forgetSetAside, keepToOneVersion, setAsideAtOnce } from './done-twice'
 import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
@@ -65,8 +65,11 @@ function applyOrKeep(page: Page, change: PulledChange) {
     if (apply(page, change)) page.news.push(change)
   } catch (error) {
     if (!isConstraintFailure(error)) throw error
-    keepAside(page, change)
-    return
+    if (!setAsideAtOnce(page.db, change)) {
+      keepAside(page, change)
+      return
+    }
+    page.news.push(change)
   }
   // Whatever came later of the row takes the place of what waited.
   if (page.hasUnapplied) deleteOf(page.db, 'sync_unapplied_changes', change)

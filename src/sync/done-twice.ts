@@ -1,7 +1,7 @@
 import { deedOfRow, EVERY_VERSION, isStableId, versionOfRow } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
 import { readJsonObject } from '../values/json'
-import type { PulledChange } from './pulled-change'
+import { columnsOf, type PulledChange } from './pulled-change'
 import { type StoredRow, type SyncedTable, syncedTables } from './synced-tables'
 
 /** Where the money of one deed stands. All rows of it begin alike, as `withIdsFrom` has it. */
@@ -30,15 +30,60 @@ type Moved = Pick<PulledChange, 'table' | 'rowId' | 'data'>
  */
 export function keepToOneVersion(db: LocalDb, changes: readonly PulledChange[]): Moved[] {
   const deeds = new Set<string>()
+  const shiftIds = new Set<string>()
   for (const { table, rowId, data } of changes) {
+    if (table.name === 'shifts') shiftIds.add(rowId)
+    else if (data?.ref_type === 'shift_close') shiftIds.add(String(data.ref_id))
     if (!isAboutDeed(table.name)) continue
     for (const id of [rowId, String(data?.sale_id ?? '')]) {
       if (isStableId(id)) deeds.add(deedOfRow(id))
     }
-    // It came again, and may be newer than what was set aside.
-    if (isStableId(rowId)) forgetSetAside(db, table.name, rowId)
   }
-  return deeds.size === 0 ? [] : doneTwice(db, [...deeds]).flatMap((deed) => settle(db, deed))
+  return [
+    ...(deeds.size > 0 ? doneTwice(db, [...deeds]).flatMap((deed) => settle(db, deed)) : []),
+    ...(shiftIds.size > 0 ? keepToCounts(db, [...shiftIds]) : []),
+  ]
+}
+
+/**
+ * A row with a number or key that the other version has taken; false: it is no version of anything
+ * here.
+ */
+export function setAsideAtOnce(db: LocalDb, { table, rowId, data }: PulledChange) {
+  if (!data || !isStableId(rowId) || !tables.includes(table.name)) return false
+  const deed = deedOfRow(rowId)
+  setAside(db, deed, deedRow(table.name, columnsOf(table, data).known, false))
+  if (doneTwice(db, [deed]).length > 0) return true
+  forgetSetAside(db, table.name, rowId)
+  return false
+}
+
+/** Of a drawer that was counted on two phones, only the difference that its shift tells of. */
+function keepToCounts(db: LocalDb, shiftIds: readonly string[]): Moved[] {
+  const list = JSON.stringify(shiftIds)
+  const rows = db
+    .select<StoredRow>(
+      `SELECT * FROM account_transactions WHERE ref_type = 'shift_close'
+         AND ref_id IN (SELECT value FROM json_each(?)) AND substr(id, 15, 1) = '8'`,
+      [list],
+    )
+    .map((row) => deedRow('account_transactions', row, false))
+  const stands = ({ row }: DeedRow) => {
+    const shift = db.selectOne<{ cash_diff: number | null }>(
+      'SELECT cash_diff FROM shifts WHERE id = ?',
+      [String(row.ref_id)],
+    )
+    const difference = row.direction === 'IN' ? row.amount : -Number(row.amount)
+    return typeof shift?.cash_diff !== 'number' || shift.cash_diff === difference
+  }
+  return shiftIds.flatMap((id) =>
+    exchange(
+      db,
+      id,
+      [...rows.filter(({ row }) => row.ref_id === id), ...rowsAside(db, id)],
+      stands,
+    ),
+  )
 }
 
 const placeOfDeeds = (table: string) =>
@@ -91,6 +136,16 @@ function settle(db: LocalDb, deed: string): Moved[] {
     if (saleId) return sold.has(saleId) || !soldElsewhere.has(saleId)
     return version === standing || version === EVERY_VERSION
   }
+  return exchange(db, deed, rows, stands)
+}
+
+/** What leaves goes first: it may have a key that what comes back needs. */
+function exchange(
+  db: LocalDb,
+  deed: string,
+  rows: readonly DeedRow[],
+  stands: (row: DeedRow) => boolean,
+): Moved[] {
   const leaving = rows.filter((row) => !row.isAside && !stands(row))
   const returning = rows.filter((row) => row.isAside && stands(row))
   for (const row of leaving) setAside(db, deed, row)

@@ -40,7 +40,7 @@ export function closeShiftCounted(
   }
   updateRow(db, 'shifts', closed, 'id = ?', [shift.id])
   if (closed.cash_diff !== 0) {
-    withIdsFrom(`shift-close|${shift.id}`, () =>
+    withIdsFrom(`shift-close|${shift.id}|${closed.cash_diff}`, () =>
       bookDifference(store, shift, { name: differenceName, diff: closed.cash_diff, at: now }),
     )
   }

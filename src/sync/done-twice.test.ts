@@ -1,0 +1,222 @@
+import { expect, test } from 'vitest'
+import { issueBills, setMoment } from '../../test/bills'
+import { cloudOfOwner } from '../../test/cloud/owner'
+import { receiveRequest } from '../../test/cloud/tenants'
+import { addBilledLease, newLease } from '../../test/leases'
+import { allFaults } from '../../test/money/faults'
+import { emptyHouse, type House } from '../../test/money/house'
+import { countAll } from '../../test/money/recount'
+import { addRoom } from '../../test/rooms'
+import { emptyApp, signInAs } from '../../test/store'
+import { voidBillPayment } from '../billing/payments/void-payment'
+import { sharedIds } from '../db/shared-ids'
+import { validateAndBook } from '../kos/leases/book-room'
+import { createLease } from '../kos/leases/create-lease'
+import { addLeaseDeposit } from '../kos/leases/lease-money'
+import { validateMoveOutNotice } from '../kos/leases/move-out-notice'
+import { validateBookingCancel } from '../kos/leases/open-booking'
+import { validateRenewal } from '../kos/leases/renew-lease'
+import { acceptTransferProof } from '../kos/link/transfer-proofs'
+import { validateMoveOutFinish } from '../kos/move-out/finish-move-out'
+import { saveMoveOut } from '../kos/move-out/save-move-out'
+import { closeShiftCounted } from '../pos/cash/close-shift'
+import { insertShift, openShifts } from '../pos/cash/open-shifts'
+import { joinStore } from './membership/join-store'
+import { switchSyncOn } from './membership/switch-sync'
+import { newsFollowedUp } from './news-listeners'
+import { runSync } from './sync-run'
+
+const sums: Record<string, string> = {
+  sales: 'status, grand_total, paid_total, refunded_total',
+  sale_items: 'sale_id, total',
+  payments: 'sale_id, method, amount',
+  receivables: 'sale_id, status, amount',
+  refunds: 'sale_id, total',
+  account_transactions: 'account_id, direction, amount, ref_type',
+  customer_credits: 'amount, ref_type, ref_id',
+  cash_movements: 'type, amount',
+  bill_payments: 'amount_idr, method, sale_id',
+  bill_invoices: 'status, subtotal_idr, paid_idr',
+  kos_moveouts: 'status, refund_idr, forfeit_idr',
+  shifts: 'status, counted_cash - expected_cash AS difference',
+}
+
+/** Each phone opens its own drawer, and plans the next bills in its own time. */
+const booksOf = ({ db }: House) =>
+  Object.entries(sums).map(([table, columns]) => [
+    table,
+    ...db
+      .select<{ status?: string }>(`SELECT id, ${columns} FROM ${table} ORDER BY id`)
+      .filter(({ status }) => status !== 'DRAFT' && !(table === 'shifts' && status === 'OPEN')),
+  ])
+
+const day = '2026-02-27'
+
+function addTenant(house: House, end_on: string | null = null) {
+  const lease = { start_on: '2026-01-01', end_on, deposit_idr: 900_000 }
+  const tenant = addBilledLease(house, addRoom(house), lease)
+  addLeaseDeposit(house.app.store(), tenant.leaseId, 500_000)
+  return tenant
+}
+
+function sendProof(house: House) {
+  const { leaseId, scheduleId } = addTenant(house)
+  const [invoiceId] = issueBills(house, scheduleId) as [string]
+  return receiveRequest(house, { leaseId }, 'BUKTI', { invoiceId, amount: 1_000_000 })
+}
+
+const acceptProof =
+  (amount: number, cancels = false) =>
+  ({ app }: House, id: string) => {
+    acceptTransferProof(app.store(), id, amount)
+    if (cancels) voidBillPayment(app.store(), sharedIds.linkProof(id), 'Salah catat')
+  }
+
+function leave(house: House) {
+  const { leaseId } = addTenant(house)
+  validateMoveOutNotice(house.app.store(), leaseId, day)
+  return leaseId
+}
+
+const settleWith =
+  (damage: number, refundMethod: string, forfeited = 0) =>
+  ({ app }: House, leaseId: string) => {
+    const manual = damage > 0 ? [{ label: 'Lemari', amount: damage, reason: 'Pecah' }] : []
+    const mode = forfeited > 0 ? ('AMOUNT' as const) : ('NONE' as const)
+    const forfeit = { mode, amount: forfeited, reason: 'Tanpa kabar' }
+    saveMoveOut(app.store(), leaseId, { manual, forfeit }, refundMethod)
+    validateMoveOutFinish(app.store(), leaseId, { refundMethod, roomAfter: 'KOSONG' })
+  }
+
+function book(house: House) {
+  const guest = { customerId: null, name: 'Budi', phone: '081234567890', prospectId: null }
+  const money = { amount: 500_000, method: 'CASH', bookedUntil: '2026-03-09', note: '' }
+  return validateAndBook(house.app.store(), { unitId: addRoom(house), ...guest, ...money })
+}
+
+const endBooking =
+  (forfeit: boolean) =>
+  ({ app }: House, id: string) =>
+    validateBookingCancel(app.store(), id, forfeit, 'Tidak jadi')
+
+const moveIn =
+  (depositPaidIdr: number, method: string) =>
+  ({ app, db }: House, bookingLeaseId: string) => {
+    const [booking] = db.select<{ unit_id: string }>(
+      'SELECT unit_id FROM kos_leases WHERE id = ?',
+      [bookingLeaseId],
+    )
+    const deposit = { depositIdr: 900_000, depositPaidIdr, method }
+    const lease = newLease(booking!.unit_id, { startOn: day, bookingLeaseId, ...deposit })
+    createLease(app.store(), lease)
+  }
+
+const renew =
+  (depositTopUpIdr: number) =>
+  ({ app }: House, leaseId: string) =>
+    validateRenewal(app.store(), leaseId, { months: 1, depositTopUpIdr })
+
+const openDrawer = ({ app, db }: House) =>
+  db.transaction(() => {
+    const shift = { action: 'OPEN', openingCash: 50_000, note: null }
+    return insertShift(app.store(), shift).id
+  })
+
+const countDrawer =
+  (countedCash: number) =>
+  ({ app, db }: House, id: string) => {
+    const shift = openShifts(db).find((open) => open.id === id)!
+    db.transaction(() =>
+      closeShiftCounted(app.store(), shift, { action: 'CLOSE', countedCash, note: '' }),
+    )
+  }
+
+type Deed = (house: House, id: string) => unknown
+
+const deeds: [string, (house: House) => string, Deed, Deed][] = [
+  ['a proof, too much on one phone', sendProof, acceptProof(1_000_000), acceptProof(1_200_000)],
+  ['a proof, too much on both', sendProof, acceptProof(1_100_000), acceptProof(1_200_000)],
+  ['a proof, a part on one phone', sendProof, acceptProof(400_000), acceptProof(1_200_000)],
+  [
+    'a proof that one phone cancels again',
+    sendProof,
+    acceptProof(1_100_000, true),
+    acceptProof(1_200_000),
+  ],
+  [
+    'a proof that both cancel again',
+    sendProof,
+    acceptProof(900_000, true),
+    acceptProof(1_200_000, true),
+  ],
+  ['a move-out, damage on one phone', leave, settleWith(0, 'CASH'), settleWith(50_000, 'CASH')],
+  [
+    'a move-out, paid back in two ways',
+    leave,
+    settleWith(70_000, 'CASH'),
+    settleWith(70_000, 'TRANSFER'),
+  ],
+  [
+    'a move-out, money kept on one phone',
+    leave,
+    settleWith(0, 'CASH', 300_000),
+    settleWith(4_000_000, 'CASH'),
+  ],
+  ['a booking, its money kept or not', book, endBooking(true), endBooking(false)],
+  ['a booking that moves in', book, moveIn(0, 'CASH'), moveIn(400_000, 'CASH')],
+  [
+    'a booking that moves in, paid in two ways',
+    book,
+    moveIn(300_000, 'TRANSFER'),
+    moveIn(400_000, 'CASH'),
+  ],
+  [
+    'a renewal, more deposit on one phone',
+    (house) => addTenant(house, '2026-02-28').leaseId,
+    renew(0),
+    renew(400_000),
+  ],
+  ['a drawer that was counted twice', openDrawer, countDrawer(40_000), countDrawer(60_000)],
+  ['a drawer in which one found a fault', openDrawer, countDrawer(50_000), countDrawer(60_000)],
+]
+
+/** The one or the other is later, and what is later comes second or first. */
+const cases = deeds.flatMap(([name, begin, one, other]) => [
+  [name, { begin, deeds: [one, other], isLaterFirst: false }] as const,
+  [`${name}, the other way round`, { begin, deeds: [other, one], isLaterFirst: true }] as const,
+])
+
+test.each(cases)('%s: one set of books stands on all phones', async (_, deed) => {
+  setMoment(`${day}T03:00:00Z`)
+  const { cloud, connect } = await cloudOfOwner()
+  const one = await emptyHouse(1, { network: cloud.network })
+  await connect(one)
+  const joined = async (code: string): Promise<House> => {
+    const phone = await emptyApp({ network: cloud.network })
+    await connect(phone)
+    await joinStore(phone.app, code)
+    signInAs(phone, one.people[0]!)
+    return { ...one, ...phone }
+  }
+  const id = deed.begin(one)
+  await switchSyncOn(one.app.store(), 'H1')
+  await runSync(one.app)
+  const phones = [one, await joined('H2')]
+  const alone = phones.map((phone, index) => {
+    setMoment(`${day}T03:0${index + 1}:00Z`)
+    deed.deeds[index]!(phone, id)
+    return booksOf(phone)
+  })
+  if (deed.isLaterFirst) phones.reverse()
+  for (const phone of [...phones, ...phones, ...phones]) {
+    await runSync(phone.app)
+    await newsFollowedUp(phone.db)
+  }
+  const books = booksOf(one)
+  expect(alone).toContainEqual(books)
+  for (const phone of [...phones, await joined('H3')]) {
+    expect(booksOf(phone)).toEqual(books)
+    phone.pots = countAll(phone.db)
+    expect(allFaults(phone)).toEqual([])
+  }
+})
