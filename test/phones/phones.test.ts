@@ -10,6 +10,7 @@ import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
 import { dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
+import { webPages } from './web-pages'
 
 // PHONES_SEED=7 PHONES_OPERATIONS=6000 npx vitest run test/phones
 const seed = Number(process.env.PHONES_SEED ?? 1)
@@ -29,9 +30,7 @@ const renaming: Operation = {
   },
 }
 
-const turns = [...operations, ...dailyRecords, renaming].flatMap((operation) =>
-  Array.from({ length: operation.weight ?? 10 }, () => operation),
-)
+const ofPhones = [...operations, ...dailyRecords, renaming]
 
 /** What a phone said was saved is never gone. */
 const kept = [
@@ -57,6 +56,9 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   repeatRandomValues(seed)
   const { cloud, phones } = await threePhones(seed)
   const { random } = phones[0]!.house
+  const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
+    Array.from({ length: operation.weight ?? 10 }, () => operation),
+  )
   const told = new Map(kept.map((table) => [table, new Set<string>()]))
   let renamed = vendorOf(phones[0]!.house)
   const log: string[] = []
