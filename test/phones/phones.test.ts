@@ -9,7 +9,7 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
-import { dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
+import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
 import { webPages } from './web-pages'
 
 // PHONES_SEED=7 PHONES_OPERATIONS=6000 npx vitest run test/phones
@@ -90,12 +90,21 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
     mend()
   }
 
+  const copied = phones[1]!
+  let restore = () => Promise.resolve()
   const away = { phone: phones[2], from: Math.floor(count * 0.3), until: 0 }
   try {
     for (let done = 0; done < count; done++) {
       clock.now += random.oneOf([0, random.below(MINUTE), random.below(20 * MINUTE)])
       if (random.percent(10)) clock.now += random.below(2 * DAY)
       if (done === away.from) away.until = clock.now + 30 * DAY
+      clock.aheadMs = copied.aheadMs
+      if (done === Math.floor(count * 0.4)) restore = await backUp(copied)
+      if (done === Math.floor(count * 0.7)) {
+        log.push(`${copied.name}: gets an old backup`)
+        await sync(copied)
+        await restore()
+      }
       const phone = random.oneOf(phones)
       clock.aheadMs = phone.aheadMs
       perform(phone, random.oneOf(turns))

@@ -78,7 +78,7 @@ const guardianAdded: Operation = {
 /** Everybody sees the same few first, and types what they think came in. */
 const proofChecked: Operation = {
   name: 'transfer checked',
-  weight: 60,
+  weight: 150,
   plan(house) {
     const { random } = house
     const [proof] = waiting(house, 'BUKTI')
