@@ -1,8 +1,12 @@
+import { parseAllocJson } from '../billing/invoices/payment-record'
 import { deedOfRow, EVERY_VERSION, isStableId, versionOfRow } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
+import { updateRow } from '../db/rows'
 import { readJsonObject } from '../values/json'
+import { queueRow } from './outbox'
 import { columnsOf, type PulledChange } from './pulled-change'
 import { type StoredRow, type SyncedTable, syncedTables } from './synced-tables'
+import { afterBoth } from './versions'
 
 /** Where the money of one deed stands. All rows of it begin alike, as `withIdsFrom` has it. */
 const tables = [
@@ -136,7 +140,13 @@ function settle(db: LocalDb, deed: string): Moved[] {
     if (saleId) return sold.has(saleId) || !soldElsewhere.has(saleId)
     return version === standing || version === EVERY_VERSION
   }
-  return exchange(db, deed, rows, stands)
+  const moved = exchange(db, deed, rows, stands)
+  const own = rows.filter(({ version }) => version === standing)
+  const others = rows.filter(({ version }) => version !== standing)
+  const mended = rows
+    .filter((row) => isBillPayment(row) && sold.has(row.row.sale_id))
+    .flatMap((payment) => followSale(db, payment, own, others) ?? [])
+  return [...moved, ...mended]
 }
 
 /** What leaves goes first: it may have a key that what comes back needs. */
@@ -196,6 +206,58 @@ const paidBack = (own: readonly DeedRow[]) =>
     'amount',
   )
 
+/** What a version says that a payment of a bill came to. */
+function takenFor({ id, row }: DeedRow, version: readonly DeedRow[]) {
+  const isOf = (table: string, column: string, value: unknown) => (other: DeedRow) =>
+    other.table === table && other.row[column] === value
+  const excess = version
+    .filter(isOf('account_transactions', 'ref_id', id))
+    .filter(({ row: { ref_type } }) => ref_type === 'kos_titipan')
+  const paid = sumOf(version.filter(isOf('payments', 'sale_id', row.sale_id)), 'amount')
+  return { amount: paid + sumOf(excess, 'amount'), excess: sumOf(excess, 'amount') }
+}
+
+/**
+ * A sale may have been changed since, such as by a return, and its payment not: then the payment is
+ * still that of another version. Every phone writes the same here.
+ */
+function followSale(
+  db: LocalDb,
+  payment: DeedRow,
+  own: readonly DeedRow[],
+  others: readonly DeedRow[],
+): Moved | undefined {
+  const { id, row } = payment
+  const { amount, excess } = takenFor(payment, own)
+  const versions = new Set(others.map(({ version }) => version))
+  const isOfOther = [...versions].some(
+    (version) =>
+      takenFor(
+        payment,
+        others.filter((other) => other.version === version),
+      ).amount === row.amount_idr,
+  )
+  if (amount === row.amount_idr || !isOfOther) return undefined
+  const lines = own.filter(
+    (line) => line.table === 'sale_items' && line.row.sale_id === row.sale_id,
+  )
+  const before = parseAllocJson({ alloc_json: String(row.alloc_json) })
+  const parts = lines.map(({ row: { sku, total } }) => {
+    // "BILL-KOS-RENT-SEWA_KAMAR"
+    const kind = String(sku).split('-')[2] ?? ''
+    const line = before.parts?.find((part) => part.kind === kind)?.line ?? ''
+    return { line, kind, amount: Number(total) }
+  })
+  const changes = {
+    amount_idr: amount,
+    alloc_json: JSON.stringify({ ...before, parts, excess }),
+    updated_at: afterBoth(row.updated_at, undefined),
+  }
+  updateRow(db, 'bill_payments', changes, 'id = ?', [id])
+  queueRow(db, 'bill_payments', id)
+  return { table: syncedTables().get('bill_payments')!, rowId: id, data: { ...row, ...changes } }
+}
+
 /** In how many ways the sales and payments don't tell of a version. */
 function untold(rows: readonly DeedRow[], own: readonly DeedRow[]) {
   const of = (table: string, column: string, id: unknown) =>
@@ -209,11 +271,7 @@ function untold(rows: readonly DeedRow[], own: readonly DeedRow[]) {
     if (sumOf(lines, 'total') !== worth) faults += 2
     if (sumOf(of('payments', 'sale_id', id), 'amount') !== paid) faults++
     for (const payment of rows.filter((row) => isBillPayment(row) && row.row.sale_id === id)) {
-      const booked = of('account_transactions', 'ref_id', payment.id)
-      const excess = booked.filter(({ row }) => row.ref_type === 'kos_titipan')
-      const isPaidFromCredit = ['SALDO', 'DEPOSIT'].includes(String(payment.row.method))
-      const taken = isPaidFromCredit ? 0 : Number(payment.row.amount_idr) - paid
-      if (sumOf(excess, 'amount') !== taken) faults++
+      if (takenFor(payment, own).amount !== payment.row.amount_idr) faults++
     }
   }
   return faults
