@@ -124,7 +124,7 @@ function doneTwice(db: LocalDb, deeds: readonly string[]) {
 }
 
 function settle(db: LocalDb, deed: string): Moved[] {
-  const rows = [...rowsInPlace(db, deed), ...rowsAside(db, deed)]
+  const rows = rowsOf(db, deed)
   const standing = standingVersion(db, deed, rows)
   const lines = rows.filter(({ table }) => table === 'sale_items')
   const salesOf = (isStanding: boolean) =>
@@ -277,19 +277,23 @@ function untold(rows: readonly DeedRow[], own: readonly DeedRow[]) {
   return faults
 }
 
-function rowsInPlace(db: LocalDb, deed: string) {
+function rowsOf(db: LocalDb, deed: string) {
   const read = (table: string, sql: string, value: string) =>
     db.select<StoredRow>(sql, [value]).map((row) => deedRow(table, row, false))
   const rows = tables.flatMap((table) =>
     read(table, `SELECT t.* FROM ${placeOfDeeds(table)}`, JSON.stringify([deed])),
   )
+  const aside = rowsAside(db, deed)
   const known = new Set(rows.map(({ id }) => id))
+  // Those of a move-out have ids of their own.
   const payments = read(
     'bill_payments',
     'SELECT * FROM bill_payments WHERE sale_id IN (SELECT value FROM json_each(?))',
-    JSON.stringify(rows.filter(({ table }) => table === 'sales').map(({ id }) => id)),
+    JSON.stringify(
+      [...rows, ...aside].filter(({ table }) => table === 'sales').map(({ id }) => id),
+    ),
   )
-  return [...rows, ...payments.filter(({ id }) => !known.has(id))]
+  return [...rows, ...payments.filter(({ id }) => !known.has(id)), ...aside]
 }
 
 const rowsAside = (db: LocalDb, deed: string) =>
