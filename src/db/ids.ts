@@ -31,7 +31,7 @@ export const withIdsFrom = <T>(key: string | null, work: () => T): T =>
   takingIds(key === null ? undefined : sourceFrom(key), work)
 
 /** The same for what follows from one version of a document: it stands and falls with that row. */
-export function withIdsLike<T>(rowId: string | undefined, key: string, work: () => T): T {
+export function withIdsLike<T>(rowId: string | null | undefined, key: string, work: () => T): T {
   const from = sourceFrom(key)
   if (!rowId || !isStableId(rowId)) return takingIds(from, work)
   return takingIds({ ...from, deed: deedOfRow(rowId), version: versionOfRow(rowId) }, work)
@@ -102,7 +102,7 @@ export const isStableId = (id: string) => id.charAt(14) === '8'
  * goes on counting when the phone's clock is set back.
  */
 export function newId() {
-  if (source) return idFrom(source, source.version)
+  if (source) return idFrom(source)
   const [high = 0, low = 0, tail = 0] = crypto.getRandomValues(new Uint32Array(3))
   const now = appClock().getTime()
   if (now > lastMs) {
@@ -123,11 +123,12 @@ export function newId() {
   ].join('-')
 }
 
-/** For a row that every version of what is done has, each with its own contents. */
-export const newSharedId = () => (source ? idFrom(source, EVERY_VERSION) : newId())
+/** For a row that has this id, unless it is a part of something larger that has versions. */
+export const newIdInVersion = (otherwise: string) =>
+  source && source.version !== EVERY_VERSION ? newId() : otherwise
 
-function idFrom(from: Source, version: string) {
-  const { deed, part } = from
+function idFrom(from: Source) {
+  const { deed, version, part } = from
   const [head, rest] = [version.slice(0, 4), version.slice(4)]
   const count = hex(++from.count, 4)
   return `${deed}-${head}-8${rest}-8${part.slice(0, 3)}-${part.slice(3)}${count}`

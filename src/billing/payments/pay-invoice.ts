@@ -1,6 +1,6 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { nowIso } from '../../db/clock'
-import { stableIdFromText, withIdsOfPart, withIdsOfVersion } from '../../db/ids'
+import { newIdInVersion, stableIdFromText, withIdsOfPart, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
@@ -121,7 +121,8 @@ function checkRequest({ status }: BillInvoice, { amountIdr, method }: BillPaymen
 
 function newPayment(store: StoreService, invoice: BillInvoice, request: BillPaymentRequest) {
   const { amountIdr, method, idempotencyKey } = request
-  const payment = { id: paymentIdOfKey(idempotencyKey), amountIdr, at: nowIso() }
+  const id = newIdInVersion(paymentIdOfKey(idempotencyKey))
+  const payment = { id, amountIdr, at: nowIso() }
   const spent = spread(store.db, invoice.id, payment)
   // Another phone may take another amount, or find the bill in another state.
   return withIdsOfVersion([amountIdr, method, spent.parts], () =>

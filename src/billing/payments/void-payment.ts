@@ -42,8 +42,7 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     const reason = typed.trim()
     const excessIdr = creditedExcess(parseAllocJson(payment))
     checkVoid(db, invoice, payment, reason)
-    const soldId = lineSoldFor(db, payment)
-    const id = withIdsLike(soldId, `payment-void|${payment.id}`, () => {
+    const id = withIdsLike(payment.sale_id, `payment-void|${payment.id}`, () => {
       takeBackExcess(store, invoice, payment, excessIdr)
       takeBackSale(store, invoice, payment, reason)
       reverseHeldExcessPosting(store, payment)
@@ -59,12 +58,6 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     return id
   })
 }
-
-/** Tells which version of the payment it is, should two phones have made it. */
-export const lineSoldFor = (db: LocalDb, { sale_id }: Pick<BillPayment, 'sale_id'>) =>
-  db.selectOne<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ? ORDER BY id LIMIT 1', [
-    sale_id,
-  ])?.id
 
 function checkVoid(db: LocalDb, invoice: BillInvoice, payment: BillPayment, reason: string) {
   const problem =

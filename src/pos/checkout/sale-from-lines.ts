@@ -6,7 +6,7 @@ import {
   type SaleComponent,
 } from '../../backoffice/stock/component-costs'
 import { appClock, isoUtc } from '../../db/clock'
-import { newId, newRow, newSharedId, withIdsOfPart, withIdsOfVersion } from '../../db/ids'
+import { newId, newRow, withIdsOfPart, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
@@ -84,7 +84,7 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
 
   const costs = lineCosts(db, priced.lines)
   const number = nextDocumentNumber(db, profile.invoice_prefix, 'sales', { at: now, scope: 'INV' })
-  const sale: PostedSale = { id: newSharedId(), number, at, customerId, locationId }
+  const sale: PostedSale = { id: newId(), number, at, customerId, locationId }
   insertRow(db, 'sales', {
     id: sale.id,
     number,

@@ -1,7 +1,7 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { laterThan, nowIso } from '../../db/clock'
-import { newId, withIdsOfPart } from '../../db/ids'
+import { isStableId, newId, withIdsLike, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -82,10 +82,14 @@ export function refundApprovedSale(
   request: RefundRequest & { approvedBy: string },
 ): RefundResult {
   checkRequest(store, request)
+  const { idempotencyKey: key, lines } = request
+  const soldId = lines[0]?.saleItemId ?? ''
+  const write = () => newRefund(store, request)
   return store.db.transaction(
     () =>
       earlierRefund(store.db, request) ??
-      withIdsOfPart(request.idempotencyKey, () => newRefund(store, request)),
+      // Of a sale that two phones made, it takes back the version that is here.
+      (isStableId(soldId) ? withIdsLike(soldId, key, write) : withIdsOfPart(key, write)),
   )
 }
 

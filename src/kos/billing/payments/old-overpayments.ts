@@ -1,7 +1,6 @@
 import type { BillPayment } from '../../../billing/invoices/invoice-rows'
 import { creditedExcess, parseAllocJson } from '../../../billing/invoices/payment-record'
 import { postKosPaymentExcess } from '../../../billing/payments/payment-excess'
-import { lineSoldFor } from '../../../billing/payments/void-payment'
 import { withIdsLike } from '../../../db/ids'
 import type { LocalDb } from '../../../db/local-db'
 import { changeRowInPlace, findRow } from '../../../db/rows'
@@ -72,7 +71,7 @@ export function resolveOldOverpayment(
     }
     const { number, excessIdr: excess } = open
     if (choice === 'KAS') {
-      withIdsLike(lineSoldFor(db, payment), `excess-fix|${paymentId}`, () =>
+      withIdsLike(payment.sale_id, `excess-fix|${paymentId}`, () =>
         postKosPaymentExcess(store, payment, excess, { isOld: true }),
       )
     }
