@@ -1,9 +1,10 @@
 import { nowIso } from '../db/clock'
 import { isConstraintFailure, type LocalDb } from '../db/local-db'
-import { runWhileApplying } from '../store/sync-flag'
+import { runWhileApplying, syncFlag } from '../store/sync-flag'
 import { readJson } from '../values/json'
 import { forgetSetAside } from './deed-rows'
 import { keepToOneVersion, setAsideAtOnce } from './done-twice'
+import { freeNumberOf } from './number-twice'
 import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
@@ -17,6 +18,8 @@ interface Page {
   hasQueue: boolean
   hasExtras: boolean
   hasUnapplied: boolean
+  /** A phone that joins has given no numbers yet. */
+  isNumbering: boolean
   news: PulledChange[]
 }
 
@@ -33,6 +36,7 @@ export function applyChanges(db: LocalDb, changes: readonly unknown[], ownDevice
       hasQueue: hasQueuedRows(db),
       hasExtras: hasRows(db, 'sync_row_extras'),
       hasUnapplied: hasRows(db, 'sync_unapplied_changes'),
+      isNumbering: !syncFlag(db, 'joining'),
       news: [],
     }
     for (const sent of changes) {
@@ -129,6 +133,7 @@ function arrive(page: Page, change: PulledChange) {
     queueRow(db, table.name, rowId)
     return true
   }
+  if (page.isNumbering && change.deviceId === page.ownDeviceId) freeNumberOf(db, change)
   write(page, change, undefined)
   // Only now: one that breaks a rule must not leave the phone without any.
   if (isProfile) db.execute('DELETE FROM business_profile WHERE id <> ?', [rowId])

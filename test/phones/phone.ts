@@ -81,7 +81,6 @@ export async function backUp(phone: HousePhone) {
     house.db.close()
     for (const [path, content] of copy) files.set(path, content)
     await reopen()
-    await sync(phone)
   }
 }
 

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { sell } from '../../test/sales'
+import { testStore } from '../../test/store'
+import { applyChanges } from './apply-changes'
+
+test('after an old backup, a number that was given again goes back to its first sale', async () => {
+  const phone = await testStore()
+  const { db } = phone
+  const [lost, later, next] = [sell(phone), sell(phone), sell(phone)].map(({ saleId }) =>
+    db.selectOne<{ id: string; number: string }>('SELECT * FROM sales WHERE id = ?', [saleId]),
+  ) as [{ id: string; number: string }, { id: string; number: string }, { number: string }]
+  db.execute('DELETE FROM sales WHERE id = ?', [lost.id])
+  db.execute('UPDATE sales SET number = ? WHERE id = ?', [lost.number, later.id])
+  const sent = { table: 'sales', id: lost.id, op: 'UPSERT', updatedAt: '2026-01-01T00:00:00.000Z' }
+  applyChanges(db, [{ ...sent, deviceId: 'dev-1', data: lost }], 'dev-1')
+  const numbers = db
+    .select<{ number: string }>('SELECT number FROM sales ORDER BY number')
+    .map(({ number }) => number)
+  // The one in between is free now.
+  expect(numbers).toEqual([lost.number, later.number, next.number])
+  expect(db.selectOne('SELECT number FROM sales WHERE id = ?', [later.id])).toEqual({
+    number: later.number,
+  })
+  expect(db.select('SELECT table_name, row_id FROM sync_outbox')).toEqual([
+    { table_name: 'sales', row_id: later.id },
+  ])
+})
