@@ -133,7 +133,7 @@ function arrive(page: Page, change: PulledChange) {
     queueRow(db, table.name, rowId)
     return true
   }
-  if (page.isNumbering && change.deviceId === page.ownDeviceId) freeNumberOf(db, change)
+  if (page.isNumbering) freeNumberOf(db, change)
   write(page, change, undefined)
   // Only now: one that breaks a rule must not leave the phone without any.
   if (isProfile) db.execute('DELETE FROM business_profile WHERE id <> ?', [rowId])

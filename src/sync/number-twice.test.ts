@@ -1,18 +1,21 @@
 import { expect, test } from 'vitest'
 import { sell } from '../../test/sales'
 import { testStore } from '../../test/store'
+import { updateSyncSettings } from '../store/sync-settings'
 import { applyChanges } from './apply-changes'
 
 test('after an old backup, a number that was given again goes back to its first sale', async () => {
   const phone = await testStore()
   const { db } = phone
+  updateSyncSettings(db, { enabled: true, deviceCode: 'H1' })
   const [lost, later, next] = [sell(phone), sell(phone), sell(phone)].map(({ saleId }) =>
     db.selectOne<{ id: string; number: string }>('SELECT * FROM sales WHERE id = ?', [saleId]),
   ) as [{ id: string; number: string }, { id: string; number: string }, { number: string }]
   db.execute('DELETE FROM sales WHERE id = ?', [lost.id])
   db.execute('UPDATE sales SET number = ? WHERE id = ?', [lost.number, later.id])
+  db.execute('DELETE FROM sync_outbox')
   const sent = { table: 'sales', id: lost.id, op: 'UPSERT', updatedAt: '2026-01-01T00:00:00.000Z' }
-  applyChanges(db, [{ ...sent, deviceId: 'dev-1', data: lost }], 'dev-1')
+  applyChanges(db, [{ ...sent, deviceId: 'dev-2', data: lost }], 'dev-1')
   const numbers = db
     .select<{ number: string }>('SELECT number FROM sales ORDER BY number')
     .map(({ number }) => number)

@@ -1,5 +1,6 @@
 import { laterThan } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
+import { syncDeviceCode } from '../store/sync-settings'
 import { isText } from '../values/json'
 import { queueRow } from './outbox'
 import type { PulledChange } from './pulled-change'
@@ -11,7 +12,8 @@ import type { PulledChange } from './pulled-change'
 export function freeNumberOf(db: LocalDb, { table, rowId, data }: PulledChange) {
   const number = data?.number
   const [, head = '', digits = ''] = (isText(number) && /^(.*?)(\d+)$/.exec(number)) || []
-  if (!digits || !table.columns.has('id')) return
+  // Others leave it to the phone whose numbers these are, whoever has changed the document since.
+  if (!digits || !`-${head}`.includes(`-${syncDeviceCode(db)}-`)) return
   const holderOf = (text: string) =>
     db.selectOne<{ id: string; updated_at?: string }>(
       `SELECT * FROM "${table.name}" WHERE number = ?`,
