@@ -1,7 +1,9 @@
+import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { SqlValue } from '../../db/table'
 import { setSyncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, resetSyncSettings, updateSyncSettings } from '../../store/sync-settings'
+import { COPIED_AT } from '../../sync/membership/switch-sync'
 import { emptyOutbox, forgetQueuedRows } from '../../sync/outbox'
 import { catchUpFromHere } from '../../sync/pull-changes'
 import { secretKeys } from './copy-work'
@@ -19,7 +21,7 @@ const memberMeta = [
   ...secretKeys.filter((key) => !phoneMeta.includes(key)),
   ...['registered_app_version', 'push_token_sent', 'contacts_push', 'public_profile_push'],
   ...['pin_attempts', 'owner_prompt_until', 'kos_guard_rung'],
-  ...['kos_gate_device', 'kos_gate_duty', 'kos_gate_clock'],
+  ...['kos_gate_device', 'kos_gate_duty', 'kos_gate_clock', COPIED_AT],
 ]
 const memberTables = ['kos_identity_docs', 'outgoing_messages']
 
@@ -41,7 +43,7 @@ export function carryOver(here: LocalDb, restored: LocalDb) {
       for (const table of memberTables) {
         insertRows(restored, table, here.select(`SELECT * FROM ${table}`))
       }
-    }
+    } else restored.writeMeta(COPIED_AT, nowIso())
     raiseCounters(here, restored)
     if (isSameStore && loadSyncSettings(here).deviceId !== null) stayInStep(here, restored)
     else leaveSync(restored)

@@ -175,6 +175,34 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   }
 })
 
+test('two phones that both went on from one copy lose no sale when they meet', async () => {
+  const { cloud, connect } = await cloudOfOwner()
+  const old = await testStore({ network: cloud.network })
+  await connect(old)
+  const { number } = sell(old, { prices: [1000] })
+  const copy = await old.core.backups.file(await old.core.backups.make())
+  const phone: Store = await testStore({ network: cloud.network })
+  phone.db.execute("UPDATE business_profile SET id = 'toko-lain'")
+  await phone.core.backups.restore(copy)
+  later()
+  const next = await reopen({ ...phone, ownerId: old.ownerId })
+  expect(sell(next, { prices: [2000] }).number).toBe(sell(old, { prices: [3000] }).number)
+
+  await old.core.sync.switchOn('H1', false)
+  await runSync(old.app)
+  await connect(next)
+  await next.core.sync.switchOn('H2', true)
+  for (const { app } of [next, old, next]) await runSync(app)
+  const second = number.replace('0001', '0002')
+  for (const { db } of [old, next]) {
+    expect(db.select('SELECT number, grand_total FROM sales ORDER BY grand_total')).toEqual([
+      { number, grand_total: 1000 },
+      { number: second.replace('INV-', 'INV-H2-'), grand_total: 2000 },
+      { number: second, grand_total: 3000 },
+    ])
+  }
+})
+
 describe('with sync', () => {
   test.each([
     ['was on when the copy was made', true],

@@ -23,8 +23,10 @@ const columns = {
 /** "INV-20260315-0001", "KS0001", "G-0001"; not those that have the code of a phone already. */
 const codeless = /(?<![\w-])(?:([A-Z0-9]+)-(\d{8}-\d{4,})|(KS)(\d{4,})|([TGP])-(\d{4,}))(?![\w-])/g
 
-export const withDeviceCode = (text: string, deviceCode: string) =>
-  text.replace(codeless, (_match, ...parts: (string | undefined)[]) => {
+/** `only`: no other numbers. */
+export const withDeviceCode = (text: string, deviceCode: string, only?: ReadonlySet<string>) =>
+  text.replace(codeless, (match, ...parts: (string | undefined)[]) => {
+    if (only && !only.has(match)) return match
     const [head, count] = parts.slice(0, 6).filter((part) => part !== undefined)
     return `${head}-${deviceCode}-${count}`
   })
@@ -37,9 +39,10 @@ interface Numbered {
 
 /**
  * Before this phone's store is mixed with another: both counted from 0001, and neither could take the
- * other's documents of the same number.
+ * other's documents of the same number. `since`: only what was numbered from then on.
  */
-export function putCodeIntoNumbers(db: LocalDb, deviceCode: string) {
+export function putCodeIntoNumbers(db: LocalDb, deviceCode: string, since?: string) {
+  const only = since === undefined ? undefined : numbersSince(db, since)
   for (const [table, column] of Object.entries(columns)) {
     const isStamped = syncedTables().get(table)?.columns.has('updated_at')
     const rows = db.select<Numbered>(
@@ -47,7 +50,7 @@ export function putCodeIntoNumbers(db: LocalDb, deviceCode: string) {
     )
     for (const { id, text, updated_at } of rows) {
       if (typeof text !== 'string') continue
-      const changed = withDeviceCode(text, deviceCode)
+      const changed = withDeviceCode(text, deviceCode, only)
       if (changed === text) continue
       db.execute(`UPDATE "${table}" SET "${column}" = ? WHERE id = ?`, [changed, id])
       if (updated_at === undefined) continue
@@ -55,3 +58,15 @@ export function putCodeIntoNumbers(db: LocalDb, deviceCode: string) {
     }
   }
 }
+
+const numbersSince = (db: LocalDb, since: string) =>
+  new Set(
+    Object.entries(columns)
+      .filter(([, column]) => column === 'number')
+      .flatMap(([table]) =>
+        db.select<{ number: string }>(`SELECT number FROM "${table}" WHERE created_at > ?`, [
+          since,
+        ]),
+      )
+      .map(({ number }) => number),
+  )

@@ -11,6 +11,9 @@ import { type RegisteredDevice, registerDevice } from '../sync-call'
 import { readDeviceCode } from './device-code'
 import { putCodeIntoNumbers } from './document-codes'
 
+/** In the phone's notes: since when it has a store that was copied on another one. */
+export const COPIED_AT = 'copied_at'
+
 const MERGED = 'Data perangkat digabung ke usaha yang sudah punya data (dikonfirmasi)'
 
 /**
@@ -33,8 +36,12 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
     const before = loadSyncSettings(db)
     const isMerge = tenantCursor > 0 && !isKnownHere(before, registered)
     if (isMerge && !mayMerge) throw storeHasData()
-    // Numbers of one store don't clash, and stand on its tenants' receipts.
+    // Numbers of one store stand on its tenants' receipts. Only since a copy of it came to this phone
+    // may both this one and the old one have gone on counting.
+    const copiedAt = db.readMeta(COPIED_AT)
     if (isMerge && !isOwnStore) putCodeIntoNumbers(db, deviceCode)
+    else if (isMerge && copiedAt) putCodeIntoNumbers(db, deviceCode, copiedAt)
+    db.execute('DELETE FROM mobile_meta WHERE key = ?', [COPIED_AT])
     updateSyncSettings(db, {
       ...device,
       ...{ enabled: true, deviceId, deviceCode, branchChosen: true },
