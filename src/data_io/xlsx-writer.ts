@@ -1,4 +1,4 @@
-import { packed, writeZip } from './zip-writer'
+import { packed, packedParts, writeZip } from './zip-writer'
 
 export type CellValue = string | number
 
@@ -22,6 +22,25 @@ export const writeXlsxWorkbook = (sheets: readonly XlsxSheet[]) => writeZip(read
 export const packXlsxWorkbook = async (sheets: readonly XlsxSheet[]) =>
   writeZip(await Promise.all(readableSheets(sheets).map(packed)))
 
+/** The same for one list of any length, whose rows come in portions; the first begins with the header. */
+export async function packLongList(name: string, portions: AsyncIterable<XlsxSheet['rows']>) {
+  const files = workbook([{ name, content: '' }])
+  const list = files.pop()!
+  const [start, end] = new TextDecoder().decode(list.data).split(/(?=<\/worksheet>)/)
+  async function* parts() {
+    const encoder = new TextEncoder()
+    let written = 0
+    for await (const rows of portions) {
+      const head =
+        written === 0 ? `${start}${frozenFirstRow}${columns({ name, rows })}<sheetData>` : ''
+      yield encoder.encode(head + rowLines({ name, rows }, written))
+      written += rows.length
+    }
+    yield encoder.encode(`</sheetData>${end}`)
+  }
+  return writeZip([...files, await packedParts(list.name, parts())])
+}
+
 const readableSheets = (sheets: readonly XlsxSheet[]) =>
   workbook(
     sheets.map((sheet) => ({
@@ -43,7 +62,10 @@ function columns({ rows, textColumns, widths = [] }: XlsxSheet) {
   return `<cols>${Array.from({ length: count }, column).join('')}</cols>`
 }
 
-function sheetData({ rows, textColumns }: XlsxSheet) {
+const sheetData = (sheet: XlsxSheet) => `<sheetData>${rowLines(sheet)}</sheetData>`
+
+/** `above` is how many rows the sheet has already. */
+function rowLines({ rows, textColumns }: XlsxSheet, above = 0) {
   const cell = (value: CellValue, row: number, column: number) => {
     const isText = textColumns?.has(column) || looksLikeFormula(value)
     const style = row === 0 ? ' s="1"' : isText ? ' s="2"' : ''
@@ -54,10 +76,10 @@ function sheetData({ rows, textColumns }: XlsxSheet) {
       : `${start} t="inlineStr"><is>${textElement(String(value))}</is></c>`
   }
   const lines = rows.map(
-    (cells, row) =>
-      `<row r="${row + 1}">${cells.map((value, column) => cell(value, row, column)).join('')}</row>`,
+    (cells, index) =>
+      `<row r="${above + index + 1}">${cells.map((value, column) => cell(value, above + index, column)).join('')}</row>`,
   )
-  return `<sheetData>${lines.join('')}</sheetData>`
+  return lines.join('')
 }
 
 /** A spreadsheet program would count with such a text as soon as somebody edits its cell. */

@@ -18,14 +18,35 @@ export async function packed({ name, data }: ZipFile): Promise<ZipFile> {
   }
 }
 
+/** The same for a file that comes bit by bit: it never lies in memory as a whole. */
+export async function packedParts(
+  name: string,
+  parts: AsyncIterable<Uint8Array>,
+): Promise<ZipFile> {
+  const packing = new CompressionStream('deflate-raw')
+  const content = new Response(packing.readable).arrayBuffer()
+  content.catch(() => {}) // whoever writes hears of it first
+  const writer = packing.writable.getWriter()
+  let checkSum = 0
+  let size = 0
+  for await (const part of parts) {
+    checkSum = crc32(part, checkSum)
+    size += part.length
+    await writer.write(part as Uint8Array<ArrayBuffer>)
+  }
+  await writer.close()
+  return { name, data: new Uint8Array(await content), unpacked: { checkSum, size } }
+}
+
 const crc32Table = Uint32Array.from({ length: 256 }, (_, byte) => {
   let value = byte
   for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1
   return value
 })
 
-export function crc32(data: Uint8Array): number {
-  let value = 0xffffffff
+/** `before` is the sum of what stands before the data. */
+export function crc32(data: Uint8Array, before = 0): number {
+  let value = ~before >>> 0
   for (const byte of data) value = (value >>> 8) ^ crc32Table[(value ^ byte) & 0xff]!
   return ~value >>> 0
 }

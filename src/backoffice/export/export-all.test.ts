@@ -1,4 +1,3 @@
-import { inflateRawSync } from 'node:zlib'
 import { beforeEach, expect, test } from 'vitest'
 import { sell } from '../../../test/sales'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -25,7 +24,7 @@ async function exported() {
     files: [...entries.byName.keys()],
     text: (file: string) => zipEntryText(entries, file),
     async sheet(file: string) {
-      const rows = await readXlsxRows(inflateRawSync(entries.byName.get(file)!.packed))
+      const rows = await readXlsxRows(entries.byName.get(file)!.packed)
       return Array.from(rows, ({ cells }) => cells)
     },
   }
@@ -34,6 +33,7 @@ async function exported() {
 test('the archive holds lists to read and a copy of every table, and says so', async () => {
   const rina = createCustomer(store.app.store(), { name: 'Rina, "Ria"', phone: null })
   const old = createCustomer(store.app.store(), { name: 'Rina lama', phone: null })
+  for (const name of ['Zaki', 'Ayu']) createCustomer(store.app.store(), { name, phone: null })
   store.db.execute('UPDATE customers SET merged_into = ? WHERE id = ?', [rina, old])
   for (const [customer_id, points] of [
     [rina, 5],
@@ -65,7 +65,7 @@ test('the archive holds lists to read and a copy of every table, and says so', a
   const [headers, ...people] = await sheet('pelanggan.xlsx')
   const points = people.map((row) => [row[1], row[headers!.indexOf('Poin')]])
   expect(points).toContainEqual(['Rina, "Ria"', '12'])
-  expect(points.map(([person]) => person)).not.toContain('Rina lama')
+  expect(points.map(([person]) => person)).toEqual(['Ayu', 'Rina, "Ria"', 'Zaki'])
   const [, item] = await sheet('penjualan_item.xlsx')
   expect(item?.slice(0, 7)).toEqual([
     ...[number, expect.any(String), 'COMPLETED', 'Layanan 1', 'TEST-0', '1', '15000'],
@@ -73,7 +73,8 @@ test('the archive holds lists to read and a copy of every table, and says so', a
 })
 
 test('nothing that opens a door, a page or an account goes out', async () => {
-  const secrets = ['kode-penghuni', '4711', 'hash-pin', 'nik-tersandi', 'token-hp']
+  const track_code = '8vAKTz7r50YJV-yS'
+  const secrets = [track_code, '4711', 'hash-pin', 'nik-tersandi', 'token-hp', 'DK1.kartu']
   const { db } = store
   const at = newRow().created_at
   const stamps = { created_at: at, updated_at: at }
@@ -85,8 +86,14 @@ test('nothing that opens a door, a page or an account goes out', async () => {
   )
   insertRow(db, 'kos_guardians', {
     ...{ id: 'g1', occupant_id: 'o1', lease_id: 'l1', relation: 'IBU', name: 'Ratna', ...stamps },
-    track_code: 'kode-penghuni',
+    track_code,
   })
+  const parcel = { location_id: 'x', number: 'P-1', status: 'MENUNGGU', pickup_code: '4711' }
+  insertRow(db, 'kos_packages', { ...newRow(), ...parcel })
+  const card = { location_id: 'x', kind: 'PENGHUNI', code: 'DK1.kartu', number: 'K-01' }
+  insertRow(db, 'kos_gate_cards', { ...newRow(), ...card })
+  const reminder = { kind: 'KOS_BILL', message: `Buka https://kos.example/c/${track_code} ya` }
+  insertRow(db, 'customer_reminders', { ...newRow(), ...reminder })
   db.execute(
     `INSERT INTO kos_identity_docs (id, customer_id, nik_enc, nik_masked, captured_at, created_at,
        updated_at) VALUES ('d1', 'c1', 'nik-tersandi', '3174****0001', ?, ?, ?)`,
@@ -94,6 +101,8 @@ test('nothing that opens a door, a page or an account goes out', async () => {
   )
   const { files, text } = await exported()
   expect(await text('lengkap/kos_guardians.csv')).toContain('Ratna')
+  expect(await text('lengkap/kos_gate_cards.csv')).toContain('K-01')
+  expect(await text('lengkap/customer_reminders.csv')).toContain('https://kos.example/c/••• ya')
   for (const file of files.filter((name) => name.endsWith('.csv'))) {
     const content = await text(file)
     for (const secret of secrets)

@@ -1,10 +1,9 @@
 import { csvText } from '../../data_io/csv-writer'
-import { writeXlsx } from '../../data_io/xlsx-writer'
-import { packed, writeZip, type ZipFile } from '../../data_io/zip-writer'
+import { packLongList } from '../../data_io/xlsx-writer'
+import { packedParts, writeZip, type ZipFile } from '../../data_io/zip-writer'
 import type { LocalDb } from '../../db/local-db'
 import type { SqlValue } from '../../db/table'
 import { answerTaps } from '../../store/periodic-work'
-import { joinBytes } from '../../values/bytes'
 import { type ExportSheet, exportCell, exportSheets } from './export-sheets'
 import { readMeText } from './read-me'
 
@@ -19,12 +18,15 @@ export interface ExportBundle {
 const internalTables = new Set([
   ...['__drizzle_migrations', 'settings', 'integration_configs', 'counters', 'mobile_meta'],
   ...['sync_outbox', 'sync_flags', 'sync_row_extras'],
-  ...['sync_refused_rows', 'sync_unapplied_changes', 'sync_news'],
+  ...['sync_refused_rows', 'sync_unapplied_changes', 'sync_set_aside_rows', 'sync_news'],
+  'outgoing_messages',
 ])
 
-/** The last two open tenants' pages and hand out parcels. */
-const isSecret = (column: string) =>
-  /(^|_)(hash|enc|secret|token)$/.test(column) || ['track_code', 'pickup_code'].includes(column)
+const isSecret = (table: string, column: string) =>
+  /(^|_)(hash|enc|secret|token)$/.test(column) ||
+  // These open the house: a tenant's page, a parcel, the gate.
+  ['track_code', 'pickup_code'].includes(column) ||
+  (table === 'kos_gate_cards' && column === 'code')
 
 /** Enough rows at once to be quick, and few enough for taps to be answered. */
 const ROWS_AT_ONCE = 1000
@@ -38,10 +40,10 @@ export async function buildExportBundle(
   const files: ZipFile[] = []
   const sheets: { file: string; title: string; rows: number }[] = []
   for (const sheet of exportSheets) {
+    const { file, title } = sheet
     const rows = sheetRows(db, sheet)
-    files.push(await packed({ name: sheet.file, data: writeXlsx(sheet.title, rows) }))
-    sheets.push({ file: sheet.file, title: sheet.title, rows: rows.length - 1 })
-    await answerTaps()
+    files.push({ name: file, data: await packLongList(title, portionsOf(sheet, rows)) })
+    sheets.push({ file, title, rows: rows.length })
   }
   const tables = db
     .select<{ name: string }>(
@@ -53,7 +55,7 @@ export async function buildExportBundle(
   for (const { name } of tables) {
     const table = await tableCsv(db, name)
     if (!table) continue
-    files.push(await packed({ name: `lengkap/${name}.csv`, data: table.data }))
+    files.push(table.file)
     rows += table.rows
   }
   const text = readMeText({ now, storeName, sheets, tables: tables.length })
@@ -61,10 +63,20 @@ export async function buildExportBundle(
   return { zip: writeZip([readMe, ...files]), tables: tables.length, rows }
 }
 
-const sheetRows = (db: LocalDb, { sql, columns }: ExportSheet) => [
-  columns.map(([header]) => header),
-  ...db.select(sql).map((row) => columns.map(([_header, key, kind]) => exportCell(row[key], kind))),
-]
+type FoundRow = Record<string, SqlValue>
+
+const sheetRows = (db: LocalDb, { sql, columns }: ExportSheet) =>
+  db.select<FoundRow>(`SELECT ${columns.map(([, key]) => `"${key}"`).join(', ')} FROM (${sql})`)
+
+async function* portionsOf({ columns }: ExportSheet, rows: readonly FoundRow[]) {
+  yield [columns.map(([header]) => header)]
+  for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
+    await answerTaps()
+    yield rows
+      .slice(from, from + ROWS_AT_ONCE)
+      .map((row) => columns.map(([, key, kind]) => exportCell(row[key], kind)))
+  }
+}
 
 const BYTE_ORDER_MARK = '\ufeff'
 
@@ -72,23 +84,25 @@ const BYTE_ORDER_MARK = '\ufeff'
 async function tableCsv(db: LocalDb, table: string) {
   const columns = db
     .select<{ name: string }>(`PRAGMA table_info("${table}")`)
-    .flatMap(({ name }) => (isSecret(name) ? [] : name))
+    .flatMap(({ name }) => (isSecret(table, name) ? [] : name))
   if (columns.length === 0) return undefined
   const names = columns.map((name) => `"${name}"`).join(', ')
-  const encoder = new TextEncoder()
-  const parts = [encoder.encode(BYTE_ORDER_MARK + csvText([columns]))]
   let count = 0
-  for (let after = -1; ; ) {
-    const rows = db.select<Record<string, SqlValue>>(
-      `SELECT rowid AS "export row", ${names} FROM "${table}" WHERE rowid > ? ORDER BY rowid LIMIT ?`,
-      [after, ROWS_AT_ONCE],
-    )
-    parts.push(
-      encoder.encode(csvText(rows.map((row) => columns.map((name) => exportCell(row[name]))))),
-    )
-    count += rows.length
-    if (rows.length < ROWS_AT_ONCE) return { data: joinBytes(parts), rows: count }
-    after = Number(rows.at(-1)?.['export row'])
-    await answerTaps()
+  async function* parts() {
+    const encoder = new TextEncoder()
+    yield encoder.encode(BYTE_ORDER_MARK + csvText([columns]))
+    for (let after = -1, isLast = false; !isLast; ) {
+      await answerTaps()
+      const rows = db.select<FoundRow>(
+        `SELECT rowid AS "export row", ${names} FROM "${table}" WHERE rowid > ? ORDER BY rowid LIMIT ?`,
+        [after, ROWS_AT_ONCE],
+      )
+      yield encoder.encode(csvText(rows.map((row) => columns.map((name) => exportCell(row[name])))))
+      count += rows.length
+      after = Number(rows.at(-1)?.['export row'])
+      isLast = rows.length < ROWS_AT_ONCE
+    }
   }
+  const file = await packedParts(`lengkap/${table}.csv`, parts())
+  return { file, rows: count }
 }

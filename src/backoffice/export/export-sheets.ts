@@ -16,9 +16,14 @@ export function exportCell(value: SqlValue | undefined, kind: CellKind = 'text')
   if (value === null || value === undefined) return ''
   if (kind === 'qty') return Number(value) / 1000
   if (kind === 'bool') return Number(value) === 1 ? 'ya' : 'tidak'
-  if (typeof value === 'number' || typeof value === 'string') return value
+  if (typeof value === 'string') return withoutTenantLinks(value)
+  if (typeof value === 'number') return value
   return value instanceof Uint8Array ? toBase64(value) : String(value)
 }
+
+/** Messages bring tenants to their page, and whoever has the link can open it. */
+const withoutTenantLinks = (text: string) =>
+  text.includes('/c/') ? text.replace(/(\/c\/)[\w-]{16,}/g, '$1•••') : text
 
 /** The lists that people look for, in the order of the archive. */
 export const exportSheets: readonly ExportSheet[] = [

@@ -30,7 +30,7 @@ export function readMeText({ now, storeName, sheets, tables }: Contents) {
     'Salinan setiap tabel database apa adanya, dengan nama kolom asli. Pakai folder ini bila Anda pindah aplikasi',
     'atau butuh data yang tidak ada di file utama.',
     '',
-    'TIDAK DIIKUTKAN demi keamanan: PIN pengguna, kunci HP ini, kode tautan penghuni dan kode ambil paket, kata sandi/kunci integrasi,',
+    'TIDAK DIIKUTKAN demi keamanan: PIN pengguna, kunci HP ini, tautan penghuni, kode ambil paket dan kartu gerbang, kata sandi/kunci integrasi,',
     'serta foto (nota pengeluaran, gambar produk).',
     '',
     'Untuk memindahkan data ke HP lain, pakai menu Backup (file .sqlite), bukan file ini.',
