@@ -190,9 +190,10 @@ test('what was paid of an old debt stays as it is', async () => {
 
 test('balances count for the whole chain of a merged customer', async () => {
   ;(await pick(rina(100, 50_000, 75_000, ''))).save()
-  const row = newRow()
+  const [row, between] = [newRow(), newRow()]
   insertRow(app.db, 'customers', { ...row, name: 'Rina K', phone: '081234567801' })
-  updateRow(app.db, 'customers', { merged_into: row.id }, 'phone = ?', ['+6281234567801'])
+  insertRow(app.db, 'customers', { ...between, name: 'Rina', merged_into: row.id })
+  updateRow(app.db, 'customers', { merged_into: between.id }, 'phone = ?', ['+6281234567801'])
   const { rows } = await pick(rina(100, 60_000, 75_000, ''))
   expect(rows[0]!.warnings).toEqual([
     'diubah: nama, telepon',

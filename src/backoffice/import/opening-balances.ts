@@ -68,14 +68,19 @@ export function openingBalances(store: StoreService, places: ReadonlyMap<string,
   }
 }
 
+/** Who every customer is by now, however often they were merged. */
+const people = `WITH RECURSIVE person(id, head) AS (
+  SELECT id, id FROM customers WHERE merged_into IS NULL
+  UNION SELECT c.id, p.head FROM person p JOIN customers c ON c.merged_into = p.id)`
+
 /** By the customer who has them now. */
 const importedSums = (db: LocalDb, table: string, column: string): ReadonlyMap<string, number> =>
   new Map(
     db
       .select<{ head: string; sum: number }>(
-        `SELECT coalesce(c.merged_into, c.id) AS head, sum(l.${column}) AS sum
-         FROM ${table} l JOIN customers c ON c.id = l.customer_id
-         WHERE l.ref_type = '${REF_TYPE}' GROUP BY head`,
+        `${people} SELECT p.head, sum(l.${column}) AS sum
+         FROM ${table} l JOIN person p ON p.id = l.customer_id
+         WHERE l.ref_type = '${REF_TYPE}' GROUP BY p.head`,
       )
       .map(({ head, sum }) => [head, sum]),
   )
@@ -87,8 +92,8 @@ const importedDebts = (db: LocalDb): ReadonlyMap<string, Debt> =>
   new Map(
     db
       .select<Debt & { head: string }>(
-        `SELECT r.*, coalesce(c.merged_into, c.id) AS head
-         FROM receivables r JOIN customers c ON c.id = r.customer_id
+        `${people} SELECT r.*, p.head
+         FROM receivables r JOIN person p ON p.id = r.customer_id
          WHERE r.sale_id IS NULL AND r.note = ? AND r.status <> 'CANCELLED' ORDER BY r.at, r.id`,
         [NOTE],
       )
