@@ -13,8 +13,14 @@ export function closeLeftDatabases() {
   leftOpen.clear()
 }
 
-/** Database files in memory: what was closed can be opened again. */
-export function memoryDatabases(files = new Map<string, Uint8Array>()): Databases {
+/**
+ * Database files in memory: what was closed can be opened again. `outlive`: who opens them closes them,
+ * maybe after the test file that began it.
+ */
+export function memoryDatabases(
+  files = new Map<string, Uint8Array>(),
+  { outlive = false } = {},
+): Databases {
   return {
     open(path) {
       const db = new sqlite.oo1.DB(':memory:')
@@ -22,7 +28,7 @@ export function memoryDatabases(files = new Map<string, Uint8Array>()): Database
       if (content?.length) load(db, content)
       files.set(path, content ?? new Uint8Array())
       const close = db.close.bind(db)
-      leftOpen.add(close)
+      if (!outlive) leftOpen.add(close)
       db.close = () => {
         if (db.isOpen() && files.has(path)) files.set(path, sqlite.capi.sqlite3_js_db_export(db))
         close()

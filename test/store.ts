@@ -59,7 +59,9 @@ export async function testStore(phone?: Partial<Phone>): Promise<TestApp & { own
 
 export async function createStoreFile() {
   const files = new Map<string, Uint8Array>()
-  const { core, db } = await emptyApp({ databases: memoryDatabases(files) })
+  const { core, db } = await emptyApp({
+    databases: memoryDatabases(files, { outlive: true }),
+  })
   await core.signIn.createStore(newStore, 'LENGKAP')
   db.close()
   return files.get('/dravio.db') as Uint8Array
