@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { readFile, rm } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
-import { type Browser, chromium } from '@playwright/test'
+import { type Browser, chromium, type Page } from '@playwright/test'
 import { tapLikeThumbs } from './thumb'
 
 /** A browser that can end as when the battery dies; its phone is a folder that the next one opens. */
@@ -16,23 +16,32 @@ export async function browserOn(folder: string, baseURL: string) {
     { stdio: 'ignore' },
   )
   const browser = await connect(folder, running)
-  const [context] = browser.contexts()
-  const page = context!.pages()[0]!
+  const context = browser.contexts()[0]!
   // What it keeps would pass by the routes of a test.
-  await context!.addInitScript(() => {
+  await context.addInitScript(() => {
     ServiceWorkerContainer.prototype.register = () => new Promise(() => {})
   })
-  tapLikeThumbs(page)
-  await page.setViewportSize({ width: 360, height: 740 })
-  const { goto } = page
-  page.goto = (path, options) => goto.call(page, new URL(path, baseURL).href, options)
+  const prepare = async (page: Page) => {
+    tapLikeThumbs(page)
+    await page.setViewportSize({ width: 360, height: 740 })
+    const { goto } = page
+    page.goto = (path, options) => goto.call(page, new URL(path, baseURL).href, options)
+    return page
+  }
+  const page = await prepare(context.pages()[0]!)
+  /** As when the system ends the app, with its core in the middle of something. */
+  const endPage = async (last: Page) => {
+    const next = await prepare(await context.newPage())
+    await last.close()
+    return next
+  }
   const kill = async () => {
     const isGone = new Promise((resolve) => running.once('exit', resolve))
     running.kill('SIGKILL')
     await isGone
     await browser.close().catch(() => {})
   }
-  return { page, kill }
+  return { page, endPage, kill }
 }
 
 async function connect(folder: string, running: ChildProcess): Promise<Browser> {

@@ -6,13 +6,16 @@ import { browserOn } from './browser-to-kill'
 import { createStore, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
-/** Where the phone can die, in the order of a restore, and whose data the next start opens. */
+/**
+ * In the order of a restore: where it can end, whose data the next start opens, and what ends. Up to the
+ * last step nothing is touched that the next start needs.
+ */
 const moments = [
-  ['the copy is about to be taken over', 'Kos Anggrek'],
-  ['the copy lies beside the database', 'Kos Anggrek'],
-  ['the data of now is about to be copied', 'Kos Anggrek'],
-  ['the copy is about to take the place', 'Kos Anggrek'],
-  ['the copy has taken the place', 'Kos Melati'],
+  ['the copy is about to be taken over', 'Kos Anggrek', 'app'],
+  ['the copy lies beside the database', 'Kos Anggrek', 'app'],
+  ['the data of now is about to be copied', 'Kos Anggrek', 'app'],
+  ['the copy is about to take the place', 'Kos Anggrek', 'phone'],
+  ['the copy has taken the place', 'Kos Melati', 'phone'],
 ] as const
 
 type Moment = (typeof moments)[number][0]
@@ -80,19 +83,19 @@ async function restoreOldest(page: Page) {
 test('a phone that dies during a restore opens the store as it was, or as it was copied', async ({
   baseURL,
 }) => {
-  test.slow() // it starts seven browsers
+  test.slow() // it starts three browsers
   const folder = await mkdtemp(join(tmpdir(), 'phone-'))
-  const first = await browserOn(folder, baseURL!)
-  await createStore(first.page)
-  await openFromHome(first.page, 'settings-backup')
-  await first.page.getByTestId('backup-now').click()
-  await expect(first.page.getByText('Backup dibuat')).toBeVisible()
-  await rename(first.page, 'Kos Anggrek')
-  await first.kill()
+  let phone = await browserOn(folder, baseURL!)
+  let { page } = phone
+  await createStore(page)
+  await openFromHome(page, 'settings-backup')
+  await page.getByTestId('backup-now').click()
+  await expect(page.getByText('Backup dibuat')).toBeVisible()
+  await rename(page, 'Kos Anggrek')
 
   let name = 'Kos Anggrek'
-  for (const [moment, nextName] of moments) {
-    const { page, kill } = await browserOn(folder, baseURL!)
+  for (const [moment, nextName, dies] of moments) {
+    page = await phone.endPage(page)
     await page.route('**/core.worker*.js', async (route) => {
       const body = await (await route.fetch()).text()
       const contentType = 'text/javascript'
@@ -108,13 +111,15 @@ test('a phone that dies during a restore opens the store as it was, or as it was
     )
     await restoreOldest(page)
     expect(await stopped).toBe(moment)
-    await kill()
     name = nextName
+    if (dies !== 'phone') continue
+    await phone.kill()
+    phone = await browserOn(folder, baseURL!)
+    page = phone.page
   }
 
-  const last = await browserOn(folder, baseURL!)
-  await signIn(last.page)
-  await expect(last.page.getByRole('heading', { name })).toBeVisible()
-  await last.kill()
+  await signIn(page)
+  await expect(page.getByRole('heading', { name })).toBeVisible()
+  await phone.kill()
   await rm(folder, { recursive: true, force: true })
 })
