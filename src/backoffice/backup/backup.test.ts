@@ -31,6 +31,7 @@ test('a copy holds the store, and not even traces of what opens the cloud or sho
     api_token: 'token-perangkat',
     support_install_key: 'kunci-bantuan',
     kos_ktp_key: 'kunci-ktp',
+    push_token_sent: 'dev-1|token-pesan|1',
   }
   for (const [key, value] of Object.entries(rows)) db.writeMeta(key, value)
   db.writeMeta('forgotten', 'rahasia-lama')

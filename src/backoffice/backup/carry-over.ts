@@ -19,8 +19,8 @@ const phoneMeta = [
 /** What this phone is in its store: worth nothing in another one. */
 const memberMeta = [
   ...secretKeys.filter((key) => !phoneMeta.includes(key)),
-  ...['registered_app_version', 'push_token_sent', 'contacts_push', 'public_profile_push'],
-  ...['pin_attempts', 'owner_prompt_until', 'kos_guard_rung'],
+  ...['registered_app_version', 'contacts_push', 'public_profile_push', 'pin_attempts'],
+  ...['owner_prompt_until', 'notification_prompt_until', 'kos_guard_rung'],
   ...['kos_gate_device', 'kos_gate_duty', 'kos_gate_clock', COPIED_AT],
 ]
 const memberTables = ['kos_identity_docs', 'outgoing_messages']

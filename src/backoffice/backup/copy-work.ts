@@ -17,8 +17,14 @@ export interface CopyPlace {
 export const DRAFT = '/draft.db'
 const CANDIDATE = '/candidate.db'
 
-/** A copy may go anywhere; these open the cloud, the support's answers and the identity cards. */
-export const secretKeys = [...secretMetaKeys, 'support_install_key', 'kos_ktp_key'] as const
+/**
+ * A copy may go anywhere; these open the cloud, the support's answers and the identity cards, and let
+ * this phone ring.
+ */
+export const secretKeys: readonly string[] = [
+  ...secretMetaKeys,
+  ...['support_install_key', 'kos_ktp_key', 'push_token_sent'],
+]
 
 // A whole number of pages, whatever their size.
 const PIECE_BYTES = 1024 * 1024
