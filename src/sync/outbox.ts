@@ -56,3 +56,20 @@ export function queueAllRows(db: LocalDb): number {
     return count
   })
 }
+
+/**
+ * After that, for a phone that knew the store before: rows that don't say when they were changed count
+ * as old as the store, so that the cloud keeps what others wrote in them since. Only what was returned
+ * here meanwhile is news.
+ */
+export function sendOldRowsAsOld(db: LocalDb, since: string) {
+  const timeless = [...syncedTables().values()].filter(({ columns }) => !columns.has('updated_at'))
+  db.execute(
+    `UPDATE sync_outbox SET at = (SELECT min(created_at) FROM business_profile)
+     WHERE op = 'UPSERT' AND table_name IN (SELECT value FROM json_each(?))
+       AND NOT (table_name = 'sale_items' AND row_id IN (
+         SELECT i.sale_item_id FROM refund_items i JOIN refunds r ON r.id = i.refund_id
+         WHERE r.created_at > ?))`,
+    [JSON.stringify(timeless.map(({ name }) => name)), since],
+  )
+}

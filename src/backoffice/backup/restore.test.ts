@@ -203,6 +203,32 @@ test('two phones that both went on from one copy lose no sale when they meet', a
   }
 })
 
+test('a copy on a new phone takes back nothing that was returned after it was made', async () => {
+  // Changes are queued with the time of the machine.
+  setAppClock(undefined)
+  const { cloud, connect } = await cloudOfOwner()
+  const old = await testStore({ network: cloud.network })
+  await connect(old)
+  sell(old)
+  await old.core.sync.switchOn('H1', false)
+  await runSync(old.app)
+  const copy = await old.core.backups.file(await old.core.backups.make())
+  old.db.execute('UPDATE sale_items SET refunded_qty_milli = 1000')
+  await runSync(old.app)
+
+  const device = { ...old.app.phone.device, info: async () => ({ androidId: 'baru' }) }
+  const phone: Store = await testStore({ network: cloud.network, device })
+  phone.db.execute("UPDATE business_profile SET id = 'toko-lain'")
+  await phone.core.backups.restore(copy)
+  const next = await reopen({ ...phone, ownerId: old.ownerId })
+  await connect(next)
+  await next.core.sync.switchOn('H2', true)
+  for (const { app } of [next, old]) await runSync(app)
+  for (const { db } of [old, next]) {
+    expect(db.select('SELECT refunded_qty_milli AS back FROM sale_items')).toEqual([{ back: 1000 }])
+  }
+})
+
 describe('with sync', () => {
   test.each([
     ['was on when the copy was made', true],

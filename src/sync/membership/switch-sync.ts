@@ -5,7 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { setSyncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, type SyncSettings, updateSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
-import { forgetQueuedRows, queueAllRows } from '../outbox'
+import { forgetQueuedRows, queueAllRows, sendOldRowsAsOld } from '../outbox'
 import { isOwnStoreInCloud } from '../pull-changes'
 import { type RegisteredDevice, registerDevice } from '../sync-call'
 import { readDeviceCode } from './device-code'
@@ -54,6 +54,8 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
     })
     setSyncFlag(db, 'enabled', true)
     queueAllRows(db)
+    const knownSince = copiedAt ?? before.lastPullAt
+    if (tenantCursor > 0 && knownSince) sendOldRowsAsOld(db, knownSince)
   })
 }
 
