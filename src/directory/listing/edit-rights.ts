@@ -1,5 +1,5 @@
 import { findRow } from '../../db/rows'
-import { countActiveStores } from '../../store/locations'
+import { countActiveStores, listLocations } from '../../store/locations'
 import { userLocationScope } from '../../store/session'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
@@ -32,6 +32,9 @@ export function canEditDirectoryProfile(store: StoreService, locationId: string)
   const hasProfile = row.type === 'STORE' || row.public_listed === 1
   return hasProfile && !profileEditBlocker(store, locationId)
 }
+
+export const canEditAnyProfile = (store: StoreService) =>
+  listLocations(store.db, { activeOnly: true }).some(({ id }) => canEditDirectoryProfile(store, id))
 
 /** Why the listing can't be switched on; only what is public already stays so without the owner. */
 export const directoryListingOwnerBlocker = (

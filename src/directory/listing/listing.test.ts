@@ -226,3 +226,17 @@ test('with several buildings none takes the address of the business', async () =
   addLocation(store)
   expect(await address()).toBe('')
 })
+
+test('whoever may change a profile finds the way there', () => {
+  const offered = () =>
+    store.core.kosHome
+      .settingsMenu()
+      .flatMap(({ entries }) => entries)
+      .map(({ key }) => key)
+      .filter((key) => key.endsWith('-profile'))
+  expect(offered()).toEqual(['settings-profile'])
+  signInAs(store, addStaff(store, 'MANAGER'))
+  expect(offered()).toEqual(['settings-public-profile'])
+  signInAs(store, addStaff(store, 'CASHIER'))
+  expect(offered()).toEqual([])
+})

@@ -1,5 +1,6 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
 import type { LocalDb } from '../../db/local-db'
+import { canEditAnyProfile } from '../../directory/listing/edit-rights'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
@@ -633,6 +634,16 @@ const offers: readonly Offer[] = [
     icon: 'profile',
     path: '/profil',
     needs: 'settings.manage',
+  },
+  {
+    at: 'settings',
+    section: 'Tagihan',
+    key: 'settings-public-profile',
+    label: 'Tampil di aplikasi pelanggan',
+    icon: 'building',
+    path: '/cabang',
+    // Others find it in the profile of the house.
+    when: (store) => !store.hasPermission('settings.manage') && canEditAnyProfile(store),
   },
   {
     at: 'settings',
