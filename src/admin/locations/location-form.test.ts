@@ -8,6 +8,7 @@ import {
   testStore,
 } from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
+import { readPushState } from '../../directory/push/push-state'
 import { currentLocationId } from '../../store/locations'
 import { usualWeek } from '../../values/opening-hours'
 import { parseLatLngText, type TypedLocation } from './location-form'
@@ -23,6 +24,20 @@ const save = (store: TestApp, changes: Partial<TypedLocation> = {}, id?: string)
 
 const row = ({ db }: TestApp, id: string) =>
   db.selectOne<Row<'locations'>>('SELECT * FROM locations WHERE id = ?', [id]) as Row<'locations'>
+
+test('the hours of a house are set without its branch form', async () => {
+  const store = await testStore()
+  const id = currentLocationId(store.db)!
+  const week = { ...usualWeek, sun: { open: '10:00', close: '15:00', closed: false } }
+  store.core.locations.saveHours(id, week)
+  store.core.locations.saveHours(id, week)
+  expect(row(store, id)).toMatchObject({ version: 2, opening_hours_json: JSON.stringify(week) })
+  expect(readPushState(store.db).due).toBe(true)
+  expect(activityLog(store, { entityId: id })).toHaveLength(1)
+  expect(() => store.core.locations.saveHours(id, {})).toThrow('Jam buka tidak valid')
+  signInAs(store, addStaff(store, 'MANAGER'))
+  expect(() => store.core.locations.saveHours(id, usualWeek)).toThrow('tidak memiliki akses')
+})
 
 test('a location is stored clean and comes back into the form as it was typed', async () => {
   const store = await testStore()

@@ -2,13 +2,18 @@ import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { markPublicProfileDue } from '../../directory/push/push-state'
 import { writeAudit } from '../../store/audit'
 import { requireLocation } from '../../store/locations'
 import { userLocationScope } from '../../store/session'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
 import { plainPhone } from '../../values/account-rules'
 import { AppError, notFound } from '../../values/app-error'
-import { isValidOpeningHoursText } from '../../values/opening-hours'
+import {
+  isValidOpeningHoursText,
+  openingHoursToJson,
+  type WeekHours,
+} from '../../values/opening-hours'
 
 export interface LocationInput {
   name: string
@@ -65,6 +70,23 @@ export function saveLocation(store: StoreService, input: LocationInput, id?: str
       writeAudit(store, 'UPDATE', 'locations', row.id, after, { before })
     }
     return row.id
+  })
+}
+
+/** Only the hours, for a house whose owner never sees the form of a branch. */
+export function saveOpeningHours(store: StoreService, id: string, week: WeekHours) {
+  store.requirePermission('branches.manage')
+  const { db } = store
+  const openingHoursJson = openingHoursToJson(week)
+  if (!openingHoursJson || !isValidOpeningHoursText(openingHoursJson)) {
+    throw new AppError('VALIDATION', 'Jam buka tidak valid')
+  }
+  db.transaction(() => {
+    const stored = requireLocation(db, id)
+    if (!changeRow(db, 'locations', stored, { opening_hours_json: openingHoursJson })) return
+    const before = { openingHoursJson: stored.opening_hours_json }
+    writeAudit(store, 'UPDATE', 'locations', id, { openingHoursJson }, { before })
+    markPublicProfileDue(db)
   })
 }
 

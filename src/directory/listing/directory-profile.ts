@@ -25,7 +25,10 @@ export interface DirectoryProfile {
   listedAt: string | null
   address: string
   phone: string | null
+  /** The public page knows only the building's own number, not that of the business. */
+  hasOwnPhone: boolean
   openingHoursJson: string | null
+  mayChangeHours: boolean
   /** Why this person can't switch the listing on, if so. Switching it off is always possible. */
   switchOnBlocker: string | undefined
   mayChoosePrices: boolean
@@ -64,7 +67,9 @@ export async function directoryProfile(
     listedAt: row.public_listed_at,
     address: row.address ?? shared?.address ?? '',
     phone: row.phone ?? shared?.phone ?? null,
+    hasOwnPhone: Boolean(row.phone),
     openingHoursJson: row.opening_hours_json ?? business?.opening_hours_json ?? null,
+    mayChangeHours: store.hasPermission('branches.manage'),
     switchOnBlocker: isWarehouse
       ? 'Outlet gudang tidak bisa ditampilkan di peta'
       : directoryListingOwnerBlocker(true, ownSystemRole(db, session.userId), wasListed),

@@ -5,6 +5,7 @@ import { Box, Button, Card, CardContent, TextField, Typography } from '@mui/mate
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useParams } from 'react-router'
+import { OpeningHoursButton } from '../../../admin/locations/screens/OpeningHoursButton'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useFreshCore } from '../../../ui/core'
 import { FacilityChips } from '../../../ui/FacilityChips'
@@ -80,6 +81,9 @@ function ProfileEditor({ id, profile }: { id: string; profile: DirectoryProfile 
       )}
       <ListingSwitch profile={profile} form={form} />
       <CustomerCardPreview {...customerCard(profile, values)} />
+      {profile.mayChangeHours && (
+        <OpeningHoursButton locationId={id} openingHoursJson={profile.openingHoursJson} />
+      )}
       {hasStatus && <DirectoryStatusCard status={status} />}
 
       <PaddedSectionTitle>Wajib untuk tampil</PaddedSectionTitle>

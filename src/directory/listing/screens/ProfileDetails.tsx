@@ -92,7 +92,7 @@ export function ProfileDetails({ form, profile }: ProfileDetailsProps) {
         onChange={(amenities) => set({ amenities })}
         testId="pp-amenity"
       />
-      <Contacts form={form} phone={profile.phone} />
+      <Contacts form={form} profile={profile} />
       <ClosedForNow form={form} />
       <SwitchRow
         label="Sembunyikan alamat persis"
@@ -105,7 +105,7 @@ export function ProfileDetails({ form, profile }: ProfileDetailsProps) {
   )
 }
 
-function Contacts({ form, phone }: { form: ProfileForm; phone: string | null }) {
+function Contacts({ form, profile: { phone, hasOwnPhone } }: ProfileDetailsProps) {
   const { social } = form.values
   const link = (key: keyof typeof social) => ({
     value: social[key],
@@ -124,7 +124,9 @@ function Contacts({ form, phone }: { form: ProfileForm; phone: string | null }) 
         type="tel"
         placeholder={phone || '0812-3456-7890'}
         slotProps={{ inputLabel: { shrink: true }, htmlInput: { 'data-testid': 'pp-wa' } }}
-        {...form.text('whatsapp')}
+        {...form.text('whatsapp', {
+          help: hasOwnPhone ? undefined : 'Kosong = tidak ada nomor yang tampil',
+        })}
       />
       <TextField label="Instagram" slotProps={handle('pp-ig')} {...link('instagram')} />
       <TextField label="TikTok" slotProps={handle('pp-tiktok')} {...link('tiktok')} />
