@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../test/store'
+import {
+  activityLog,
+  addLocation,
+  addStaff,
+  signInAs,
+  type TestApp,
+  testStore,
+} from '../../test/store'
 
 const profile = ({ db }: TestApp) => db.selectOne('SELECT * FROM business_profile')!
 const lastAudit = (store: TestApp) => activityLog(store).at(-1)!
@@ -111,4 +118,20 @@ test('staff without the right change neither profile nor payment settings', asyn
   expect(attempt(() => core.saveDiscountLimit('50'))).toBe(refused)
   expect(attempt(() => core.offerMethod('CARD', true))).toBe(refused)
   await expect(core.saveQrisPicture(new Uint8Array(1))).rejects.toThrow('tidak memiliki akses')
+})
+
+test('a building at the address of the business moves with it', async () => {
+  const store = await testStore()
+  const move = (address: string) =>
+    store.core.business.saveProfile({ ...store.core.business.profile().form, address })
+  move('Jl. Melati 5')
+  const [same, other, none] = ['Jl. Melati 5', 'Jl. Mawar 1', null].map((address) =>
+    addLocation(store, { address }),
+  )
+  move('Jl. Melati 7')
+  const address = (id: string | undefined) =>
+    store.db.selectOne<{ address: string | null }>('SELECT address FROM locations WHERE id = ?', [
+      id!,
+    ])!.address
+  expect([same, other, none].map(address)).toEqual(['Jl. Melati 7', 'Jl. Mawar 1', null])
 })

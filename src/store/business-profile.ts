@@ -84,6 +84,17 @@ function changeProfile(store: StoreService, changes: RowChanges<'business_profil
   store.db.transaction(() => {
     const before = businessProfile(store.db)
     if (!changeRow(store.db, 'business_profile', before, changes)) return
+    if (changes.address !== undefined) moveBuildings(store.db, before.address, changes.address)
     writeAudit(store, 'UPDATE', 'business_profile', before.id, changes, { before })
   })
+}
+
+/** Receipts, contracts and the public map show a building's own address, often that of the business. */
+function moveBuildings(db: LocalDb, from: string | null, to: string | null) {
+  if (!from || from === to) return
+  const buildings = db.select<Row<'locations'>>(
+    'SELECT * FROM locations WHERE address = ? AND deleted_at IS NULL',
+    [from],
+  )
+  for (const building of buildings) changeRow(db, 'locations', building, { address: to })
 }

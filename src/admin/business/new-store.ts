@@ -39,5 +39,5 @@ export async function createOwnStore(
   app.setUser(owner)
   if (!listing) return undefined
   const { saveSetupListing } = await import('../../directory/listing/setup-listing')
-  return saveSetupListing(new StoreService(app, owner), listing)
+  return saveSetupListing(new StoreService(app, owner), listing, store.address)
 }

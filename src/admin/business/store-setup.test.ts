@@ -50,7 +50,7 @@ test.each<[Partial<DirectoryListing>, string, object]>([
   [
     {},
     'Usaha Anda tampil di peta Dravio setelah akun pemilik tersambung.',
-    { public_listed: 1, city_name: 'Kota Bandung' },
+    { public_listed: 1, city_name: 'Kota Bandung', address: 'Jl. Melati 5' },
   ],
   [
     { area: null, latitudeE6: null, longitudeE6: null },
@@ -65,7 +65,8 @@ test.each<[Partial<DirectoryListing>, string, object]>([
 ])('a new store with %j on the map says "%s"', async (changes, text, row) => {
   const { core, db } = await emptyApp()
   const listing = { ...completeListing, ...changes }
-  expect(await core.signIn.createStore(newStore, 'LENGKAP', listing)).toBe(`Toko dibuat. ${text}`)
+  const store = { ...newStore, address: 'Jl. Melati 5 ' }
+  expect(await core.signIn.createStore(store, 'LENGKAP', listing)).toBe(`Toko dibuat. ${text}`)
   expect(db.selectOne('SELECT * FROM locations')).toMatchObject(row)
 })
 

@@ -7,9 +7,13 @@ import { listTextWithAnd } from './listing-status'
 import { saveDirectoryListing } from './save-listing'
 
 /** Keeps what was said about the first building; gives what its owner reads of it. */
-export async function saveSetupListing(store: StoreService, listing: DirectoryListing) {
+export async function saveSetupListing(
+  store: StoreService,
+  listing: DirectoryListing,
+  address: string,
+) {
   try {
-    const { listed, problems } = saveListingWithFallback(store, listing)
+    const { listed, problems } = saveListingWithFallback(store, listing, address)
     if (!listed) return `Toko dibuat. ${unlistedText(problems)}`
     return (await store.cloud.needsToken())
       ? 'Toko dibuat. Usaha Anda tampil di peta Dravio setelah akun pemilik tersambung.'
@@ -20,11 +24,11 @@ export async function saveSetupListing(store: StoreService, listing: DirectoryLi
 }
 
 /** What is not yet complete is kept all the same, but not shown. */
-function saveListingWithFallback(store: StoreService, listing: DirectoryListing) {
+function saveListingWithFallback(store: StoreService, listing: DirectoryListing, address: string) {
   const locationId = singleOrCurrentLocationId(store.db) ?? resolveCurrentLocationId(store.db)
   const save = (wanted: DirectoryListing) => {
     try {
-      saveDirectoryListing(store, locationId, wanted)
+      saveDirectoryListing(store, locationId, wanted, wanted.listed ? address : undefined)
       return { listed: wanted.listed, problems: [] }
     } catch (error) {
       if (!(error instanceof MissingFieldsError)) throw error
