@@ -15,6 +15,7 @@ test.each([
   // The place, and not the middle of the map; the seventh decimal rounds, further ones don't count.
   [`${site}/place/@-6.1,106.8,17z/data=!3d-6.9147449!4d107.6098104`, -6914745, 107609810, 'LINK'],
   [`${site}/@-6.9147,107.6098,17z`, -6914700, 107609800, 'LINK'],
+  [`${site}/search/-6.9147,+107.6098?entry=tts`, -6914700, 107609800, 'LINK'],
   [`${site}?hl=id&q=-6.9147%2C107.6098`, -6914700, 107609800, 'LINK'],
   [`${site}/search/?api=1&query=-6.9147,+107.6098`, -6914700, 107609800, 'LINK'],
   [`${site}?q=0,0#map=17/-6.9147/107.6098`, -6914700, 107609800, 'LINK'],

@@ -31,6 +31,8 @@ const linkForms = [
   new RegExp(`[?&]mlat=${number}&mlon=${number}`, 'i'),
   new RegExp(String.raw`#map=\d{1,2}/${number}/${number}`),
   new RegExp(`@${number},${number}`),
+  // Where the short link of a dropped pin leads.
+  new RegExp(`/(?:search|place)/${number},${number}`),
 ]
 const typedPair = /^([+-]?\d{1,3}(?:[.,]\d+)?)\s*[,;\s]\s*([+-]?\d{1,3}(?:[.,]\d+)?)$/
 const sexagesimal =
