@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { cloudOfOwner } from '../cloud/owner'
+import { cloudOfOwner, newOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, storeToPublish } from './filled-phone'
 import { openFromHome, signIn } from './people'
@@ -45,7 +45,7 @@ test('an owner puts the house on the public map, shares its address and takes it
   await page.getByTestId('pp-status-way').click()
   await page.getByRole('link', { name: 'Masuk' }).click()
   await page.getByTestId('owner-login').fill('sari@kos.example')
-  await page.getByTestId('owner-password').fill('rahasia-1')
+  await page.getByTestId('owner-password').fill(newOwner.password)
   await page.getByTestId('owner-login-submit').click()
   await expect(page.getByTestId('pp-region-chosen')).toHaveText('Cibiru, Kota Bandung, Jawa Barat')
   await page.getByTestId('pp-save').click()
@@ -54,7 +54,11 @@ test('an owner puts the house on the public map, shares its address and takes it
 
   await page.getByTestId('profile-public-profile').click()
   await expect(page.getByTestId('pp-status')).toContainText('Tampil di dravio.example')
-  expect(published()).toMatchObject({ listed: true, prices: [{ name: 'Galon', price: 20_000 }] })
+  expect(published()).toMatchObject({
+    listed: true,
+    profile: { location_source: 'GPS', location_accuracy_m: 12 },
+    prices: [{ name: 'Galon', price: 20_000 }],
+  })
   await page.evaluate(() => {
     navigator.share = async ({ text } = {}) => {
       document.title = text ?? ''

@@ -23,9 +23,11 @@ import {
   isDetailRefused,
   type ListingForm,
   listingForm,
+  type PointForm,
   pointText,
   readListingForm,
 } from '../listing-form'
+import type { PendingPointProposal } from '../pending-point'
 import { CategoryFields } from './CategoryFields'
 import { CheckedChoice } from './CheckedChoice'
 import { ConsentText } from './ConsentText'
@@ -76,7 +78,7 @@ function ProfileEditor({ id, profile }: { id: string; profile: DirectoryProfile 
       {pendingPoint && (
         <PendingPointCard
           proposal={pendingPoint}
-          onDecided={(isTaken) => isTaken && set({ location: pointText(pendingPoint), fix: null })}
+          onDecided={(isTaken) => isTaken && set(sentPoint(pendingPoint))}
         />
       )}
       <ListingSwitch profile={profile} form={form} />
@@ -132,6 +134,16 @@ function ProfileEditor({ id, profile }: { id: string; profile: DirectoryProfile 
     </PageForm>
   )
 }
+
+/** Staff stood there with their phone: it counts as a position, not as typed. */
+const sentPoint = (point: PendingPointProposal): PointForm => ({
+  location: pointText(point),
+  fix: {
+    latitudeE6: point.latitudeE6,
+    longitudeE6: point.longitudeE6,
+    accuracy: point.accuracyM,
+  },
+})
 
 function ListingSwitch({ profile, form }: { profile: DirectoryProfile; form: ProfileForm }) {
   const { switchOnBlocker, listedAt } = profile
