@@ -30,6 +30,9 @@ test('an owner puts the house on the public map, shares its address and takes it
   await page.getByTestId(/^pending-approve/).click()
   await expect(page.getByTestId('pp-point')).toHaveValue('-6.914744, 107.709810')
 
+  await page.getByTestId('opening-hours').click()
+  await page.getByTestId('opening-hours-save').click()
+  await expect(page.getByTestId('pp-preview')).toContainText('Jam buka 08:00–21:00')
   await page.getByTestId('pp-listed').click()
   await page.getByTestId('pp-save').click()
   await expect(page.getByTestId('pp-error-area')).toHaveText('Pilih kecamatan')
@@ -54,6 +57,7 @@ test('an owner puts the house on the public map, shares its address and takes it
 
   await page.getByTestId('profile-public-profile').click()
   await expect(page.getByTestId('pp-status')).toContainText('Tampil di dravio.example')
+  await expect(page.getByText('Jam buka belum diisi')).toBeHidden()
   expect(published()).toMatchObject({
     listed: true,
     profile: { location_source: 'GPS', location_accuracy_m: 12 },
