@@ -36,11 +36,13 @@ export class RegionsDataset {
   /** Its province and city stand in the file before it. */
   #add(level: RegionLevel, row: RegionRow) {
     const [region, city] = row.code.split('.')
+    const ownCity = level === 'area' ? this.byCode(`${region}.${city}`) : undefined
     const entry = {
       ...row,
       level,
+      searchKeys: [...row.searchKeys, ...withCity(row, ownCity)],
       region: level === 'region' ? undefined : this.byCode(region!),
-      city: level === 'area' ? this.byCode(`${region}.${city}`) : undefined,
+      city: ownCity,
     }
     this.#entries.push(entry)
     this.#byCode.set(entry.code, entry)
@@ -62,6 +64,10 @@ export class RegionsDataset {
       .map(({ entry }) => entry)
   }
 }
+
+/** "Depok Sleman": many districts share their name with others. */
+const withCity = ({ searchKeys: [name] }: RegionRow, city: RegionEntry | undefined) =>
+  (city?.searchKeys ?? []).map((key) => name + key)
 
 interface RegionMatch {
   entry: RegionEntry

@@ -14,6 +14,7 @@ test.each([
   ['KOTA  bandung', ['Kota Bandung, Jawa Barat']],
   ['kab. sleman', ['Kabupaten Sleman, Daerah Istimewa Yogyakarta']],
   ['cibíru', ['Cibiru, Kota Bandung, Jawa Barat']],
+  ['Depok, Sleman', ['Depok, Kabupaten Sleman, Daerah Istimewa Yogyakarta']],
   ['solo', ['Kota Surakarta, Jawa Tengah']],
   ['jogja', ['DI Yogyakarta', 'Kota Yogyakarta, Daerah Istimewa Yogyakarta']],
 ])('"%s" finds a place of Indonesia without a network', async (text, labels) => {
