@@ -82,7 +82,6 @@ export function saveTenant(
     if (emergencyPhone && isNewNumber && !normalizeIdPhone(emergencyPhone)) {
       throw new AppError('INVALID', 'No. HP kontak darurat tidak valid').at('emergencyPhone')
     }
-    if (customerId) updateCustomerBasics(store, customerId, { name, phone })
     const id = customerId ?? createCustomer(store, { name, phone }, { isPhoneNew: isImported })
     const profile = {
       nickname: textOrNull(typed.nickname),
@@ -98,6 +97,8 @@ export function saveTenant(
       const after = { nickname: profile.nickname, gender }
       writeAudit(store, customerId ? 'UPDATE' : 'CREATE', 'kos_tenant_profiles', profileId, after)
     }
+    // Last, as it makes one of those who were entered twice: the record that has a profile stays.
+    if (customerId) updateCustomerBasics(store, customerId, { name, phone })
     if (!isImported) recordDataConsent(store, id, name)
     return id
   })
