@@ -37,15 +37,15 @@ test('three spellings of a number are one person with one balance', () => {
   add('Bu Rina', 4, { phone: '81234567890' })
   add('Short', 1, { phone: '12345' })
   add('Short too', 1, { phone: '12345' })
+  add('Masked', 1, { phone: '0812•••••••890' })
+  add('Masked too', 1, { phone: '0812•••••••890' })
   const store = app.app.store()
   for (const customerId of ['Rina', 'Rina A.', 'Bu Rina']) {
     postCustomerCredit(store, { customerId, amount: 100, kind: 'TOPUP', note: null })
     postLoyaltyPoints(store, { customerId, points: 5, kind: 'ADJUST', refType: 'x', note: '' })
   }
   expect(mergeAll()).toEqual({ merged: 2, repaired: 0 })
-  expect(heads('Rina', 'Rina A.', 'Bu Rina', 'Short', 'Short too')).toEqual([
-    ...[null, 'Rina', 'Rina', null, null],
-  ])
+  expect(heads('Rina', 'Rina A.', 'Bu Rina')).toEqual([null, 'Rina', 'Rina'])
   for (const id of ['Rina', 'Rina A.', 'Bu Rina']) {
     expect(customerCreditBalance(app.db, id)).toBe(300)
     expect(customerPointsBalance(app.db, id)).toBe(15)
@@ -116,6 +116,20 @@ test('who turns out to be a tenant after a merge gets their own record back, onc
   updateRow(app.db, 'customers', { merged_into: null }, "id = 'older'", [])
   updateRow(app.db, 'customers', { merged_into: 'older' }, "id = 'younger'", [])
   expect(mergeAll()).toEqual({ merged: 0, repaired: 0 })
+})
+
+test('tenants who were merged before their leases were known part under their own names', () => {
+  add('Budi', 1, { address: 'Jl. Melati 2' })
+  makeTenant('Budi')
+  add('Siti', 2, { address: 'Jl. Mawar 1', notes: 'Kamar depan' })
+  mergeAll()
+  expect(customer('Budi')).toMatchObject({ name: 'Siti', notes: 'Kamar depan' })
+  updateRow(app.db, 'customers', { address: 'Jl. Kenanga 3' }, "id = 'Budi'", [])
+  makeTenant('Siti')
+  mergeAll()
+  expect(heads('Budi', 'Siti')).toEqual([null, null])
+  expect(customer('Budi')).toMatchObject({ name: 'Budi', address: 'Jl. Kenanga 3', notes: null })
+  expect(customer('Siti')).toMatchObject({ name: 'Siti', address: 'Jl. Mawar 1' })
 })
 
 test('open debts move to the main record, also those that come after the merge', () => {

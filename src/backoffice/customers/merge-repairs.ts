@@ -5,7 +5,13 @@ import type { Row } from '../../db/schema/tables'
 import { DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
 import { isObject, readJsonObject } from '../../values/json'
-import { chainFixId, mergeAuditId, mergeOnePerson, repointCustomer } from './merge-group'
+import {
+  chainFixId,
+  changeCustomer,
+  mergeAuditId,
+  mergeOnePerson,
+  repointCustomer,
+} from './merge-group'
 import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
 import type { Customer } from './merged-values'
 import { mergedWithOpenReferences, repointOpenReferences } from './open-references'
@@ -102,6 +108,7 @@ export function partMergedTenants(db: LocalDb): number {
     const others = mergedCustomerIds(db, link.id).filter((id) => id !== link.id)
     const isOtherTenant = isAnyTenant(db, others)
     if (isOtherTenant && hasMixedMoney(db, others, merge)) continue
+    if (isOtherTenant) giveValuesBack(db, link, merge)
     repointCustomer(db, link, null, 'CHAIN_FIX')
     if (!isOtherTenant) mergeOnePerson(db, [link.id, link.merged_into])
     parted++
@@ -122,6 +129,26 @@ function hasMixedMoney(db: LocalDb, customerIds: readonly string[], { at, after_
     [JSON.stringify(customerIds), at],
   )
   return booked !== undefined
+}
+
+/**
+ * The main record still goes by the name and the address of the other tenant, unless somebody has
+ * corrected it since. Phone and email are masked in the activity log, and the number was the same.
+ */
+function giveValuesBack(db: LocalDb, { id, merged_into }: Link, { at }: Merge) {
+  const update = db.selectOne<Pick<Row<'audit_logs'>, 'before_json'>>(
+    `SELECT before_json FROM audit_logs WHERE entity = 'customers' AND entity_id = ?
+       AND action = 'UPDATE' AND user_id IS NULL AND at >= ? ORDER BY at, id LIMIT 1`,
+    [merged_into, at],
+  )
+  const [main, part] = [findRow(db, 'customers', merged_into), findRow(db, 'customers', id)]
+  if (!update || !main || !part) return
+  const { phone, email, ...before } = readJsonObject(update.before_json, 'audit_logs.before_json')
+  const taken = Object.entries(before).filter(([name]) => {
+    const column = name as keyof Customer
+    return Object.hasOwn(main, column) && main[column] === part[column]
+  })
+  if (taken.length > 0) changeCustomer(db, main, Object.fromEntries(taken))
 }
 
 const KEPT_DAYS = 90
