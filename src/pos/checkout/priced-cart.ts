@@ -54,4 +54,6 @@ export interface PricedCart {
   grandTotal: number
   /** Each once, in order of first use. */
   promotionIds: string[]
+  /** Of the voucher that took something off, in capitals; boarding houses take none. */
+  voucherCode?: string
 }

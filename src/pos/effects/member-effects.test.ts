@@ -10,6 +10,7 @@ import type { NewRow } from '../../db/schema/tables'
 import { writeSetting } from '../../store/settings'
 import { priceSaleLines } from '../checkout/price-sale-lines'
 import { unreturnedLines } from '../returns/refund-plan'
+import { memberRewards } from './member-rewards'
 
 let app: TestApp
 let customerId: string
@@ -108,6 +109,22 @@ test('what was taken for points or paid with a voucher comes back with the sale'
   await giveBack(returned!.saleId, 1000)
   await cancel(voided!.saleId)
   expect([points(), ...states()]).toEqual([200, 'RETURNED', 'VOIDED', 'USED', 'ACTIVE'])
+})
+
+test('a voucher is taken by one sale, and is free again when that is cancelled', async () => {
+  const voucher = { ...newRow(), id: 'v', code: 'Hbd1', kind: 'AMOUNT', value: 5000 }
+  insertRow(app.db, 'loyalty_vouchers', voucher)
+  const cart = { customerId, lines: [] }
+  const priced = { ...priceSaleLines(app.app.store(), cart), voucherCode: 'HBD1' }
+  const { saleId, number } = sell(app, { customerId, prices: [10_000] })
+  const sale = { id: saleId, number, at: newRow().created_at, customerId, locationId: '' }
+  const take = () => memberRewards.afterSale!(app.app.store(), sale, cart, priced)
+  const state = () => app.db.select('SELECT status, used_sale_id FROM loyalty_vouchers')
+  take()
+  expect(state()).toEqual([{ status: 'USED', used_sale_id: saleId }])
+  expect(take).toThrow('Voucher HBD1 sudah dipakai')
+  await cancel(saleId)
+  expect(state()).toEqual([{ status: 'ACTIVE', used_sale_id: null }])
 })
 
 test('a reward costs its points with the sale that gives it away, or refuses the sale', () => {

@@ -5,14 +5,21 @@ import { withIdsFrom } from '../../db/ids'
 import { updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
+import { AppError } from '../../values/app-error'
 import { roundMoney } from '../../values/rounding'
-import type { ReturnedLine, SaleEffectHandler, VoidedSale } from '../checkout/sale-effects'
+import type {
+  PostedSale,
+  ReturnedLine,
+  SaleEffectHandler,
+  VoidedSale,
+} from '../checkout/sale-effects'
 
 /** What was taken for points or paid with a voucher, on whatever device: it is given back with the sale. */
 export const memberRewards: SaleEffectHandler = {
-  afterSale(store, sale, { lines }) {
+  afterSale(store, sale, { lines }, { voucherCode }) {
     const taken = lines.flatMap(({ rewardId, ...line }) => (rewardId ? { ...line, rewardId } : []))
     redeemRewards(store, sale, taken)
+    if (voucherCode) takeVoucher(store, sale, voucherCode)
   },
   refundLine(store, returned) {
     if (returned.item.unit_price === 0 && returned.qtyMilli > 0) returnReward(store, returned)
@@ -22,6 +29,18 @@ export const memberRewards: SaleEffectHandler = {
     withIdsFrom(`sale-void-rewards|${voided.sale.id}`, () => voidRedemptions(store, voided))
     freeVouchers(store, voided)
   },
+}
+
+/** Once: a sale of another phone may have come in between. */
+function takeVoucher({ db }: StoreService, { id: used_sale_id, at }: PostedSale, code: string) {
+  const voucher = db.selectOne<{ id: string; updated_at: string }>(
+    "SELECT id, updated_at FROM loyalty_vouchers WHERE upper(code) = ? AND status = 'ACTIVE'",
+    [code],
+  )
+  if (!voucher) throw new AppError('VOUCHER_INVALID', `Voucher ${code} sudah dipakai`)
+  const used = { status: 'USED', used_sale_id, used_at: at }
+  const changes = { ...used, updated_at: laterThan(voucher.updated_at, at) }
+  updateRow(db, 'loyalty_vouchers', changes, 'id = ?', [voucher.id])
 }
 
 type Redemption = Row<'reward_redemptions'>
