@@ -4,7 +4,7 @@ import { activityLog, type TestApp, testStore } from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
-import { writeProfile } from '../../kos/tenants/save-tenant'
+import { saveTenant, writeProfile } from '../../kos/tenants/save-tenant'
 import { listTenants } from '../../kos/tenants/tenant-search'
 import { customerPointsBalance, postLoyaltyPoints } from '../loyalty/loyalty-points'
 import { customerCreditBalance, postCustomerCredit } from './customer-credit'
@@ -102,6 +102,13 @@ test('tenants who share a number stay apart, and of a tenant and a customer the 
   add('another', 4)
   expect(mergeAll()).toEqual({ merged: 0, repaired: 0 })
   expect(heads('tenant', 'husband', 'another')).toEqual([null, null, null])
+})
+
+test('a customer who is saved as a tenant keeps their record, though they were entered twice', () => {
+  add('older', 1)
+  add('younger', 2)
+  saveTenant(app.app.store(), { name: 'Rina', phone: PHONE }, 'younger')
+  expect(heads('older', 'younger')).toEqual(['younger', null])
 })
 
 test('who turns out to be a tenant after a merge gets their own record back, once', () => {
