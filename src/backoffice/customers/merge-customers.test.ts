@@ -65,7 +65,10 @@ test('three spellings of a number are one person with one balance', () => {
     },
   ])
   expect(activityLog(app, { action: 'UPDATE', entityId: 'Rina' })).toMatchObject([
-    { before: { name: 'Rina', email: null }, after: { name: 'Bu Rina' } },
+    {
+      ...{ before: { name: 'Rina', email: null }, after: { name: 'Bu Rina' } },
+      note: 'Nama sebelumnya: Rina',
+    },
   ])
 
   const written = app.db.writtenRows()

@@ -70,13 +70,14 @@ function mergeGroup(db: LocalDb, main: Customer, others: readonly Customer[]) {
 const sortedByKey = (counts: Record<string, number>) =>
   Object.fromEntries(Object.entries(counts).sort(([a], [b]) => (a < b ? -1 : 1)))
 
-/** What it replaces can be read in the activity log. */
+/** What it replaces stands in the activity log, whose screen shows the note. */
 function updateMain(db: LocalDb, main: Customer, changes: RowChanges<'customers'>) {
   const before = Object.fromEntries(
     Object.keys(changes).map((column) => [column, main[column as keyof Customer]]),
   )
   const id = stableIdFromText(['customer-auto-merge', main.id, main.updated_at].join('|'))
-  writeAudit({ db }, 'UPDATE', 'customers', main.id, changes, { before, id })
+  const note = changes.name ? `Nama sebelumnya: ${main.name}` : null
+  writeAudit({ db }, 'UPDATE', 'customers', main.id, changes, { before, id, note })
   changeCustomer(db, main, changes)
 }
 
