@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addRow, addTables } from '../../../test/other-editions'
+import { addLease, addRoom } from '../../../test/rooms'
 import { activityLog, type TestApp, testStore } from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
@@ -135,11 +136,27 @@ test('tenants who were merged before their leases were known part under their ow
   mergeAll()
   expect(customer('Budi')).toMatchObject({ name: 'Siti', notes: 'Kamar depan' })
   updateRow(app.db, 'customers', { address: 'Jl. Kenanga 3' }, "id = 'Budi'", [])
+  const leaseId = addLease(app, addRoom(app), { customer_id: 'Budi' })
+  const deposit = { amount: 500, kind: 'DEPOSIT', note: null, refType: 'kos_deposit' } as const
+  postCustomerCredit(app.app.store(), { ...deposit, customerId: 'Budi', refId: leaseId })
   makeTenant('Siti')
   mergeAll()
   expect(heads('Budi', 'Siti')).toEqual([null, null])
   expect(customer('Budi')).toMatchObject({ name: 'Budi', address: 'Jl. Kenanga 3', notes: null })
   expect(customer('Siti')).toMatchObject({ name: 'Siti', address: 'Jl. Mawar 1' })
+  expect(['Budi', 'Siti'].map((id) => customerCreditBalance(app.db, id))).toEqual([500, 0])
+})
+
+test('tenants whose money was mixed stay one', () => {
+  add('Budi', 1)
+  makeTenant('Budi')
+  add('Siti', 2)
+  mergeAll()
+  const credit = { customerId: 'Siti', amount: 500, kind: 'TOPUP', note: null } as const
+  postCustomerCredit(app.app.store(), credit)
+  makeTenant('Siti')
+  expect(mergeAll()).toEqual({ merged: 0, repaired: 0 })
+  expect(heads('Budi', 'Siti')).toEqual([null, 'Budi'])
 })
 
 test('open debts move to the main record, also those that come after the merge', () => {

@@ -107,7 +107,7 @@ export function partMergedTenants(db: LocalDb): number {
     if (!merge || wasParted) continue
     const others = mergedCustomerIds(db, link.id).filter((id) => id !== link.id)
     const isOtherTenant = isAnyTenant(db, others)
-    if (isOtherTenant && hasMixedMoney(db, others, merge)) continue
+    if (isOtherTenant && hasMixedMoney(db, link.id, others, merge)) continue
     if (isOtherTenant) giveValuesBack(db, link, merge)
     repointCustomer(db, link, null, 'CHAIN_FIX')
     if (!isOtherTenant) mergeOnePerson(db, [link.id, link.merged_into])
@@ -119,16 +119,28 @@ export function partMergedTenants(db: LocalDb): number {
 /** As it stands in the activity log. */
 type Merge = Pick<Row<'audit_logs'>, 'at' | 'after_json'>
 
-/** What was booked or moved since then may be the one's or the other's: they can't be told apart. */
-function hasMixedMoney(db: LocalDb, customerIds: readonly string[], { at, after_json }: Merge) {
+/**
+ * What was moved or spent since then may have been the one's or the other's: they can't be told apart.
+ * Money that came in for a lease, a bill or a sale belongs to whoever that names.
+ */
+function hasMixedMoney(
+  db: LocalDb,
+  customerId: string,
+  otherIds: readonly string[],
+  { at, after_json }: Merge,
+) {
   const { moved } = readJsonObject(after_json, 'audit_logs.after_json')
   if (isObject(moved) && Object.keys(moved).length > 0) return true
-  const booked = db.selectOne(
-    `SELECT 1 FROM customer_credits
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND created_at >= ? LIMIT 1`,
-    [JSON.stringify(customerIds), at],
+  const mixed = db.selectOne(
+    `SELECT 1 FROM customer_credits c
+     WHERE customer_id IN (SELECT value FROM json_each(?2)) AND created_at >= ?3
+       AND (amount < 0 OR ?1 = coalesce(
+         (SELECT customer_id FROM kos_leases WHERE id = c.ref_id),
+         (SELECT customer_id FROM bill_invoices WHERE id = c.ref_id),
+         (SELECT customer_id FROM sales WHERE id = c.ref_id), ?1)) LIMIT 1`,
+    [customerId, JSON.stringify(otherIds), at],
   )
-  return booked !== undefined
+  return mixed !== undefined
 }
 
 /**
