@@ -37,11 +37,12 @@ export function autoMergeCustomersByPhone(
 
 /**
  * For who was added or changed just now, in the same transaction: whatever goes wrong here may not hold
- * that up, and the next pass tries again. Nobody else's record changes under the hands of the caller.
+ * that up, and the next pass tries again. Nobody else's record changes under the hands of the caller,
+ * unless it changed so many that it names none.
  */
-export function mergeCustomersQuietly(db: LocalDb, ids: readonly string[]) {
+export function mergeCustomersQuietly(db: LocalDb, ids?: readonly string[]) {
   try {
-    mergeByPhone(db, phonesOf(db, ids))
+    mergeByPhone(db, ids && phonesOf(db, ids))
   } catch {}
 }
 

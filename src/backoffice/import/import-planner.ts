@@ -1,10 +1,9 @@
 import { normalizeHeaderKey } from '../../data_io/import-columns'
 import type { ImportRow, ImportSheet } from '../../data_io/import-sheet'
-import type { LocalDb } from '../../db/local-db'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { autoMergeCustomersByPhone } from '../customers/merge-customers'
+import { mergeCustomersQuietly } from '../customers/merge-customers'
 import { customerImporter } from './customer-import'
 import {
   costIgnoredText,
@@ -89,7 +88,7 @@ export function applyImport(
   kind: ImportKind,
   sheet: ImportSheet,
 ): ImportResult {
-  const imported = store.db.transaction(() => {
+  return store.db.transaction(() => {
     const { check } = prepareImport(store, kind, sheet)
     const rows = sheet.rows.map(check)
     refuseErrors(rows)
@@ -98,17 +97,9 @@ export function applyImport(
     const result = { total: rows.length, created, updated, unchanged, openingBalances }
     const after = { kind, format: sheet.format, ...result }
     writeAudit(store, 'IMPORT', importKinds[kind].entity, null, after)
+    if (kind === 'customers') mergeCustomersQuietly(store.db)
     return result
   })
-  if (kind === 'customers') mergeImported(store.db)
-  return imported
-}
-
-/** What was imported stands without it, and the hourly pass tries again. */
-function mergeImported(db: LocalDb) {
-  try {
-    autoMergeCustomersByPhone(db)
-  } catch {}
 }
 
 function refuseErrors(rows: readonly PlannedRow[]) {
