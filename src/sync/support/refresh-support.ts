@@ -7,16 +7,15 @@ import type { OpenStore } from '../../store/store-service'
 import { pullTickets } from './pull-tickets'
 import { announceReply } from './reply-notice'
 import { sendQueued } from './send-queue'
-import { findTicket } from './tickets'
 
 /** Sends what waits and asks for replies, of which the user is told. */
 export async function refreshSupport(app: AppContext, force = false) {
-  if (!isStoreSetUp(app.db)) return
+  const { db } = app
+  // Also on a phone without a store: whoever can't set one up reports just that.
   await sendQueued(app)
+  if (!isStoreSetUp(db)) return
   const [number] = await pullTickets(app, force)
-  const { db, session } = app
-  if (!number || !session || !findTicket(db, session, number)) return
-  if (!isBeingRead(db, number)) announceReply(db, { number, userId: session.userId })
+  if (number && !isBeingRead(db, number)) announceReply(db, number)
 }
 
 const READING_TIME = 2 * MINUTE

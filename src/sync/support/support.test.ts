@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { connectedStore, storeWithCloud } from '../../../test/cloud/connected-phones'
-import { addStaff, restart, signInAs, type TestApp } from '../../../test/store'
+import { addStaff, emptyApp, restart, signInAs, type TestApp } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { pullTickets } from './pull-tickets'
 import { refreshSupport } from './refresh-support'
@@ -173,18 +173,21 @@ test('an answer of the team is told once, to who may read it, until it was opene
   await expect(core.support.reply(number, 'Halo')).rejects.toThrow('Laporan tidak ditemukan')
   cloud.support.answer(number, 'Cek kertasnya, ya.')
   await refreshSupport(app, true)
-  expect(replyNotice(app)).toBeNull()
+  expect(await replyNotice(app)).toBeNull()
+  app.setUser(undefined)
+  expect(await replyNotice(app)).toBeNull()
 
   signInAs(phone, ownerId)
   expect(core.support.helpPage().reports).toBe('1 balasan baru dari tim')
-  cloud.support.answer(number, 'Sudah dicek?')
-  await refreshSupport(app, true)
-  expect(replyNotice(app)).toBe(number)
+  expect(await replyNotice(app)).toBe(number)
   core.support.markSeen(number)
   expect(core.support.helpPage().reports).toBe('1 laporan')
+  expect(await replyNotice(app)).toBeNull()
+  cloud.support.answer(number, 'Sudah dicek?')
+  await refreshSupport(app, true)
   core.app.replyNoticeShown()
   await refreshSupport(app, true)
-  expect(replyNotice(app)).toBeNull()
+  expect(await replyNotice(app)).toBeNull()
 })
 
 test('who reads a reply from its notification is not told of it for two minutes', async () => {
@@ -195,11 +198,11 @@ test('who reads a reply from its notification is not told of it for two minutes'
   await core.support.fetchReply(number)
   cloud.support.answer(number, 'Halo')
   await refreshSupport(app, true)
-  expect(replyNotice(app)).toBeNull()
+  expect(await replyNotice(app)).toBeNull()
   setClock('10:02:00')
   cloud.support.answer(number, 'Halo lagi')
   await refreshSupport(app, true)
-  expect(replyNotice(app)).toBe(number)
+  expect(await replyNotice(app)).toBe(number)
 })
 
 test('the team is asked every fifteen minutes, for what is new, and never without a reason', async () => {
@@ -252,6 +255,15 @@ test('before anybody has signed in a problem can be reported, too', async () => 
   await submit()
   expect(phone.cloud.support.tickets).toMatchObject([{ reporterUserId: null }])
   expect(() => phone.core.support.reportList()).toThrow('Silakan login')
+})
+
+test('a report from a phone without a store goes with the next network', async () => {
+  const { core, app } = await emptyApp({ network: phone.cloud.network })
+  const online = phone.cloud.fail('*', { breaks: 'before' }, { times: 99 })
+  expect(await core.support.submitReport(report, [picture])).toMatchObject({ number: null })
+  online()
+  await refreshSupport(app, true)
+  expect(phone.cloud.support.pictures.size).toBe(1)
 })
 
 test('the sample store takes no report that nobody would get', async () => {

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { useCore, useCoreClient } from '../../../ui/core'
 import { showSnack } from '../../../ui/snackbar'
 import { supportPaths } from './support-paths'
@@ -8,15 +8,17 @@ import { supportPaths } from './support-paths'
 export function ReplyNotice() {
   const core = useCoreClient()
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const { data: number } = useCore((core) => core.app.replyNotice)
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once each time
   useEffect(() => {
     if (!number) return
+    core.app.replyNoticeShown()
+    if (pathname === supportPaths.report(number)) return // it can be read there already
     showSnack(`Tim Dravio membalas laporan ${number}.`, {
       label: 'Lihat',
       run: () => navigate(supportPaths.report(number)),
     })
-    core.app.replyNoticeShown()
   }, [number])
   return null
 }

@@ -17,7 +17,8 @@ import { ReplyForm, ReportClosed } from './report-answers'
 export function Component() {
   const { key = '' } = useParams()
   const report = useCore((core) => core.support.reportPage, key)
-  const { isFetching, fetch } = useOpening(key)
+  const { isFetching, fetch } = useFetching(key)
+  useSeen(key, report.data?.messages.length)
   return (
     <Page title={report.data?.title ?? 'Lapor kendala'}>
       <Loaded from={report}>
@@ -30,8 +31,8 @@ export function Component() {
   )
 }
 
-/** Who opens a report has seen its replies; one that was tapped in a notification is fetched first. */
-function useOpening(key: string) {
+/** A reply that was tapped in a notification may still have to come. */
+function useFetching(key: string) {
   const core = useCoreClient()
   const isNew = useSearchParams()[0].has('baru')
   const { key: visit } = useLocation()
@@ -42,17 +43,17 @@ function useOpening(key: string) {
   }, [core, key])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit counts anew
   useEffect(() => {
-    let isHere = true
-    const open = async () => {
-      if (isNew) await fetch()
-      if (isHere) await core.support.markSeen(key)
-    }
-    open()
-    return () => {
-      isHere = false
-    }
-  }, [core, key, isNew, fetch, visit])
+    if (isNew) fetch()
+  }, [isNew, fetch, visit])
   return { isFetching, fetch }
+}
+
+/** Who has a report open sees its replies, also those that come meanwhile. */
+function useSeen(key: string, messages: number | undefined) {
+  const core = useCoreClient()
+  useEffect(() => {
+    if (messages) core.support.markSeen(key)
+  }, [core, key, messages])
 }
 
 const NotFound = ({ onRetry }: { onRetry: () => void }) => (
