@@ -50,7 +50,8 @@ function ReportForm({ start, locked, needsWhatsApp, canFollow, info }: ReportFor
     withInfo: true,
   }
   const form = useForm(empty, {
-    draft: start.source === 'error' ? 'support-error' : 'support-report',
+    // What was typed about another error doesn't belong here.
+    draft: start.source === 'error' ? `support-error/${start.story}` : 'support-report',
     hasMore: photos.pictures.length > 0,
     async save(core, { withInfo, ...report }) {
       setRefusal(undefined)
