@@ -51,18 +51,19 @@ const teamMessages = (db: LocalDb) =>
 
 async function pull(store: OpenStore) {
   const { db } = store
-  const { tickets, etag } = readCache(db)
-  const latest = tickets.map(({ updatedAt }) => String(updatedAt ?? '')).reduce(later, '')
+  const { since, etag } = readCache(db)
   const { status, json, headers } = await callSupport(
     store,
     'GET',
-    latest && `?since=${encodeURIComponent(latest)}`,
-    { headers: latest && etag ? { 'if-none-match': etag } : {} },
+    since && `?since=${encodeURIComponent(since)}`,
+    { headers: since && etag ? { 'if-none-match': etag } : {} },
   )
   answeredAt.set(db, appClock().getTime())
   if (status === 304 || !isObject(json) || !Array.isArray(json.tickets)) return
-  cacheTickets(db, json.tickets.filter(isTicket), {
+  const changed = json.tickets.filter(isTicket)
+  cacheTickets(db, changed, {
     etag: headers.get('etag'),
+    since: changed.map(({ updatedAt }) => String(updatedAt ?? '')).reduce(later, since),
     at: json.at ?? null,
   })
 }

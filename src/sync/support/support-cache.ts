@@ -9,15 +9,18 @@ interface SupportCache {
   /** Newest first. */
   tickets: TicketJson[]
   etag: string | null
+  /** The last change that a list told of. The answer to a report or a reply tells of that one only. */
+  since: string
   /** The makers' time of the last list. */
   at: unknown
 }
 
 export function readCache(db: LocalDb): SupportCache {
-  const { tickets, etag, at = null } = readJsonObject(db.readMeta(CACHE), CACHE)
+  const { tickets, etag, since, at = null } = readJsonObject(db.readMeta(CACHE), CACHE)
   return {
     tickets: Array.isArray(tickets) ? tickets.filter(isTicket) : [],
     etag: typeof etag === 'string' ? etag : null,
+    since: typeof since === 'string' ? since : '',
     at,
   }
 }
@@ -26,7 +29,7 @@ export function readCache(db: LocalDb): SupportCache {
 export function cacheTickets(
   db: LocalDb,
   fresh: TicketJson[],
-  list: Partial<Pick<SupportCache, 'etag' | 'at'>> = {},
+  list: Partial<Omit<SupportCache, 'tickets'>> = {},
 ) {
   const { tickets, ...rest } = readCache(db)
   const byNumber = new Map([...tickets, ...fresh].map((ticket) => [ticket.number, ticket]))

@@ -190,6 +190,18 @@ test('an answer of the team is told once, to who may read it, until it was opene
   expect(await replyNotice(app)).toBeNull()
 })
 
+test('a reply is fetched, too, when a later report has been sent meanwhile', async () => {
+  const { app, cloud } = phone
+  const number = (await submit()).number!
+  await pullTickets(app, true)
+  cloud.support.answer(number, 'Cek kertasnya, ya.')
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  await submit()
+  await refreshSupport(app, true)
+  expect(page(number).messages).toMatchObject([{}, { text: 'Cek kertasnya, ya.' }])
+  expect(await replyNotice(app)).toBe(number)
+})
+
 test('who reads a reply from its notification is not told of it for two minutes', async () => {
   const { app, cloud, core } = phone
   const number = (await submit()).number!
