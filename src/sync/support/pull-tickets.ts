@@ -7,31 +7,21 @@ import { isObject } from '../../values/json'
 import { cacheTickets, readCache } from './support-cache'
 import { callSupport, hasInstallKey, isTicket } from './support-call'
 import { readQueue } from './support-queue'
-import { hasUnread, teamMessageCount, ticketFromJson } from './tickets'
 
 const PAUSE = 15 * MINUTE
 const answeredAt = new WeakMap<LocalDb, number>()
 
-/**
- * Asks what the team has written. Gives the numbers of the reports with new replies that nobody has
- * seen; none when the makers can't be reached.
- */
-export async function pullTickets(store: OpenStore, force = false): Promise<string[]> {
+/** Asks what the team has written. When the makers can't be reached, all stays as it is. */
+export async function pullTickets(store: OpenStore, force = false): Promise<void> {
   const { db } = store
   const since = appClock().getTime() - (answeredAt.get(db) ?? Number.NEGATIVE_INFINITY)
-  if (!force && since >= 0 && since < PAUSE) return []
-  if (!(await mayHaveTickets(store))) return []
-  const before = teamMessages(db)
+  if (!force && since >= 0 && since < PAUSE) return
+  if (!(await mayHaveTickets(store))) return
   try {
     await pull(store)
   } catch (error) {
-    if (error instanceof AppError) return []
-    throw error
+    if (!(error instanceof AppError)) throw error
   }
-  return [...teamMessages(db)]
-    .filter(([number, { count }]) => count > (before.get(number)?.count ?? 0))
-    .filter(([, { isUnread }]) => isUnread)
-    .map(([number]) => number)
 }
 
 /** A phone that never reported anything has nothing to ask. */
@@ -40,14 +30,6 @@ const mayHaveTickets = async ({ db, cloud }: OpenStore) =>
   readQueue(db).length > 0 ||
   hasInstallKey(db) ||
   (await cloud.apiToken()) !== undefined
-
-const teamMessages = (db: LocalDb) =>
-  new Map(
-    readCache(db).tickets.map((json) => {
-      const ticket = ticketFromJson(json)
-      return [json.number, { count: teamMessageCount(ticket), isUnread: hasUnread(db, ticket) }]
-    }),
-  )
 
 async function pull(store: OpenStore) {
   const { db } = store

@@ -202,6 +202,18 @@ test('a reply is fetched, too, when a later report has been sent meanwhile', asy
   expect(await replyNotice(app)).toBe(number)
 })
 
+test('a reply is told, too, when it came with the answer to what was sent', async () => {
+  const { app, cloud, core } = phone
+  const number = (await submit()).number!
+  await pullTickets(app, true)
+  const online = cloud.fail('*', { breaks: 'before' }, { times: 99 })
+  await core.support.reply(number, 'Masih kosong.')
+  online()
+  cloud.support.answer(number, 'Cek kertasnya, ya.')
+  await refreshSupport(app)
+  expect(await replyNotice(app)).toBe(number)
+})
+
 test('who reads a reply from its notification is not told of it for two minutes', async () => {
   const { app, cloud, core } = phone
   const number = (await submit()).number!
