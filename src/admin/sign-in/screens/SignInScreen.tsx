@@ -4,7 +4,6 @@ import {
   Button,
   Card,
   CardActionArea,
-  CardHeader,
   List,
   Typography,
   useMediaQuery,
@@ -56,12 +55,15 @@ const UserList = ({
       {users.map((user) => (
         <Card key={user.id} component="li">
           <CardActionArea onClick={() => onChoose(user.id)} data-testid={`login-${user.username}`}>
-            <CardHeader
-              avatar={<UserAvatar name={user.name} />}
-              title={user.name}
-              subheader={user.username}
-              slotProps={{ title: { variant: 'subtitle1' } }}
-            />
+            <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, p: 2 }}>
+              <UserAvatar name={user.name} />
+              <div>
+                <Typography variant="subtitle1">{user.name}</Typography>
+                <Typography variant="body2" color="textSecondary">
+                  {user.username}
+                </Typography>
+              </div>
+            </Box>
           </CardActionArea>
         </Card>
       ))}
