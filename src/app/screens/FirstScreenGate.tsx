@@ -1,6 +1,5 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
-import { BranchPickerScreen } from '../../admin/locations/screens/BranchPickerScreen'
 import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
 import { UpdateNotices } from '../../backoffice/updates/screens/UpdateNotices'
 import { isStoreNoted, noteStore } from '../../platform/store-traces'
@@ -15,9 +14,10 @@ import { TappedMessage } from './TappedMessage'
 import { WelcomeScreen } from './WelcomeScreen'
 
 // Hardly ever seen, so that no start waits for it.
-const UpdateRequiredScreen = lazy(
-  () => import('../../backoffice/updates/screens/UpdateRequiredScreen'),
-)
+const rareScreens = {
+  update: lazy(() => import('../../backoffice/updates/screens/UpdateRequiredScreen')),
+  branch: lazy(() => import('../../admin/locations/screens/BranchPickerScreen')),
+}
 
 /** Pages need a signed-in user; a route with `handle: { at }` opens at other stages. */
 export interface PageHandle {
@@ -72,13 +72,13 @@ function FirstScreenOrPage() {
   }
   // Whoever signs in starts at the home, not on the page that the last person had open.
   if (pathname !== '/') return <Navigate to="/" replace />
-  if (screen === 'update') {
+  if (screen === 'update' || screen === 'branch') {
+    const RareScreen = rareScreens[screen]
     return (
       <Suspense>
-        <UpdateRequiredScreen />
+        <RareScreen />
       </Suspense>
     )
   }
-  if (screen === 'welcome') return <WelcomeScreen />
-  return screen === 'branch' ? <BranchPickerScreen /> : <SignInScreen />
+  return screen === 'welcome' ? <WelcomeScreen /> : <SignInScreen />
 }

@@ -6,7 +6,7 @@ import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 
 /** Asked once on a phone of a store with several locations, before anyone signs in. */
-export function BranchPickerScreen() {
+export default function BranchPickerScreen() {
   const picker = useCore((core) => core.locations.picker)
   const choose = useAction((core) => core.locations.choose)
   return (
