@@ -21,6 +21,8 @@ let first: TestApp
 beforeEach(async () => {
   store = await sharedStore()
   first = store.first
+  // The pass that follows its first run of sync is over before a test takes a picture.
+  await exchangePhotos(first.app)
 })
 afterEach(() => void vi.restoreAllMocks())
 
