@@ -1,14 +1,16 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
+import { checksDue } from '../facilities/checks-due'
 import { IS_WAITING } from '../parcels/parcel-records'
 import { kosFeatureOn, listActiveLocations } from '../settings/kos-settings'
+import { isOpenTicket } from '../tickets/ticket-records'
 
 /** Work that is still open in a feature which the mode of the house hides. */
 export interface RunningItem {
   /** "" where one entry stands for all. */
   id: string
-  kind: 'package' | 'lease' | 'prospects'
+  kind: 'package' | 'ticket' | 'facility' | 'lease' | 'prospects'
   title: string
   status: string
   path: string
@@ -16,6 +18,8 @@ export interface RunningItem {
 
 export const hiddenFeatureLeftovers = (db: LocalDb): RunningItem[] => [
   ...(kosFeatureOn(db, 'packages') ? [] : waitingPackages(db)),
+  ...(kosFeatureOn(db, 'staffRoles') ? [] : assignedTickets(db)),
+  ...(kosFeatureOn(db, 'facilitiesFull') ? [] : facilityWork(db)),
   ...(kosFeatureOn(db, 'multiBuilding') ? [] : leasesElsewhere(db)),
   ...(kosFeatureOn(db, 'prospects') ? [] : openProspects(db)),
 ]
@@ -33,6 +37,50 @@ const waitingPackages = (db: LocalDb): RunningItem[] =>
       status: status === 'TERKUNCI' ? 'terkunci, belum diambil' : 'belum diambil',
       path: `/paket/${id}`,
     }))
+
+const assignedTickets = (db: LocalDb): RunningItem[] =>
+  db
+    .select<Pick<Row<'kos_tickets'>, 'id' | 'number'>>(
+      `SELECT t.id, t.number FROM kos_tickets t
+       WHERE ${isOpenTicket} AND (t.assignee_user_id IS NOT NULL OR t.vendor_id IS NOT NULL)
+         AND t.deleted_at IS NULL ORDER BY t.created_at, t.id`,
+    )
+    .map(({ id, number }) => ({
+      id,
+      kind: 'ticket',
+      title: `Gangguan ${number} sudah ditugaskan`,
+      status: 'belum selesai',
+      path: `/gangguan/${id}`,
+    }))
+
+/** Each facility once: a check comes before the gas that its rooms share. */
+function facilityWork(db: LocalDb): RunningItem[] {
+  const work = [
+    ...checksDue(db).map(({ facility: { id, name }, task, missed }) => ({
+      id,
+      title: `Cek ${name}: ${task.title}`,
+      status: missed > 0 ? 'terlewat' : 'hari ini',
+    })),
+    ...gasInDrafts(db).map(({ id, name }) => ({
+      id,
+      title: `Patungan ${name ?? 'Gas'}`,
+      status: 'sudah masuk draf tagihan',
+    })),
+  ]
+  return work
+    .filter(({ id }, index) => work.findIndex((other) => other.id === id) === index)
+    .map((item) => ({ ...item, kind: 'facility', path: `/fasilitas/${item.id}` }))
+}
+
+const gasInDrafts = (db: LocalDb) =>
+  db.select<{ id: string; name: string | null }>(
+    `SELECT DISTINCT l.ref_id AS id, f.name
+     FROM bill_invoices i CROSS JOIN bill_invoice_lines l ON l.invoice_id = i.id
+     LEFT JOIN kos_facilities f ON f.id = l.ref_id
+     WHERE i.app = 'KOS' AND i.status = 'DRAFT' AND i.deleted_at IS NULL
+       AND l.code = 'GAS_SHARE' AND l.ref_id IS NOT NULL AND l.deleted_at IS NULL
+     ORDER BY f.name, l.ref_id`,
+  )
 
 /** Without several buildings only the main one is shown. */
 function leasesElsewhere(db: LocalDb): RunningItem[] {

@@ -8,6 +8,7 @@ import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { insertRow, updateRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
+import { resolveCurrentLocationId } from '../../store/locations'
 import { setKosMode } from '../settings/kos-settings'
 
 afterEach(() => setAppClock(() => new Date()))
@@ -160,6 +161,34 @@ test('what the simple mode hides can still be finished', async () => {
   expect(core.kosHome.runningItems()).toMatchObject([
     { kind: 'lease', status: 'gedung lain, masih berjalan' },
     { kind: 'prospects', status: '1 masih berjalan', path: '/calon' },
+  ])
+})
+
+test('assigned repairs, checks and shared gas can be finished in the simple mode, too', async () => {
+  setMoment('2027-01-05T03:00:00Z')
+  const store = await testStore()
+  const { app, core, db, ownerId } = store
+  const [gas] = core.facilities.add(['GAS'], resolveCurrentLocationId(db)) as [string]
+  addBilledLease(store, addRoom(store), { start_on: '2027-01-05' })
+  core.facilities.record(gas, { event: 'BUY', quantity: 1, priceIdr: 90_000 })
+  setMoment('2027-02-03T03:00:00Z')
+  core.facilities.changeSettings(gas, { costRule: 'PATUNGAN' })
+  for (const [number, ticket] of Object.entries({
+    'G-0001': { status: 'DIKERJAKAN', assignee_user_id: ownerId },
+    'G-0002': { status: 'BERES', assignee_user_id: ownerId },
+    'G-0003': { status: 'DITERIMA' },
+  })) {
+    insertRow(db, 'kos_tickets', { ...newRow(), number, ...ticket })
+  }
+  const running = () => core.kosHome.runningItems().map(({ title, status }) => [title, status])
+  expect(running()).toEqual([])
+  setKosMode(app.store(), 'SEDERHANA')
+  const ticket = ['Gangguan G-0001 sudah ditugaskan', 'belum selesai']
+  expect(running()).toEqual([ticket, [expect.stringMatching(/^Cek .+: ./), 'terlewat']])
+  updateRow(db, 'kos_facility_tasks', { active: 0 }, 'facility_id = ?', [gas])
+  expect(running()).toEqual([
+    ticket,
+    [expect.stringMatching(/^Patungan ./), 'sudah masuk draf tagihan'],
   ])
 })
 
