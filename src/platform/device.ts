@@ -1,3 +1,5 @@
+import { openLink } from './share'
+
 /** What the phone tells about itself; it may keep any of it back. */
 export interface DeviceDetails {
   androidId?: string
@@ -16,11 +18,13 @@ export interface Device {
   openEmailApp(): Promise<boolean>
 }
 
+const MAIL_PAGE = 'https://mail.google.com/'
+
 export const browserDevice = (): Device => ({
   info: async () => detailsOf(await userAgentData()?.getHighEntropyValues(ASKED)),
   keepScreenOn: screenSwitch(),
-  // A web page can have a new letter written, but not show the letters received.
-  openEmailApp: async () => false,
+  // A page cannot start the phone's own mail app, but the letters stand on the web, too.
+  openEmailApp: async () => openLink(MAIL_PAGE),
 })
 
 interface AgentValues {

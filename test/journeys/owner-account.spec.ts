@@ -30,6 +30,13 @@ test('an owner registers on a bad line, confirms the e-mail, and signs out and i
 
   await expect(page.getByTestId('wait-email')).toHaveText('sari@gmail.com')
   await expect(page.getByTestId('wait-resend')).toBeDisabled()
+  await page
+    .context()
+    .route('https://mail.google.com/', (route) => route.fulfill({ body: 'Inbox' }))
+  const mail = page.waitForEvent('popup')
+  await page.getByTestId('wait-open-mail').click()
+  await expect((await mail).getByText('Inbox')).toBeVisible()
+  await (await mail).close()
   await page.getByTestId('wait-check').click()
   await expect(page.getByText('E-mail belum dikonfirmasi.')).toBeVisible()
   cloud.accounts.confirm()
