@@ -1,4 +1,4 @@
 import { signedIn } from '../../store/calls'
-import { handOverCash } from './hand-over-cash'
+import { handOverCash, receiveStaffCash } from './hand-over-cash'
 
-export const handoverApi = signedIn({ handOverCash })
+export const handoverApi = signedIn({ handOverCash, receiveStaffCash })

@@ -10,6 +10,8 @@ import { shiftSummary } from '../cash/shift-summary'
 export interface StaffCashReminder {
   shiftId: string
   text: string
+  /** Of somebody who cannot sign in any more to hand it over; null: they can. */
+  leftBehind: { name: string; cash: number } | null
 }
 
 /** For the owner: who has held cash for days, whoever has done so the longest first. */
@@ -24,6 +26,7 @@ export function undepositedStaffCash({ db, session }: StoreService): StaffCashRe
     const cash = shiftSummary(db, shift).expectedCash
     if (cash <= 0) return []
     const text = `${person.name} belum setor tunai ${rupiahText(cash)} selama ${days} hari.`
-    return [{ shiftId: shift.id, text }]
+    const isGone = person.active !== 1 || person.deleted_at !== null
+    return [{ shiftId: shift.id, text, leftBehind: isGone ? { name: person.name, cash } : null }]
   })
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { addShift, sell } from '../../../test/sales'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { nowIso, setAppClock } from '../../db/clock'
+import { updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { changeSetting } from '../../store/settings'
 import { kosEnsureCashShift } from '../cash/kos-cash'
@@ -125,7 +126,7 @@ test('the owner is reminded of cash that staff have held for three business days
   expect(reminders()).toEqual([])
   signInAs(store, store.ownerId)
   expect(reminders()).toEqual([
-    { shiftId, text: 'Budi belum setor tunai Rp300.000 selama 3 hari.' },
+    { shiftId, text: 'Budi belum setor tunai Rp300.000 selama 3 hari.', leftBehind: null },
   ])
   at('2026-01-07T14:00:00Z')
   expect(reminders()).toEqual([])
@@ -138,4 +139,20 @@ test('the owner is reminded of cash that staff have held for three business days
   expect(reminders().map(({ text }) => text)).toEqual([
     'Citra belum setor tunai Rp5.000 selama 3 hari.',
   ])
+})
+
+test('the owner counts what somebody left behind, and nobody else does', () => {
+  const shiftId = takeCash(300_000)
+  const counted = { shiftId, countedCash: 280_000, note: '' }
+  signInAs(store, addStaff(store, 'ADMIN'))
+  expect(() => store.core.handover.receiveStaffCash(counted)).toThrow('Hanya Pemilik')
+  signInAs(store, store.ownerId)
+  updateRow(store.db, 'users', { active: 0 }, 'id = ?', [guardId])
+  at('2026-01-09T03:00:00Z')
+  expect(reminders()).toMatchObject([{ shiftId, leftBehind: { name: 'Budi', cash: 300_000 } }])
+  const { status, number, note } = store.core.handover.receiveStaffCash(counted)
+  expect([status, note]).toEqual(['CLOSED', 'Dibuka otomatis\nDihitung pemilik'])
+  expect(booked()).toEqual([['OUT', 20_000, 'OTHER_OUT', `Selisih setoran ${number} (kurang)`]])
+  expect(reminders()).toEqual([])
+  expect(() => store.core.handover.receiveStaffCash(counted)).toThrow('Tidak ada tunai')
 })

@@ -1,4 +1,5 @@
 import { Card, InputAdornment, List, Stack, TextField, Typography } from '@mui/material'
+import { ShiftsInTheWay } from '../../../pos/handover/screens/ShiftsInTheWay'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useFreshCore } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
@@ -171,6 +172,9 @@ function BillingRulesForm({ values: stored, ...start }: Start) {
         onChange={(cashMode) => set({ cashMode })}
         enabled={start.canManage && start.isOwner}
       />
+      {start.isOwner && stored.cashMode === 'SHIFT' && values.cashMode === 'NO_SHIFT' && (
+        <ShiftsInTheWay />
+      )}
 
       <Card sx={{ mt: 3 }}>
         <List disablePadding>

@@ -7,16 +7,25 @@ import { rupiahText } from '../../../values/money'
 import type { CashInHand } from '../cash-in-hand'
 
 interface CashHandoverDialogProps {
-  held: CashInHand
+  held: Pick<CashInHand, 'shiftId' | 'cash'>
+  /** Whose cash the owner counts; without it, everybody's own. */
+  staffName?: string
   onClose: () => void
 }
 
-export function CashHandoverDialog({ held, onClose }: CashHandoverDialogProps) {
+export function CashHandoverDialog({ held, staffName, onClose }: CashHandoverDialogProps) {
   const form = useForm(
     { countedCash: 0, note: '' },
     {
-      save: (core, counted) => core.handover.handOverCash({ shiftId: held.shiftId, ...counted }),
-      doneText: 'Kas sudah disetor ke pemilik',
+      save: (core, typed) => {
+        const counted = { shiftId: held.shiftId, ...typed }
+        return staffName
+          ? core.handover.receiveStaffCash(counted)
+          : core.handover.handOverCash(counted)
+      },
+      doneText: staffName
+        ? `Kas ${staffName} sudah dihitung dan ditutup`
+        : 'Kas sudah disetor ke pemilik',
       onSaved: onClose,
     },
   )
@@ -27,15 +36,16 @@ export function CashHandoverDialog({ held, onClose }: CashHandoverDialogProps) {
   return (
     <FormDialog
       form={form}
-      title="Setor ke pemilik"
-      submit="Setor"
+      title={staffName ? `Hitung kas ${staffName}` : 'Setor ke pemilik'}
+      submit={staffName ? 'Tutup kas' : 'Setor'}
       disabled={!isCounted}
       testId="handover-ok"
       onClose={onClose}
     >
       <Stack useFlexGap spacing={2} data-testid="handover-dialog">
         <Typography sx={{ fontWeight: 600 }}>
-          Tercatat di Kas saya <span style={{ whiteSpace: 'nowrap' }}>{rupiahText(held.cash)}</span>
+          Tercatat di {staffName ? `kas ${staffName}` : 'Kas saya'}{' '}
+          <span style={{ whiteSpace: 'nowrap' }}>{rupiahText(held.cash)}</span>
         </Typography>
         <MoneyField
           label="Uang yang dihitung"
