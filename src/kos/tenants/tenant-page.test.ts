@@ -94,6 +94,15 @@ test('credit that two phones spent twice is shown as missing', () => {
   expect(page().money).toMatchObject({ held: 'Saldo kurang Rp50.000' })
 })
 
+test('what is owed beside the bills is told, also once somebody has left', () => {
+  rent('A1', { start_on: '2026-01-01', status: 'SELESAI' })
+  expect(page().money).toMatchObject({ unpaid: null, left: null })
+  const debt = { ...newRow(), customer_id: id, at: '2026-02-01T03:00:00.000Z', amount: 300_000 }
+  insertRow(app.db, 'receivables', { ...debt, number: 'AR-1', paid_amount: 100_000 })
+  insertRow(app.db, 'receivables', { ...debt, ...newRow(), number: 'AR-2', status: 'PAID' })
+  expect(page().money).toMatchObject({ unpaid: null, left: 'Sisa di luar tagihan Rp200.000' })
+})
+
 test('a lease or room that is not on this phone leaves a message in its place', () => {
   const { leaseId, unitId } = rent('A1', { start_on: today() })
   const gone = insertLeaseOccupant(app.db, {

@@ -1,4 +1,7 @@
-import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import {
+  allMergedCustomerIds,
+  resolveMergedCustomerId,
+} from '../../backoffice/customers/merged-customers'
 import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus } from '../../billing/invoices/invoice-status'
 import { businessToday } from '../../store/business-zone'
@@ -90,6 +93,7 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
   const bills = listKosInvoices(store, { ids: unpaid.map(({ id }) => id) })
   const daysLate = Math.max(0, ...bills.map((bill) => bill.daysLate))
   const { heldIdr, freeIdr, overspentIdr } = tenantCredit(db, customerId)
+  const leftIdr = owedWithoutBill(store, customerId)
   return {
     isLate: daysLate > 0,
     unpaid:
@@ -100,6 +104,8 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
             canPay: store.hasPermission('sales.checkout'),
           }
         : null,
+    /** Such as what a deposit did not cover. */
+    left: leftIdr > 0 ? `Sisa di luar tagihan ${rupiahText(leftIdr)}` : null,
     next: next && `Tagihan berikutnya jatuh tempo ${shortDateText(next.due_on)}`,
     held: joined(
       heldIdr > 0 && `Deposit & tanda jadi ${rupiahText(heldIdr)}`,
@@ -109,6 +115,13 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
     ),
   }
 }
+
+const owedWithoutBill = ({ db }: StoreService, customerId: string) =>
+  db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount - paid_amount), 0) AS sum FROM receivables
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND status = 'OPEN'`,
+    [JSON.stringify(allMergedCustomerIds(db, customerId))],
+  )!.sum
 
 function factsOf({ customer, profile, hasDataConsent }: TenantDetail) {
   const gender = profile?.gender && (profile.gender === 'L' ? 'Pria' : 'Wanita')

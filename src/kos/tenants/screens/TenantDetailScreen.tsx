@@ -111,8 +111,23 @@ function Now({ tenant: { id, rooms, money } }: { tenant: TenantPage }) {
 }
 
 function Money({ customerId, money }: { customerId: string; money: TenantPage['money'] & object }) {
-  const { unpaid, isLate, next, held } = money
-  const details = [unpaid?.details, next, held].filter(Boolean).join('\n')
+  const { unpaid, isLate, left, next, held } = money
+  const details = [unpaid?.details, unpaid && left, next, held].filter(Boolean).join('\n')
+  if (!unpaid && left) {
+    return (
+      <ListRow
+        leading={
+          <ListItemIcon>
+            <PaymentsOutlined color="error" />
+          </ListItemIcon>
+        }
+        title={left}
+        details={details}
+        lines={4}
+        testId="tenant-left"
+      />
+    )
+  }
   if (!unpaid) {
     return (
       <ListRow
