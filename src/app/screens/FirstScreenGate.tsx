@@ -1,7 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
 import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
-import { UpdateNotices } from '../../backoffice/updates/screens/UpdateNotices'
 import { isStoreNoted, noteStore } from '../../platform/store-traces'
 import { letNewVersionIn } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
@@ -9,6 +8,7 @@ import { ReplyNotice } from '../../sync/support/screens/ReplyNotice'
 import { useCore, useCoreClient } from '../../ui/core'
 import { tellFirstScreenShown } from '../../ui/first-screen-shown'
 import { ErrorMessage } from '../../ui/Loaded'
+import { useLate } from '../../ui/late'
 import { LostStoreScreen } from './LostStoreScreen'
 import { TappedMessage } from './TappedMessage'
 import { WelcomeScreen } from './WelcomeScreen'
@@ -30,6 +30,14 @@ export const FirstScreenGate = () => (
     <UpdateNotices />
   </>
 )
+
+function UpdateNotices() {
+  const notices = useLate(
+    () => import('../../backoffice/updates/screens/UpdateNotices'),
+    useLocation().pathname,
+  )
+  return notices && <notices.UpdateNotices />
+}
 
 /** Creating a store, signing in and out all change what shows here, without any navigation. */
 function FirstScreenOrPage() {

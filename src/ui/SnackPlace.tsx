@@ -1,63 +1,8 @@
 import { Button, Snackbar } from '@mui/material'
 import { useState } from 'react'
 import { createPortal } from 'react-dom'
-import { AppError, errorText } from '../values/app-error'
-import { inTurn } from './in-turn'
-import { sharedValue } from './shared-value'
+import { type Snack, type SnackAction, shownSnack } from './snackbar'
 import type { TechnicalDetails } from './TechnicalDetails'
-
-interface Snack {
-  /** Each message starts anew, also one with the same text. */
-  id: number
-  text: string
-  details: string | undefined
-  action: SnackAction | undefined
-  /** Nobody foresaw this error: the makers should hear of it. */
-  isUnexpected: boolean
-  /** For who is typing in a dialog: its buttons stand between the keyboard and what was typed. */
-  atTop: boolean
-}
-
-interface SnackAction {
-  label: string
-  run: () => void
-}
-
-const shown = sharedValue<Snack | undefined>(undefined)
-
-let count = 0
-let cleared = 0
-const showInTurn = inTurn<Snack>((snack) => snack.id > cleared && shown.set(snack))
-
-function show(
-  text: string,
-  { details, action, isUnexpected = false, atTop = false }: Partial<Snack> = {},
-) {
-  count += 1
-  showInTurn({ id: count, text, details, action, isUnexpected, atTop })
-  return count
-}
-
-export const showSnack = (text: string, action?: SnackAction) => void show(text, { action })
-
-/** Gives an id for `takeBackSnack`. */
-export const showErrorSnack = (error: unknown) =>
-  show(errorText(error), {
-    details: error instanceof AppError ? error.details : undefined,
-    isUnexpected: !(error instanceof AppError),
-    atTop: Boolean(document.activeElement?.closest('.MuiDialog-root')),
-  })
-
-/** For a refusal that holds no longer: a mistyped PIN must not follow its user into the app. */
-export function takeBackSnack(id: number | undefined) {
-  if (id !== undefined && shown.get()?.id === id) shown.set(undefined)
-}
-
-/** Also those that still wait for their turn. */
-export function clearSnacks() {
-  cleared = count
-  shown.set(undefined)
-}
 
 const aboveEdge = 'max(var(--bottom-bar, 0px), env(safe-area-inset-bottom))'
 const FLOATING_BUTTON = 72
@@ -76,12 +21,14 @@ const FOR_READING_MUCH = 6_000
 const FOR_AN_ACTION = 8_000
 const FOR_DETAILS = 12_000
 
-/**
- * The one place where the app answers; it stands once, at the root. `onReport` takes an error that
- * nobody foresaw to its makers.
- */
-export function Snackbars({ onReport }: { onReport?: (text: string) => void }) {
-  const snack = shown.use()
+export interface SnackPlaceProps {
+  /** Takes an error that nobody foresaw to its makers. */
+  onReport: (text: string) => void
+}
+
+/** Where the app answers. */
+export function SnackPlace({ onReport }: SnackPlaceProps) {
+  const snack = shownSnack.use()
   const [closed, setClosed] = useState<Snack>()
   const { text = '', details, action } = snack ?? {}
   const place = snack?.atTop ? 'top' : 'bottom'
@@ -89,7 +36,7 @@ export function Snackbars({ onReport }: { onReport?: (text: string) => void }) {
   const inspection = useInspection()
   const button: SnackAction | undefined = details
     ? { label: 'Detail teknis', run: () => inspection.start({ text, details }) }
-    : snack?.isUnexpected && onReport
+    : snack?.isUnexpected
       ? { label: 'Laporkan', run: () => onReport(text) }
       : action
   return (
