@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig, runnerImport } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
@@ -21,6 +23,22 @@ const { schemaText } = await load<typeof import('./src/db/schema-digest')>(
   './src/db/schema-digest.ts',
 )
 const palette = { light: brandPalette(false), dark: brandPalette(true) }
+
+let builtFolder = 'dist'
+
+/**
+ * While a version is being published, a server may still answer with files of the last one, or with
+ * the start page for those that are missing. A phone that kept such files could not open the app any
+ * more: it takes a new version only when each file is the one that was built.
+ */
+const withDigests = async <Entry extends { url: string }>(manifest: Entry[]) => ({
+  manifest: await Promise.all(
+    manifest.map(async (entry) => {
+      const file = await readFile(join(builtFolder, entry.url))
+      return { ...entry, integrity: `sha256-${createHash('sha256').update(file).digest('base64')}` }
+    }),
+  ),
+})
 
 export default defineConfig({
   define: { BRAND_PALETTE: JSON.stringify(palette) },
@@ -77,12 +95,19 @@ export default defineConfig({
         }
       },
     },
+    {
+      name: 'built-folder',
+      configResolved({ root, build }) {
+        builtFolder = resolve(root, build.outDir)
+      },
+    },
     VitePWA({
       // A new version waits until the app is closed, so that nobody loses what they are typing.
       registerType: 'prompt',
       workbox: {
         // What loads late has to open offline on a phone's first day, too.
         clientsClaim: true,
+        manifestTransforms: [withDigests],
         globPatterns: ['**/*.{js,css,html,svg,png,wasm,json,webmanifest}'],
         importScripts: ['push-worker.js'],
         // Most phones read codes by themselves; the others keep this large file when they first need it.

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -19,8 +20,11 @@ const types: Record<string, string> = {
 export async function serveTwoVersions(version: string, laterVersion: string) {
   const built = await readBuilt()
   let isPublished = false
-  const textOf = (path: string, isLater: boolean) => {
-    const text = (built.get(path) as Buffer).toString()
+  let isStartPageOld = false
+  const contentOf = (path: string, isLater: boolean): Buffer | string => {
+    const file = built.get(path) as Buffer
+    if (!/\.(html|js|css)$/.test(path)) return file
+    const text = file.toString()
     // To keep hundreds of files on the phone would take most of the test's time.
     const short = path === '/sw.js' ? text.replace(/{url:"assets[^}]+},?/g, '') : text
     if (!isLater) return short
@@ -28,21 +32,30 @@ export async function serveTwoVersions(version: string, laterVersion: string) {
       .replaceAll('assets/', 'later/')
       .replaceAll(version, laterVersion)
       .replaceAll('revision:"', 'revision:"later-')
+      .replace(/(url:"([^"]+)"[^}]+integrity:"sha256-)[^"]+/g, (_, before, url) => {
+        const digest = createHash('sha256')
+          .update(contentOf(`/${url}`, true))
+          .digest('base64')
+        return before + digest
+      })
   }
   const server = createServer(({ url = '/' }, response) => {
     const { pathname } = new URL(url, 'http://localhost')
     const isLater = pathname.startsWith('/later/') || (isPublished && !/^.assets/.test(pathname))
     const name = pathname.replace('/later/', '/assets/')
     const path = built.has(name) ? name : '/index.html'
+    const isOld = isStartPageOld && path === '/index.html'
     response.setHeader('content-type', types[extname(path)] ?? 'application/octet-stream')
     response.setHeader('cache-control', 'no-cache')
-    response.end(/\.(html|js|css)$/.test(path) ? textOf(path, isLater) : built.get(path))
+    response.end(contentOf(path, isLater && !isOld))
   })
   await new Promise<void>((resolve) => server.listen(0, resolve))
   return {
     address: `http://localhost:${(server.address() as AddressInfo).port}`,
-    publish() {
+    /** Half done, the last version's start page is still there. */
+    publish({ isHalfDone = false } = {}) {
       isPublished = true
+      isStartPageOld = isHalfDone
     },
     close: () => server.close(),
   }
