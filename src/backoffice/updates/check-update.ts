@@ -16,6 +16,7 @@ import {
   isResting,
   isWithinDay,
   ownApp,
+  type UpdateOffer,
   updateState,
 } from './update-state'
 
@@ -63,9 +64,14 @@ async function askMaker(app: AppContext) {
   }
   const offer = decideUpdate(feed, installed, await phone.update.isNewerWaiting({ look: true }))
   saveUpdateSettings(db, { lastCheckAt: nowIso(), lastFeed: feed })
-  const isRequired = updateState(app).isRequired && offer?.isForced === true
-  return { offer, isRequired, info: offer ? undefined : nothingNew(feed, installed) }
+  return { ...decided(app, offer), info: offer ? undefined : nothingNew(feed, installed) }
 }
+
+/** Nobody stays locked out for a version that is not to be had any more. */
+const decided = (app: AppContext, offer: UpdateOffer | undefined) => ({
+  offer,
+  isRequired: updateState(app).isRequired && offer?.isForced === true,
+})
 
 function nothingNew({ version }: UpdateFeed, { versionName, abis }: InstalledApp) {
   // The maker's two places do not change in the same moment, and a slow network takes its time.
@@ -92,7 +98,7 @@ export async function reevaluateUpdate(app: AppContext) {
   const isNewerWaiting = await phone.update.isNewerWaiting({ look: false })
   // What runs has an offer of its own.
   if (!lastFeed || !isResting(updateState(app))) return
-  changeUpdateState(app, { offer: decideUpdate(lastFeed, installed, isNewerWaiting) })
+  changeUpdateState(app, decided(app, decideUpdate(lastFeed, installed, isNewerWaiting)))
 }
 
 export function changeChannel(app: AppContext, channel: UpdateChannel) {

@@ -5,7 +5,7 @@ import { hasBusinessProfile } from '../../store/first-screen'
 import { AppError, errorText } from '../../values/app-error'
 import { appIdentity, updateUrl } from '../../values/identity'
 import { makeBackup } from '../backup/make-backup'
-import { installedApp } from './check-update'
+import { installedApp, reevaluateUpdate } from './check-update'
 import { otherSigner } from './decide-update'
 import { downloadPackage, packagePath } from './download-package'
 import { fileUrlFor, type UpdateFile } from './update-feed'
@@ -44,6 +44,8 @@ export async function installUpdate(app: AppContext, { withoutCopy }: InstallOpt
     const { update } = ownApp(app).phone
     const result = await (file ? update.install({ path: packagePath(file) }) : update.install())
     await showResult(app, result, file)
+    // The version that waited in a browser may be gone.
+    if (!file) await reevaluateUpdate(app)
   } catch (error) {
     changeUpdateState(app, { phase: 'idle', ...problemOf(error) })
   }

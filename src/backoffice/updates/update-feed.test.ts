@@ -56,7 +56,9 @@ test('what may be missing or written otherwise is read', () => {
   expect(parse({ notes: 5 }).notes).toBe('')
   const text = JSON.stringify(feed).replace('"build":31', '"build":31.0')
   expect(() => parseUpdateFeed(text, 'com.dravio.kos')).toThrow('nomor build')
-  expect(() => parseUpdateFeed('<html>', 'com.dravio.kos')).toThrow('bukan JSON')
+  for (const noFeed of ['', '<html>', `"${'\\"'.repeat(500_000)}`]) {
+    expect(() => parseUpdateFeed(noFeed, 'com.dravio.kos')).toThrow('bukan JSON')
+  }
 })
 
 test('addresses are safe ones', () => {

@@ -149,6 +149,7 @@ const jsonValue = /"(?:[^"\\]|\\.)*"|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?/g
 
 function readJson(text: string): unknown {
   try {
+    JSON.parse(text) // what is no JSON could keep the search below busy for minutes
     // A whole number stands there without a point: once read, 12.0 would pass for 12.
     return JSON.parse(
       text.replace(jsonValue, (value) => (/^"|^-?\d+$/.test(value) ? value : 'false')),

@@ -104,6 +104,13 @@ test('in a browser the version that waits takes the place of a package', async (
   }
   expect(await backups()).toEqual([expect.stringContaining('-sebelum-pembaruan')])
   expect(calls()).toEqual([])
+  // It is gone, and there is no network: the old one opens again.
+  await core.updates.require()
+  expect(await core.app.firstScreen()).toBe('update')
+  isNewerWaiting = false
+  cloud.fail('*', { answer: { status: 503, json: {} } })
+  await core.updates.install()
+  expect(await core.app.firstScreen()).toBe('home')
 })
 
 test('a package is checked, the data copied, and only one installation runs', async () => {
