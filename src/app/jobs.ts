@@ -20,7 +20,8 @@ export const jobs = (app: AppContext): Job[] => [
     every: MINUTE,
     inBackground: true,
   },
-  { run: () => recallUpdate(app), firstAfter: 0, inBackground: true },
+  // The first screen is there by then.
+  { run: () => recallUpdate(app), firstAfter: SECOND, inBackground: true },
   { run: () => checkForUpdate(app), firstAfter: 5 * SECOND, onReturn: true },
   // A copy made in the background is as good as any; one that failed is tried again in an hour.
   { run: () => backUpDaily(app), firstAfter: 30 * SECOND, every: HOUR, inBackground: true },

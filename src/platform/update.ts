@@ -113,14 +113,15 @@ export function reloadWithNewVersion(isNothingBegun: () => boolean) {
   })
 }
 
-/** Tells of each version that was fetched while the app is open; gives how to end it. */
+/** Tells of each newer version that was fetched while the app is open; gives how to end it. */
 export function onNewVersion(listener: () => void) {
   const ended = new AbortController()
   const { signal } = ended
   void navigator.serviceWorker?.getRegistration().then((registration) => {
     const follow = () => {
       const worker = registration?.installing
-      const tell = () => worker?.state === 'installed' && listener()
+      // The first one brings nothing new.
+      const tell = () => worker?.state === 'installed' && registration?.active && listener()
       worker?.addEventListener('statechange', tell, { signal })
     }
     registration?.addEventListener('updatefound', follow, { signal })
