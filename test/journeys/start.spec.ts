@@ -56,21 +56,6 @@ test('a database that can not be opened is told, never a blank page', async ({ p
   await expect(page.getByTestId('technical-detail')).toContainText('Dravio Kos 0.3.0')
 })
 
-test('a new version takes over where nobody is typing', async ({ page }) => {
-  await createStore(page)
-  await page.evaluate(async () => {
-    const registration = await navigator.serviceWorker.ready
-    // To the browser another address is another version.
-    await navigator.serviceWorker.register('/sw.js?next')
-    while (!registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50))
-    document.body.id = 'old-version'
-  })
-  await expect(page.locator('#old-version')).toBeVisible()
-  await openFromHome(page, 'home-lock')
-  await expect(page.locator('#old-version')).toHaveCount(0)
-  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
-})
-
 test('a core that ended and a store that is gone are told', async ({ page }) => {
   await createStore(page)
   await page

@@ -1,7 +1,7 @@
 import { type BrowserContext, expect, type Page } from '@playwright/test'
 import { StandInCloud } from '../cloud/cloud'
 import { reach } from './cloud-line'
-import { createStore, openFromHome, signIn } from './people'
+import { createStore, openFromHome, typePin } from './people'
 import { tapLikeThumbs, test } from './thumb'
 import { serveTwoVersions } from './two-versions'
 
@@ -63,7 +63,8 @@ test('an owner puts a new version off, has to take it, and finds the same data',
   await expect(page.getByTestId('update-cover')).toBeVisible()
   await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
   await expect(page.locator('#ran')).toHaveCount(0)
-  await signIn(page)
+  await page.getByTestId('login-sari').click()
+  await typePin(page, '1234')
   await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
   await openFromHome(page, 'settings-update')
   await expect(page.getByTestId('update-version')).toHaveText('Versi di HP ini: 0.4.0')
@@ -71,19 +72,31 @@ test('an owner puts a new version off, has to take it, and finds the same data',
   await expect(page.getByTestId(/^backup-dravio-.*-sebelum-pembaruan/)).toBeVisible()
 })
 
+/** Marks the page, and says whether the later version waits. */
+const isFetched = () =>
+  page.evaluate(async () => {
+    document.body.id = 'old-version'
+    const registration = await navigator.serviceWorker.ready
+    await registration.update()
+    while (registration.installing) await new Promise((resolve) => setTimeout(resolve, 50))
+    return registration.waiting !== null
+  })
+
+test('a new version takes over where nobody is typing', async () => {
+  await createStore(page)
+  server.publish()
+  expect(await isFetched()).toBe(true)
+  await expect(page.locator('#old-version')).toBeVisible()
+  await openFromHome(page, 'home-lock')
+  await expect(page.locator('#old-version')).toHaveCount(0)
+  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+})
+
 test('a version that comes while somebody works waits until they are done', async () => {
   await createStore(page)
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   await openFromHome(page, 'settings-types')
   await page.getByTestId('types-add').click()
-  const isFetched = () =>
-    page.evaluate(async () => {
-      document.body.id = 'old-version'
-      const registration = await navigator.serviceWorker.ready
-      await registration.update()
-      while (registration.installing) await new Promise((resolve) => setTimeout(resolve, 50))
-      return registration.waiting !== null
-    })
   // With files of two versions the app would not open any more.
   server.publish({ isHalfDone: true })
   expect(await isFetched()).toBe(false)
