@@ -66,6 +66,7 @@ export const browserUpdate = (): AppUpdate => ({
     // The page loads anew when it has taken over. It does so in any case, as a version that came
     // later would interrupt whatever somebody had begun meanwhile.
     await new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
+    sessionStorage.setItem(IN_VAIN, String(Date.now()))
     location.reload()
     return new Promise(() => {})
   },
@@ -74,6 +75,15 @@ export const browserUpdate = (): AppUpdate => ({
 
 const TAKE_OVER = { type: 'SKIP_WAITING' }
 const PATIENCE_MS = 15_000
+const IN_VAIN = 'new-version-in-vain'
+const HOUR_MS = 3_600_000
+
+/**
+ * The version that waits was asked to take over, and did not. Until the app is closed, which lets it
+ * in by itself, the old one has to do.
+ */
+export const didNotTakeOver = () =>
+  Math.abs(Date.now() - Number(sessionStorage.getItem(IN_VAIN))) < HOUR_MS
 
 async function refuse(): Promise<never> {
   throw notAvailable(

@@ -21,6 +21,7 @@ export async function serveTwoVersions(version: string, laterVersion: string) {
   const built = await readBuilt()
   let isPublished = false
   let isStartPageOld = false
+  let isWorkerDeaf = false
   const contentOf = (path: string, isLater: boolean): Buffer | string => {
     const file = built.get(path) as Buffer
     if (!/\.(html|js|css)$/.test(path)) return file
@@ -28,7 +29,7 @@ export async function serveTwoVersions(version: string, laterVersion: string) {
     // To keep hundreds of files on the phone would take most of the test's time.
     const short = path === '/sw.js' ? text.replace(/{url:"assets[^}]+},?/g, '') : text
     if (!isLater) return short
-    return short
+    return (isWorkerDeaf ? short.replace('"SKIP_WAITING"', '"NOTHING"') : short)
       .replaceAll('assets/', 'later/')
       .replaceAll(version, laterVersion)
       .replaceAll('revision:"', 'revision:"later-')
@@ -52,10 +53,11 @@ export async function serveTwoVersions(version: string, laterVersion: string) {
   await new Promise<void>((resolve) => server.listen(0, resolve))
   return {
     address: `http://localhost:${(server.address() as AddressInfo).port}`,
-    /** Half done, the last version's start page is still there. */
-    publish({ isHalfDone = false } = {}) {
+    /** Half done, the last version's start page is still there; a deaf one never takes over when asked. */
+    publish({ isHalfDone = false, isDeaf = false } = {}) {
       isPublished = true
       isStartPageOld = isHalfDone
+      isWorkerDeaf = isDeaf
     },
     close: () => server.close(),
   }

@@ -1,7 +1,7 @@
 import { type BrowserContext, expect, type Page } from '@playwright/test'
 import { StandInCloud } from '../cloud/cloud'
 import { reach } from './cloud-line'
-import { createStore, openFromHome, typePin } from './people'
+import { createStore, openFromHome, signIn, typePin } from './people'
 import { tapLikeThumbs, test } from './thumb'
 import { serveTwoVersions } from './two-versions'
 
@@ -115,4 +115,19 @@ test('a version that comes while somebody works waits until they are done', asyn
   while (new URL(page.url()).pathname !== '/') await page.goBack()
   await expect(page.locator('#old-version')).toHaveCount(0)
   await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+})
+
+test('a version that never takes over keeps nobody out', async () => {
+  const cloud = new StandInCloud()
+  await reach(cloud, context)
+  await createStore(page)
+  cloud.updates.publish({ version: '0.4.0', minVersion: '0.4.0' })
+  server.publish({ isDeaf: true })
+  expect(await isFetched()).toBe(true)
+  await page.getByTestId('update-now').click()
+  await expect(page.locator('#old-version')).toHaveCount(0, { timeout: 60_000 })
+  await signIn(page)
+  await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
+  await openFromHome(page, 'settings-update')
+  await expect(page.getByTestId('update-install')).toBeEnabled()
 })

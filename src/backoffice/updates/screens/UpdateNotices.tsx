@@ -1,7 +1,7 @@
 import { Box, CircularProgress, Typography } from '@mui/material'
 import { useEffect, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { onNewVersion } from '../../../platform/update'
+import { didNotTakeOver, onNewVersion } from '../../../platform/update'
 import { askConfirmation } from '../../../ui/confirm'
 import { useCore, useCoreClient } from '../../../ui/core'
 import { isFirstPage, isNothingBegun } from '../../../ui/nothing-begun'
@@ -22,7 +22,7 @@ export function UpdateNotices() {
   useEffect(() => {
     if (!notice || notice.kind === 'cover' || !isFirst) return
     const tell = async () => {
-      if (notice.kind === 'block') return core.updates.require()
+      if (notice.kind === 'block') return didNotTakeOver() ? undefined : core.updates.require()
       const { title, text } = notice
       const isWanted = await askConfirmation({
         ...{ title, text, yes: 'Perbarui', no: 'Nanti' },
