@@ -56,8 +56,10 @@ export function nextFreeNumber(
   }
 }
 
-export const bumpCounter = (db: LocalDb, key: string) =>
+/** `given` is the highest count that is known from elsewhere. */
+export const bumpCounter = (db: LocalDb, key: string, given = 0) =>
   db.selectOne<{ value: number }>(
-    'INSERT INTO counters(key, value) VALUES(?, 1) ON CONFLICT(key) DO UPDATE SET value = value + 1 RETURNING value',
-    [key],
-  )?.value ?? 1
+    `INSERT INTO counters(key, value) VALUES(?1, ?2 + 1)
+     ON CONFLICT(key) DO UPDATE SET value = max(value, ?2) + 1 RETURNING value`,
+    [key, given],
+  )?.value ?? given + 1

@@ -8,7 +8,6 @@ import { switchSyncOn } from '../../src/sync/membership/switch-sync'
 import { newsFollowedUp } from '../../src/sync/news-listeners'
 import { runSync } from '../../src/sync/sync-run'
 import { cloudOfOwner } from '../cloud/owner'
-import { memoryDatabases } from '../memory-databases'
 import { emptyHouse, type House } from '../money/house'
 import { emptyApp, restart, signInAs } from '../store'
 
@@ -19,11 +18,7 @@ export interface HousePhone {
   userId: string
   /** How far its clock is ahead of the right time. */
   aheadMs: number
-  /** What a backup copies; undefined: this phone has none. */
-  files?: Files
 }
-
-type Files = Map<string, Uint8Array>
 
 const MINUTE = 60_000
 
@@ -47,17 +42,16 @@ export async function threePhones(seed: number) {
   await switchSyncOn(first.app.store(), 'H1')
   await runSync(first.app)
   const joined = async (code: string) => {
-    const files: Files = new Map()
-    const phone = await emptyApp({ network: cloud.network, databases: memoryDatabases(files) })
+    const phone = await emptyApp({ network: cloud.network })
     await connect(phone)
     await joinStore(phone.app, code)
-    return { house: { ...first, ...phone }, files }
+    return { ...first, ...phone }
   }
   const [owner, manager, cashier] = first.people as [string, string, string]
   const phones: HousePhone[] = [
     { name: 'H1', house: first, userId: owner, aheadMs: 0 },
-    { name: 'H2', ...(await joined('H2')), userId: manager, aheadMs: 7 * MINUTE },
-    { name: 'H3', ...(await joined('H3')), userId: cashier, aheadMs: -4 * MINUTE },
+    { name: 'H2', house: await joined('H2'), userId: manager, aheadMs: 7 * MINUTE },
+    { name: 'H3', house: await joined('H3'), userId: cashier, aheadMs: -4 * MINUTE },
   ]
   for (const { house, userId } of phones) signInAs(house, userId)
   return { cloud, phones }
@@ -68,20 +62,20 @@ export async function sync({ house }: HousePhone) {
   await newsFollowedUp(house.db)
 }
 
-/** Gives what puts the phone back to how it is now, with all that it has sent since then gone. */
-export async function backUp(phone: HousePhone) {
-  const { house, files = new Map() } = phone
-  const reopen = async () => {
-    Object.assign(house, await restart(house))
-    signInAs(house, phone.userId)
+/** Gives what puts the copy back with which the owner replaces all that the phone has heard and done since. */
+export async function backUp({ house, userId }: HousePhone, ownerId: string) {
+  const asOwner = async <T>(work: () => Promise<T>) => {
+    signInAs(house, ownerId)
+    const result = await work()
+    signInAs(house, userId)
+    return result
   }
-  await reopen()
-  const copy = new Map(files)
-  return async () => {
-    house.db.close()
-    for (const [path, content] of copy) files.set(path, content)
-    await reopen()
-  }
+  const name = await asOwner(() => house.core.backups.make())
+  return () =>
+    asOwner(async () => {
+      await house.core.backups.restore(name)
+      Object.assign(house, await restart(house))
+    })
 }
 
 const dead = new Error('The battery is empty')

@@ -99,7 +99,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       if (random.percent(10)) clock.now += random.below(2 * DAY)
       if (done === away.from) away.until = clock.now + 30 * DAY
       clock.aheadMs = copied.aheadMs
-      if (done === Math.floor(count * 0.4)) restore = await backUp(copied)
+      if (done === Math.floor(count * 0.4)) restore = await backUp(copied, phones[0]!.userId)
       if (done === Math.floor(count * 0.7)) {
         log.push(`${copied.name}: gets an old backup`)
         await sync(copied)

@@ -1,4 +1,4 @@
-import { nowIso } from '../../db/clock'
+import { appClock, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { SqlValue } from '../../db/table'
 import { setSyncFlag } from '../../store/sync-flag'
@@ -6,6 +6,7 @@ import { loadSyncSettings, resetSyncSettings, updateSyncSettings } from '../../s
 import { COPIED_AT } from '../../sync/membership/switch-sync'
 import { emptyOutbox, forgetQueuedRows } from '../../sync/outbox'
 import { catchUpFromHere } from '../../sync/pull-changes'
+import { localDay } from '../../values/days'
 import { secretKeys } from './copy-work'
 
 /** Settings that speak of the phone, not of the store. */
@@ -44,7 +45,8 @@ export function carryOver(here: LocalDb, restored: LocalDb) {
         insertRows(restored, table, here.select(`SELECT * FROM ${table}`))
       }
     } else restored.writeMeta(COPIED_AT, nowIso())
-    raiseCounters(here, restored)
+    if (isSameStore) raiseCounters(here, restored)
+    else leapCounters(restored)
     if (isSameStore && loadSyncSettings(here).deviceId !== null) stayInStep(here, restored)
     else leaveSync(restored)
   })
@@ -86,6 +88,23 @@ function raiseCounters(here: LocalDb, restored: LocalDb) {
       [key as string, value as number],
     )
   }
+}
+
+/** More than a phone gives out between a copy and the day on which it is lost. */
+const LEAP = 1000
+
+/**
+ * Nobody knows which numbers the phone of the copy gave out since: a gap is better than two papers with
+ * one number. Those that begin anew each day may have been given today.
+ */
+function leapCounters(restored: LocalDb) {
+  restored.execute(
+    `INSERT INTO counters (key, value)
+     SELECT DISTINCT CASE WHEN key GLOB '*:????-??-??' THEN substr(key, 1, length(key) - 10) || ?1
+       ELSE key END, ?2 FROM counters WHERE true
+     ON CONFLICT (key) DO UPDATE SET value = value + ?2`,
+    [localDay(appClock()), LEAP],
+  )
 }
 
 /** The cloud is asked again for all that came after the copy, also from this phone. */

@@ -5,7 +5,9 @@ import { sell } from '../../../test/sales'
 import { restart, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { deleteByIds } from '../../db/rows'
+import { nextKosDocumentNumber, nextPhoneNumber } from '../../kos/leases/kos-document-numbers'
 import type { Phone } from '../../platform/phone'
+import { nextDocumentNumber } from '../../store/document-numbers'
 import { liveDatabase } from '../../store/live-database'
 import { readSetting, writeSetting } from '../../store/settings'
 import { loadSyncSettings } from '../../store/sync-settings'
@@ -28,6 +30,13 @@ beforeEach(() => {
   clock = new Date('2026-03-15T14:30:00')
   setAppClock(() => clock)
 })
+
+/** Of a lease, a ticket and an expense. */
+const nextNumbers = ({ db }: TestApp) => [
+  nextKosDocumentNumber(db, 'KS'),
+  nextPhoneNumber(db, 'G'),
+  nextDocumentNumber(db, 'EXP', 'expenses'),
+]
 
 async function reopen(store: Store): Promise<Store> {
   const opened = await restart(store)
@@ -83,7 +92,7 @@ describe('on the phone that it was made on', () => {
     for (const [key, value] of Object.entries(phone)) db.writeMeta(key, value)
     db.execute("DELETE FROM mobile_meta WHERE key = 'kos_gate_duty'")
     writeSetting(db, 'printer.mobile', { mac: 'AA' })
-    const { number } = sell(store)
+    expect(nextNumbers(store)).toEqual(['KS0001', 'G-0001', 'EXP-20260315-0001'])
     const kept = [...Object.keys(phone), 'kos_ktp_key', 'lastBackupAt', 'kos_gate_duty']
 
     await store.core.backups.restore(name)
@@ -95,8 +104,7 @@ describe('on the phone that it was made on', () => {
       { nik_enc: 'tersandi' },
     ])
     expect(readSetting(store.db, 'printer.mobile')).toEqual({ mac: 'AA' })
-    expect(store.db.select('SELECT id FROM sales')).toEqual([])
-    expect(sell(store).number).toBe(number.replace(/1$/, '2'))
+    expect(nextNumbers(store)).toEqual(['KS0002', 'G-0002', 'EXP-20260315-0002'])
   })
 
   test.each([
@@ -128,6 +136,21 @@ describe('on the phone that it was made on', () => {
     await store.core.backups.restore(name)
     expect(rooms(await reopen(store))).toEqual(['A1'])
   })
+})
+
+test('on another phone, numbers begin after those that the lost one may have given out', async () => {
+  const lost = await testStore()
+  nextNumbers(lost)
+  const copy = await lost.core.backups.file(await lost.core.backups.make())
+  nextNumbers(lost)
+  clock = new Date('2026-03-16T09:00:00')
+  nextNumbers(lost)
+
+  let phone: Store = await testStore()
+  phone.db.execute("UPDATE business_profile SET id = 'toko-lain'")
+  await phone.core.backups.restore(copy)
+  phone = await reopen({ ...phone, ownerId: lost.ownerId })
+  expect(nextNumbers(phone)).toEqual(['KS1002', 'G-1002', 'EXP-20260316-1001'])
 })
 
 test('on another phone nothing names the old one, and sync is off until it is switched on', async () => {

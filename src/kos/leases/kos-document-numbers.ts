@@ -1,5 +1,5 @@
 import type { LocalDb } from '../../db/local-db'
-import { nextFreeNumber } from '../../store/document-numbers'
+import { bumpCounter, nextFreeNumber } from '../../store/document-numbers'
 import { syncDeviceCode } from '../../store/sync-settings'
 
 const tables = { KS: 'kos_leases', T: 'kos_guest_stays' } as const
@@ -24,7 +24,8 @@ const phoneTables = { G: 'kos_tickets', P: 'kos_packages' } as const
 
 /**
  * "G-0001", "P-0001", and with the code of this phone "G-K7-0001": one more than the highest that
- * was ever given with the same beginning. In the transaction of the row.
+ * was ever given with the same beginning, also if a restored backup does not know it. In the
+ * transaction of the row.
  */
 export function nextPhoneNumber(db: LocalDb, prefix: keyof typeof phoneTables) {
   const head = [prefix, syncDeviceCode(db), ''].filter((part) => part !== null).join('-')
@@ -33,5 +34,6 @@ export function nextPhoneNumber(db: LocalDb, prefix: keyof typeof phoneTables) {
      WHERE number >= ? AND number < ? AND substr(number, ?) NOT GLOB '*[^0-9]*'`,
     [head.length + 1, head, `${head}:`, head.length + 1],
   )
-  return `${head}${String((highest?.count ?? 0) + 1).padStart(4, '0')}`
+  const count = bumpCounter(db, `kos:${head}`, highest?.count ?? 0)
+  return `${head}${String(count).padStart(4, '0')}`
 }
