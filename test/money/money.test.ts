@@ -60,22 +60,23 @@ test('whatever happens in any order, all money is where it should be', { timeout
   /** It is undone at its end, then breaks off on the way, and works when it is tried again. */
   function afterMishaps(run: () => unknown) {
     log.push('  (after it failed twice)')
-    const writes = writesUntil(db, Number.POSITIVE_INFINITY, () =>
+    const { writes } = dropAt(db, Number.POSITIVE_INFINITY, () =>
       db.transaction(() => {
         run()
         throw mishap
       }),
     )
     expectNothingWritten()
-    const breakOff = () => writesUntil(db, random.from(1, writes - 1), run)
+    const breakOff = () => dropAt(db, random.from(1, writes - 1), run)
     // Who called it may go on with what they were doing.
     if (random.percent(30)) {
       return db.transaction(() => {
-        breakOff()
-        return run()
+        const { isDone, made } = breakOff()
+        return isDone ? made : run()
       })
     }
-    breakOff()
+    const { isDone, made } = breakOff()
+    if (isDone) return made
     expectNothingWritten()
     return run()
   }
@@ -127,18 +128,25 @@ function errorOf(work: () => unknown) {
 
 const mishap = new Error('The phone was dropped')
 
-/** Lets that write fail, and says how many were tried until the work ended with the mishap. */
-function writesUntil(db: LocalDb, last: number, work: () => unknown) {
+/**
+ * Lets that write fail, and says how many were tried. The work ends with the mishap, unless all was done
+ * but for what can wait.
+ */
+function dropAt(db: LocalDb, last: number, work: () => unknown) {
   let writes = 0
+  let made: unknown
   const execute: LocalDb['execute'] = (...write) => {
     if (++writes === last) throw mishap
     Object.getPrototypeOf(db).execute.apply(db, write)
   }
   Object.assign(db, { execute })
   try {
-    expect(errorOf(work)).toBe(mishap)
+    const error = errorOf(() => {
+      made = work()
+    })
+    if (error) expect(error).toBe(mishap)
+    return { writes, isDone: error === undefined, made }
   } finally {
     Reflect.deleteProperty(db, 'execute')
   }
-  return writes
 }
