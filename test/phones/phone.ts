@@ -2,6 +2,7 @@ import { onTestFinished, vi } from 'vitest'
 import { setAppClock } from '../../src/db/clock'
 import { newRow } from '../../src/db/ids'
 import { insertRow } from '../../src/db/rows'
+import type { Phone } from '../../src/platform/phone'
 import { changeSetting } from '../../src/store/settings'
 import { joinStore } from '../../src/sync/membership/join-store'
 import { switchSyncOn } from '../../src/sync/membership/switch-sync'
@@ -9,7 +10,7 @@ import { newsFollowedUp } from '../../src/sync/news-listeners'
 import { runSync } from '../../src/sync/sync-run'
 import { cloudOfOwner } from '../cloud/owner'
 import { emptyHouse, type House } from '../money/house'
-import { emptyApp, restart, signInAs } from '../store'
+import { emptyApp, restart, signInAs, type TestApp, testStore } from '../store'
 
 /** One of several phones of a house, with the person who carries it. */
 export interface HousePhone {
@@ -54,7 +55,7 @@ export async function threePhones(seed: number) {
     { name: 'H3', house: await joined('H3'), userId: cashier, aheadMs: -4 * MINUTE },
   ]
   for (const { house, userId } of phones) signInAs(house, userId)
-  return { cloud, phones }
+  return { cloud, connect, phones }
 }
 
 export async function sync({ house }: HousePhone) {
@@ -62,20 +63,36 @@ export async function sync({ house }: HousePhone) {
   await newsFollowedUp(house.db)
 }
 
-/** Gives what puts the copy back with which the owner replaces all that the phone has heard and done since. */
+type Connect = (phone: TestApp) => Promise<void>
+
+/**
+ * Gives what puts the copy back, with which the owner replaces all that the phone has heard and done
+ * since; with `connect` on a new phone, as the old one is lost.
+ */
 export async function backUp({ house, userId }: HousePhone, ownerId: string) {
-  const asOwner = async <T>(work: () => Promise<T>) => {
+  signInAs(house, ownerId)
+  const name = await house.core.backups.make()
+  const copy = await house.core.backups.file(name)
+  signInAs(house, userId)
+  return async (connect?: Connect) => {
     signInAs(house, ownerId)
-    const result = await work()
+    const phone = connect ? await otherStore(house.app.phone) : house
+    await phone.core.backups.restore(copy)
+    Object.assign(house, await restart(phone))
+    signInAs(house, ownerId)
+    if (connect) {
+      await connect(house)
+      await house.core.sync.switchOn('H4', true)
+    }
     signInAs(house, userId)
-    return result
   }
-  const name = await asOwner(() => house.core.backups.make())
-  return () =>
-    asOwner(async () => {
-      await house.core.backups.restore(name)
-      Object.assign(house, await restart(house))
-    })
+}
+
+/** As somebody sets it up who has a copy to put back. */
+async function otherStore({ network }: Phone) {
+  const phone = await testStore({ network })
+  phone.db.execute("UPDATE business_profile SET id = 'toko-lain'")
+  return phone
 }
 
 const dead = new Error('The battery is empty')

@@ -54,7 +54,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   // Later than any other test's, as row ids only count on.
   const clock = wrongClocks('2041-01-02T01:00:00Z')
   repeatRandomValues(seed)
-  const { cloud, phones } = await threePhones(seed)
+  const { cloud, connect, phones } = await threePhones(seed)
   const { random } = phones[0]!.house
   const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
     Array.from({ length: operation.weight ?? 10 }, () => operation),
@@ -91,7 +91,8 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   }
 
   const copied = phones[1]!
-  let restore = () => Promise.resolve()
+  const isLost = seed % 2 === 0
+  let restore: Awaited<ReturnType<typeof backUp>> | undefined
   const away = { phone: phones[2], from: Math.floor(count * 0.3), until: 0 }
   try {
     for (let done = 0; done < count; done++) {
@@ -101,9 +102,9 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       clock.aheadMs = copied.aheadMs
       if (done === Math.floor(count * 0.4)) restore = await backUp(copied, phones[0]!.userId)
       if (done === Math.floor(count * 0.7)) {
-        log.push(`${copied.name}: gets an old backup`)
+        log.push(`${copied.name}: gets an old backup${isLost ? ' on a new phone' : ''}`)
         await sync(copied)
-        await restore()
+        await restore?.(isLost ? connect : undefined)
       }
       const phone = random.oneOf(phones)
       clock.aheadMs = phone.aheadMs
