@@ -9,6 +9,7 @@ import { countAll } from '../../test/money/recount'
 import { addRoom } from '../../test/rooms'
 import { emptyApp, signInAs } from '../../test/store'
 import { voidBillPayment } from '../billing/payments/void-payment'
+import { newId } from '../db/ids'
 import { sharedIds } from '../db/shared-ids'
 import { validateAndBook } from '../kos/leases/book-room'
 import { createLease } from '../kos/leases/create-lease'
@@ -21,6 +22,7 @@ import { validateMoveOutFinish } from '../kos/move-out/finish-move-out'
 import { saveMoveOut } from '../kos/move-out/save-move-out'
 import { closeShiftCounted } from '../pos/cash/close-shift'
 import { insertShift, openShifts } from '../pos/cash/open-shifts'
+import { refundApprovedSale } from '../pos/returns/refund-sale'
 import { joinStore } from './membership/join-store'
 import { switchSyncOn } from './membership/switch-sync'
 import { newsFollowedUp } from './news-listeners'
@@ -186,7 +188,7 @@ const cases = deeds.flatMap(([name, begin, one, other]) => [
   [`${name}, the other way round`, { begin, deeds: [other, one], isLaterFirst: true }] as const,
 ])
 
-test.each(cases)('%s: one set of books stands on all phones', async (_, deed) => {
+async function twoPhones(begin: (house: House) => string) {
   setMoment(`${day}T03:00:00Z`)
   const { cloud, connect } = await cloudOfOwner()
   const one = await emptyHouse(1, { network: cloud.network })
@@ -198,25 +200,58 @@ test.each(cases)('%s: one set of books stands on all phones', async (_, deed) =>
     signInAs(phone, one.people[0]!)
     return { ...one, ...phone }
   }
-  const id = deed.begin(one)
+  const id = begin(one)
   await switchSyncOn(one.app.store(), 'H1')
   await runSync(one.app)
-  const phones = [one, await joined('H2')]
+  return { id, one, other: await joined('H2'), joined }
+}
+
+async function syncAll(phones: readonly House[]) {
+  for (const phone of [...phones, ...phones, ...phones]) {
+    await runSync(phone.app)
+    await newsFollowedUp(phone.db)
+  }
+}
+
+function expectBooks(phones: readonly House[], books: unknown) {
+  for (const phone of phones) {
+    expect(booksOf(phone)).toEqual(books)
+    phone.pots = countAll(phone.db)
+    expect(allFaults(phone)).toEqual([])
+  }
+}
+
+test.each(cases)('%s: one set of books stands on all phones', async (_, deed) => {
+  const { id, one, other, joined } = await twoPhones(deed.begin)
+  const phones = [one, other]
   const alone = phones.map((phone, index) => {
     setMoment(`${day}T03:0${index + 1}:00Z`)
     deed.deeds[index]!(phone, id)
     return booksOf(phone)
   })
   if (deed.isLaterFirst) phones.reverse()
-  for (const phone of [...phones, ...phones, ...phones]) {
-    await runSync(phone.app)
-    await newsFollowedUp(phone.db)
-  }
+  await syncAll(phones)
   const books = booksOf(one)
   expect(alone).toContainEqual(books)
-  for (const phone of [...phones, await joined('H3')]) {
-    expect(booksOf(phone)).toEqual(books)
-    phone.pots = countAll(phone.db)
-    expect(allFaults(phone)).toEqual([])
-  }
+  expectBooks([...phones, await joined('H3')], books)
+})
+
+test('the version that stands still does when something of it is returned', async () => {
+  const { id, one, other } = await twoPhones(leave)
+  settleWith(600_000, 'CASH')(one, id)
+  setMoment(`${day}T03:01:00Z`)
+  settleWith(500_000, 'CASH')(other, id)
+  await syncAll([one, other])
+  const sold = other.db.selectOne<{ id: string; sale_id: string }>(
+    'SELECT id, sale_id FROM sale_items WHERE total = 500000',
+  )!
+  refundApprovedSale(other.app.store(), {
+    saleId: sold.sale_id,
+    lines: [{ saleItemId: sold.id, qtyMilli: 1000, restock: false }],
+    ...{ method: 'TRANSFER', reason: 'Salah catat', idempotencyKey: newId() },
+    approvedBy: other.people[0]!,
+  })
+  const books = booksOf(other)
+  await syncAll([one, other])
+  expectBooks([one, other], books)
 })

@@ -147,9 +147,15 @@ function standingVersion(db: LocalDb, deed: string, rows: readonly DeedRow[]) {
 const sumOf = (rows: readonly DeedRow[], column: string) =>
   rows.reduce((sum, { row }) => sum + Number(row[column]), 0)
 
+/** At the move-out itself; what was returned of its sales later is no part of it. */
 const paidBack = (own: readonly DeedRow[]) =>
   sumOf(
-    own.filter(({ table, row }) => table === 'account_transactions' && row.direction === 'OUT'),
+    own.filter(
+      ({ table, row }) =>
+        table === 'account_transactions' &&
+        row.direction === 'OUT' &&
+        row.ref_type === 'kos_deposit',
+    ),
     'amount',
   )
 
