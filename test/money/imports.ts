@@ -1,3 +1,4 @@
+import { phoneKey } from '../../src/backoffice/customers/phone-key'
 import { applyImport } from '../../src/backoffice/import/import-planner'
 import { findRow } from '../../src/db/rows'
 import { applyKosImport } from '../../src/kos/import/apply-import'
@@ -5,9 +6,22 @@ import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
 import { csvSheet, importText } from '../import-sheet'
 import { creditOf, headOf } from './credit'
-import { anyCustomerId, type Operation, type Plan } from './house'
+import { anyCustomerId, type House, type Operation, type Plan } from './house'
 import { forbidden } from './leases'
 import { add } from './recount'
+
+/** Tenants who were parted again share their number, and a spreadsheet can't tell them apart. */
+function onlyOneOfNumber(house: House) {
+  const id = headOf(house, anyCustomerId(house))
+  const { name, phone } = findRow(house.db, 'customers', id)!
+  const live = house.db.select<{ phone: string }>(
+    `SELECT phone FROM customers WHERE merged_into IS NULL AND deleted_at IS NULL
+       AND phone IS NOT NULL`,
+  )
+  const number = phone && phoneKey(phone)
+  const isAlone = live.filter((other) => phoneKey(other.phone) === number).length === 1
+  return phone && isAlone ? { id, name, phone } : undefined
+}
 
 const imported: Operation = {
   name: 'rooms and tenants from a spreadsheet',
@@ -15,18 +29,18 @@ const imported: Operation = {
   plan(house) {
     const { db, random } = house
     const moves: NonNullable<Plan['moves']> = {}
-    const rooms = Array.from({ length: random.from(1, 3) }, () => {
-      const customerId = headOf(house, anyCustomerId(house))
-      const { name, phone } = findRow(db, 'customers', customerId)!
+    const tenants = Array.from({ length: random.from(1, 3) }, () => onlyOneOfNumber(house) ?? [])
+    const rooms = tenants.flat().map(({ id, name, phone }) => {
       const deposit = random.oneOf([0, 500_000, random.from(1, 2_000_000)])
-      add(moves, `credit ${customerId}`, deposit)
+      add(moves, `credit ${id}`, deposit)
       return {
         ...{ kamar: `I${random.below(1e9)}`, jenis_kamar: 'Impor', harga_bulanan: 1_000_000 },
-        ...{ nama_penghuni: name, hp: phone!, deposit },
+        ...{ nama_penghuni: name, hp: phone, deposit },
         tanggal_masuk: addDays(businessToday(db), -random.below(400)),
         tunggakan_awal: random.oneOf([0, random.from(1, 900_000)]),
       }
     })
+    if (rooms.length === 0) return undefined
     return {
       run: (store) => applyKosImport(store, importText(...rooms)),
       // Deposits were paid before the app was in use: nothing comes into a drawer or an account.
@@ -42,9 +56,9 @@ const openingBalances: Operation = {
   weight: 5,
   plan(house) {
     const { db, random } = house
-    const id = headOf(house, anyCustomerId(house))
-    const { name, phone } = findRow(db, 'customers', id)!
-    if (!phone) return undefined
+    const customer = onlyOneOfNumber(house)
+    if (!customer) return undefined
+    const { id, name, phone } = customer
     const ofCustomer =
       'customer_id IN (SELECT id FROM customers WHERE coalesce(merged_into, id) = ?)'
     const stored = (sql: string) => db.selectOne<{ sum: number }>(`${sql} ${ofCustomer}`, [id])?.sum
