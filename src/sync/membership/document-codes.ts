@@ -5,19 +5,21 @@ import { syncedTables } from '../synced-tables'
 
 /** Where the numbers of documents stand, also within the texts that name them. */
 const columns = {
-  shifts: 'number',
-  sales: 'number',
-  refunds: 'number',
-  receivables: 'number',
-  expenses: 'number',
-  bill_payments: 'number',
-  kos_leases: 'number',
-  kos_guest_stays: 'number',
-  kos_tickets: 'number',
-  kos_packages: 'number',
-  cash_movements: 'reason',
-  account_transactions: 'note',
-  customer_credits: 'note',
+  shifts: ['number'],
+  sales: ['number'],
+  refunds: ['number'],
+  receivables: ['number'],
+  expenses: ['number'],
+  reward_redemptions: ['number', 'note'],
+  bill_payments: ['number'],
+  kos_leases: ['number'],
+  kos_guest_stays: ['number'],
+  kos_tickets: ['number'],
+  kos_packages: ['number'],
+  cash_movements: ['reason'],
+  account_transactions: ['note'],
+  customer_credits: ['note'],
+  loyalty_ledger: ['note'],
 }
 
 /** "INV-20260315-0001", "KS0001", "G-0001"; not those that have the code of a phone already. */
@@ -43,7 +45,10 @@ interface Numbered {
  */
 export function putCodeIntoNumbers(db: LocalDb, deviceCode: string, since?: string) {
   const only = since === undefined ? undefined : numbersSince(db, since)
-  for (const [table, column] of Object.entries(columns)) {
+  const places = Object.entries(columns).flatMap(([table, names]) =>
+    names.map((column) => ({ table, column })),
+  )
+  for (const { table, column } of places) {
     const isStamped = syncedTables().get(table)?.columns.has('updated_at')
     const rows = db.select<Numbered>(
       `SELECT id, "${column}" AS text${isStamped ? ', updated_at' : ''} FROM "${table}"`,
@@ -62,7 +67,7 @@ export function putCodeIntoNumbers(db: LocalDb, deviceCode: string, since?: stri
 const numbersSince = (db: LocalDb, since: string) =>
   new Set(
     Object.entries(columns)
-      .filter(([, column]) => column === 'number')
+      .filter(([, [column]]) => column === 'number')
       .flatMap(([table]) =>
         db.select<{ number: string }>(`SELECT number FROM "${table}" WHERE created_at > ?`, [
           since,

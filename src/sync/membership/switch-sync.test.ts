@@ -67,6 +67,10 @@ test('two stores are mixed only after a yes, and then no number stands twice', a
   fillCloud()
   const sale = sell(phone)
   const expense = recordExpense(phone.app.store(), { amount: 5000, category: 'Air' })
+  insertRow(phone.db, 'reward_redemptions', {
+    ...{ ...newRow(), number: 'RDM-20260315-0001', note: sale.number, at: '', points: 10 },
+    ...{ customer_id: 'c1', reward_id: 'r1', reward_name: 'Kopi', type: 'ITEM' },
+  })
   await expect(switchOn('H3')).rejects.toMatchObject({ code: 'TENANT_HAS_DATA' })
   expect([loadSyncSettings(phone.db).enabled, pendingRowCount(phone.db)]).toEqual([false, 0])
 
@@ -74,6 +78,9 @@ test('two stores are mixed only after a yes, and then no number stands twice', a
   const numberOf = (table: string, id: string) =>
     phone.db.selectOne<{ number: string }>(`SELECT number FROM ${table} WHERE id = ?`, [id])?.number
   expect(numberOf('sales', sale.saleId)).toBe(sale.number.replace('INV-', 'INV-H3-'))
+  expect(phone.db.select('SELECT number, note FROM reward_redemptions')).toEqual([
+    { number: 'RDM-H3-20260315-0001', note: numberOf('sales', sale.saleId) },
+  ])
   const expenseNumber = expense.number.replace('EXP-', 'EXP-H3-')
   expect(numberOf('expenses', expense.id)).toBe(expenseNumber)
   expect(phone.db.select('SELECT reason FROM cash_movements')).toEqual([
