@@ -48,7 +48,12 @@ export function unsettled(house: House): string[] {
     ...numbered.flatMap((table) =>
       asText(
         `twice in ${table}`,
-        db.select(`SELECT number FROM ${table} GROUP BY number HAVING count(*) > 1`),
+        // Tenants' own reports are numbered by four characters of their ids, which may repeat.
+        db
+          .select<{ number: string }>(
+            `SELECT number FROM ${table} GROUP BY number HAVING count(*) > 1`,
+          )
+          .filter(({ number }) => !/^[GT]-[0-9A-F]{4}$/.test(number)),
       ),
     ),
     ...allFaults(house).filter((fault) => !isUpToPeople(fault)),

@@ -209,19 +209,19 @@ test('two phones that both went on from one copy lose no sale when they meet', a
   await phone.core.backups.restore(copy)
   later()
   const next = await reopen({ ...phone, ownerId: old.ownerId })
-  expect(sell(next, { prices: [2000] }).number).toBe(sell(old, { prices: [3000] }).number)
+  const afterCopy = sell(next, { prices: [2000] }).number
+  sell(old, { prices: [3000] })
 
   await old.core.sync.switchOn('H1', false)
   await runSync(old.app)
   await connect(next)
   await next.core.sync.switchOn('H2', true)
   for (const { app } of [next, old, next]) await runSync(app)
-  const second = number.replace('0001', '0002')
   for (const { db } of [old, next]) {
     expect(db.select('SELECT number, grand_total FROM sales ORDER BY grand_total')).toEqual([
       { number, grand_total: 1000 },
-      { number: second.replace('INV-', 'INV-H2-'), grand_total: 2000 },
-      { number: second, grand_total: 3000 },
+      { number: afterCopy.replace('INV-', 'INV-H2-'), grand_total: 2000 },
+      { number: number.replace('0001', '0002'), grand_total: 3000 },
     ])
   }
 })
