@@ -7,7 +7,7 @@ import {
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import type { CoreCall, CoreClient } from './core-connection'
 import { onFullHour } from './full-hours'
-import { showErrorSnack, showSnack, takeBackSnack } from './snackbar'
+import { showDone, showErrorSnack, takeBackSnack } from './snackbar'
 
 const CoreContext = createContext<CoreClient | undefined>(undefined)
 
@@ -125,7 +125,7 @@ export function useAction<Args extends unknown[], Result>(
       const value = await pick(core)(...args)
       takeBackSnack(refusal.current)
       const text = typeof doneText === 'function' ? doneText(value) : doneText
-      if (text) showSnack(text)
+      if (text) showDone(text)
       setTimeout(() => setBusy(false), DOUBLE_TAP_MS)
       return { value }
     } catch (error) {

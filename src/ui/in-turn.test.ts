@@ -20,3 +20,19 @@ test('a message can be read before the next one takes its place', () => {
   show({ text: 'Tercetak' })
   expect(shown.at(-1)).toBe('Tercetak')
 })
+
+test('of confirmations that follow each other faster than they can be read only the last one waits', () => {
+  vi.useFakeTimers()
+  const shown: string[] = []
+  const show = inTurn(({ text }: { text: string; isDone?: boolean }) => shown.push(text))
+  for (const room of [101, 102, 103, 104]) show({ text: `Angka ${room} tersimpan`, isDone: true })
+  show({ text: 'Angka 105 lebih kecil' })
+  show({ text: 'Angka 106 tersimpan', isDone: true })
+  vi.advanceTimersByTime(5000)
+  expect(shown).toEqual([
+    'Angka 101 tersimpan',
+    'Angka 104 tersimpan',
+    'Angka 105 lebih kecil',
+    'Angka 106 tersimpan',
+  ])
+})

@@ -12,6 +12,7 @@ export interface Snack {
   isUnexpected: boolean
   /** For who is typing in a dialog: its buttons stand between the keyboard and what was typed. */
   atTop: boolean
+  isDone: boolean
 }
 
 export interface SnackAction {
@@ -28,14 +29,17 @@ const showInTurn = inTurn<Snack>((snack) => snack.id > cleared && shownSnack.set
 
 function show(
   text: string,
-  { details, action, isUnexpected = false, atTop = false }: Partial<Snack> = {},
+  { details, action, isUnexpected = false, atTop = false, isDone = false }: Partial<Snack> = {},
 ) {
   count += 1
-  showInTurn({ id: count, text, details, action, isUnexpected, atTop })
+  showInTurn({ id: count, text, details, action, isUnexpected, atTop, isDone })
   return count
 }
 
 export const showSnack = (text: string, action?: SnackAction) => void show(text, { action })
+
+/** Confirms what somebody has just done. */
+export const showDone = (text: string) => void show(text, { isDone: true })
 
 /** Gives an id for `takeBackSnack`. */
 export const showErrorSnack = (error: unknown) =>
