@@ -78,7 +78,7 @@ export const TenantTile = memo(({ tenant, onTap, onMore }: TenantTileProps) => {
         onClick={more}
         aria-label={`Lainnya: ${name}`}
         data-testid={`gate-more-${occupantId}`}
-        sx={{ position: 'absolute', top: 4, right: -4, minWidth: 44 }}
+        sx={{ position: 'absolute', top: 4, right: -8 }}
       >
         <MoreVert />
       </IconButton>
