@@ -25,9 +25,16 @@ export const SwitchRow = ({ label, hint, checked, onChange, testId }: SwitchRowP
 )
 
 /** One of the choices in a `RadioGroup`. */
-export const RadioRow = ({ value, label, hint, testId }: ChoiceRowProps & { value: string }) => (
+export const RadioRow = ({
+  value,
+  label,
+  hint,
+  disabled = false,
+  testId,
+}: ChoiceRowProps & { value: string; disabled?: boolean }) => (
   <FormControlLabel
     value={value}
+    disabled={disabled}
     data-testid={testId}
     control={<Radio />}
     label={<LabelWithHint label={label} hint={hint} />}

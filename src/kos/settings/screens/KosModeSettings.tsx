@@ -19,7 +19,7 @@ export function KosModeSettings() {
           <RadioGroup
             aria-label="Mode kos"
             value={mode}
-            onChange={(_, chosen) => canManage && setMode.run(chosen)}
+            onChange={(_, chosen) => setMode.run(chosen)}
           >
             {modes.map(({ code, label, subtitle }) => (
               <RadioRow
@@ -27,6 +27,7 @@ export function KosModeSettings() {
                 value={code}
                 label={label}
                 hint={subtitle}
+                disabled={!canManage}
                 testId={`kos-mode-${code}`}
               />
             ))}
