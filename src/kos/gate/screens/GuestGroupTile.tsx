@@ -46,6 +46,7 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
           startIcon={<HotelOutlined />}
           component={Link}
           to={`/kontrak/${leaseId}/tamu?malam=${night}`}
+          state={{ guestName: guestName ?? '', guestCount }}
           data-testid={`guest-stay-${eventId}`}
         >
           Catat menginap

@@ -5,7 +5,7 @@ import Remove from '@mui/icons-material/Remove'
 import { Box, FormHelperText, IconButton, Stack, TextField, Typography } from '@mui/material'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useParams, useSearchParams } from 'react-router'
+import { useLocation, useParams, useSearchParams } from 'react-router'
 import { coreQuery, useCoreClient, useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { DateFieldTile } from '../../../ui/inputs'
@@ -23,13 +23,19 @@ import { GuestPaymentDialog } from './GuestPaymentDialog'
 export function Component() {
   const { id = '' } = useParams()
   const night = useSearchParams()[0].get('malam') ?? undefined
+  /** Who and how many they are, when the gate has written it down. */
+  const known: Partial<GuestForm['values']> | null = useLocation().state
   const start = useFreshCore((core) => core.guests.form, id, night)
   return (
     <Page
       title={start.data ? `Tamu menginap · ${start.data.roomCode}` : 'Tamu menginap'}
       width={720}
     >
-      <Loaded from={start}>{(loaded) => <Form leaseId={id} start={loaded} />}</Loaded>
+      <Loaded from={start}>
+        {(loaded) => (
+          <Form leaseId={id} start={{ ...loaded, values: { ...loaded.values, ...known } }} />
+        )}
+      </Loaded>
     </Page>
   )
 }
