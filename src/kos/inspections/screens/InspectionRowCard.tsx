@@ -27,7 +27,12 @@ export function InspectionRowCard({ row }: { row: InspectionRow }) {
     if (picture) await core.inspections.addPhoto(row.id, picture)
   })
   return (
-    <Card component="article" sx={{ px: 1.5, pt: 1.5, pb: 0.5 }} data-testid={`insp-row-${code}`}>
+    <Card
+      component="article"
+      id={row.id}
+      sx={{ px: 1.5, pt: 1.5, pb: 0.5 }}
+      data-testid={`insp-row-${code}`}
+    >
       <Stack spacing={1}>
         <Typography variant="subtitle1" component="h2" sx={{ fontWeight: 600 }}>
           {title}

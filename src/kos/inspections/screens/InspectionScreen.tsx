@@ -46,7 +46,7 @@ function Inspection({ check }: { check: InspectionPage }) {
         )}
         {check.signing?.hasLink && <SendToLink checkId={check.id} />}
       </Stack>
-      {check.canFinish && <Finish checkId={check.id} />}
+      {check.canFinish && <Finish check={check} />}
       {check.signing && <Sign checkId={check.id} signing={check.signing} />}
     </Stack>
   )
@@ -73,8 +73,14 @@ const Progress = ({ check: { isDone, progress, answer, remarks } }: { check: Ins
   </Box>
 )
 
-function Finish({ checkId }: { checkId: string }) {
+function Finish({ check: { id, rows } }: { check: InspectionPage }) {
   const finish = useAction((core) => core.inspections.finish, 'Cek kondisi selesai')
+  const finishOrShow = async () => {
+    if (await finish.run(id)) return
+    // It was refused for a meter that nobody has read, which may stand far below.
+    const unread = rows.find(({ meter }) => meter?.value === null)
+    if (unread) document.getElementById(unread.id)?.scrollIntoView({ block: 'center' })
+  }
   return (
     <BottomBar>
       <Button
@@ -82,7 +88,7 @@ function Finish({ checkId }: { checkId: string }) {
         variant="contained"
         startIcon={<Check />}
         disabled={finish.busy}
-        onClick={() => finish.run(checkId)}
+        onClick={finishOrShow}
         data-testid="insp-finish"
       >
         Selesai cek
