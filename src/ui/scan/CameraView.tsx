@@ -34,6 +34,8 @@ export function CameraView({ formats, onCode }: CameraViewProps) {
       {fault ? (
         <Typography sx={{ p: 3, textAlign: 'center' }} role="alert">
           Kamera tidak bisa dipakai ({fault}). Ketik nomor di bawah atau pakai scanner.
+          {fault === 'NetworkError' &&
+            ' Pembaca kode belum ada di HP ini. Sambungkan ke internet sekali, lalu pindai lagi.'}
         </Typography>
       ) : (
         <Box

@@ -16,8 +16,11 @@ export function useStickerScanner(isOpen: boolean, onScan: (scanned: ScannedStic
   }
   useKeyboardScanner((code) => isOpen && take(code))
   useEffect(() => {
-    // Without a network now, it comes with the first scan that has one.
-    keepCodeReader(formats).catch(() => {})
+    // A shift may begin without a network, and the camera may be needed when it has gone again.
+    const keep = () => void keepCodeReader(formats).catch(() => {})
+    keep()
+    window.addEventListener('online', keep)
+    return () => window.removeEventListener('online', keep)
   }, [])
   return async () => {
     const code = await askCode({ title: 'Pindai stiker kendaraan', formats })
