@@ -97,8 +97,12 @@ export function OpenPost({ post }: { post: NonNullable<GuardPostView['post']> })
             inside={inside}
             outside={outside}
             chosen={filter.state}
-            // The one that is chosen already goes back to everybody.
-            onChoose={(state) => filter.showState(state === filter.state ? 'ALL' : state)}
+            onChoose={(state) => {
+              // The one that is chosen already goes back to everybody, and then past the notices.
+              if (state !== filter.state) filter.showState(state)
+              else if (state !== 'ALL') filter.showState('ALL')
+              else head.current?.scrollIntoView()
+            }}
             onSearch={() => setSearch('')}
           />
         ) : (
