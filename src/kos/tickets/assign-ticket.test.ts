@@ -20,7 +20,7 @@ test('a ticket is handed to one person, and its history says to whom', async () 
   const vendorId = core.vendors.save({ name: '  Pak Lanu <AC> ', phone: ' 0812 ' })
   expect(core.tickets.assignees()).toEqual({
     users: [
-      { id: budi, name: 'Budi' },
+      { id: budi, name: 'Budi', job: 'Penjaga' },
       { id: app.ownerId, name: 'Sari Dewi' },
     ],
     vendors: [{ id: vendorId, name: 'Pak Lanu AC' }],

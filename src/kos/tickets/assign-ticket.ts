@@ -1,8 +1,10 @@
+import type { SystemRole } from '../../catalog/access-catalog'
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { requireRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { staffJobLabel, staffJobMap, staffJobOf } from '../staff-jobs/staff-jobs'
 import { listActiveVendors } from '../vendors/vendors'
 import { addTicketLog } from './ticket-logs'
 import { loadTicket, type TicketView, updateTicketRow } from './ticket-records'
@@ -46,11 +48,24 @@ export const assigneeText = ({ assignee_name, vendor_name }: TicketView) =>
 
 /** Who can be asked to repair something: everybody with the app, and the others. */
 export const ticketAssignees = ({ db }: StoreService) => ({
-  users: db.select<{ id: string; name: string }>(
-    'SELECT id, name FROM users WHERE active = 1 AND deleted_at IS NULL ORDER BY name, id',
-  ),
+  users: usersWithJobs(db),
   vendors: listActiveVendors(db).map(({ id, name }) => ({ id, name })),
 })
+
+/** In a house with many staff the names alone don't say who repairs things. */
+function usersWithJobs(db: LocalDb) {
+  const jobs = staffJobMap(db)
+  return db
+    .select<{ id: string; name: string; systemRole: SystemRole | null }>(
+      `SELECT u.id, u.name, r.system_role AS systemRole
+       FROM users u LEFT JOIN roles r ON r.id = u.role_id
+       WHERE u.active = 1 AND u.deleted_at IS NULL ORDER BY u.name, u.id`,
+    )
+    .map(({ id, name, systemRole }) => {
+      const job = staffJobOf(db, { userId: id, systemRole }, jobs)
+      return { id, name, job: job && staffJobLabel(job) }
+    })
+}
 
 /**
  * The job as somebody outside the house reads it: what was reported, and nothing that staff noted

@@ -21,11 +21,12 @@ export function AssignSheet({ id, onClose }: { id: string; onClose: () => void }
       <Loaded from={people}>
         {({ users, vendors }) => (
           <List sx={{ pb: 2 }}>
-            {users.map(({ id, name }) => (
+            {users.map(({ id, name, job }) => (
               <ListRow
                 key={id}
                 icon={PersonOutlined}
                 title={name}
+                details={job}
                 onClick={choose({ userId: id })}
                 testId={`assign-user-${id}`}
                 {...row}
