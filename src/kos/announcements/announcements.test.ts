@@ -153,6 +153,11 @@ test('it reaches whoever lives there today, in the rooms it is meant for', () =>
     ...['Kamar A2: 2 penghuni', 'Kamar A10: 1 penghuni + 2 tamu', 'Kamar B1: 1 penghuni'],
   ]
   expect(reached().sort()).toEqual([a10, a2, b1])
+  at('05T18:30') // half past one: who leaves in the morning still sleeps there
+  expect(reached()).toContain(a10)
+  at('05T22:00')
+  expect(reached()).toContain('Kamar A10: 1 penghuni')
+  at('05T03:00')
   expect(reached({ kind: 'BUILDING', locationIds: [house] })).toEqual([a2, a10])
   // Without a floor of its own a room is on the first.
   expect(reached({ kind: 'FLOOR', locationId: house, floors: [1] })).toEqual([a2])

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { groupBy } from '../../values/group-by'
+import { currentNight } from '../gate/gate-closing'
 import { compareFloorThenCode } from '../rooms/rooms'
 import { type AnnouncementTarget, isInTarget } from './targets'
 
@@ -49,15 +50,15 @@ export const announcementAudience = (db: LocalDb, target: AnnouncementTarget) =>
 
 const compareIds = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
-/** How many sleep there tonight, by room. */
+/** How many sleep there tonight, by room; after midnight also those who leave in the morning. */
 export function guestsTonight(db: LocalDb) {
   const rows = db.select<{ unit_id: string; guests: number }>(
     // The plus has them found by their last day, and not by reading the stays of each room.
     `SELECT unit_id, sum(guest_count) AS guests FROM kos_guest_stays
-     WHERE status IN ('DILAPOR', 'MENGINAP') AND from_on <= ?1 AND to_on > ?1
+     WHERE status IN ('DILAPOR', 'MENGINAP') AND from_on <= ? AND to_on > ?
        AND deleted_at IS NULL
      GROUP BY +unit_id`,
-    [businessToday(db)],
+    [businessToday(db), currentNight(db)],
   )
   return new Map(rows.map(({ unit_id, guests }) => [unit_id, guests]))
 }

@@ -1,5 +1,7 @@
+import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { businessZone, minutesInZone } from '../../store/business-zone'
+import { businessToday, businessZone, minutesInZone } from '../../store/business-zone'
+import { addDays, type Day } from '../../values/days'
 import { effectiveHouseRules } from '../settings/house-rules'
 import { gateConfig } from './gate-config'
 import type { Direction } from './gate-events'
@@ -19,6 +21,12 @@ export function isAfterGateTime(moment: Date, closingTime: string | null, zone: 
   const closing = clockTextMinutes(closingTime)
   if (closing < opensAt) return closing <= minutes && minutes < opensAt
   return minutes >= closing || minutes < opensAt
+}
+
+/** The day on which the night began that goes on, or else today: at one in the morning it is yesterday. */
+export function currentNight(db: LocalDb): Day {
+  const today = businessToday(db)
+  return minutesInZone(appClock(), businessZone(db)) < opensAt ? addDays(today, -1) : today
 }
 
 /** When a building closes its gate; null: never. */

@@ -136,6 +136,12 @@ test('each job finds its own work at the home', async () => {
     gateButton: 'Pos jaga',
     work: { guests: [{ title: 'Kamar A1: Dewi', details: '2 orang · pulang 11 Mar 2026' }] },
   })
+  const sleepers = () => core.guardHome.guestsTonight().length
+  setAppClock(() => new Date('2026-03-10T18:30:00Z')) // half past one in the morning
+  expect(sleepers()).toBe(1)
+  setAppClock(() => new Date('2026-03-10T22:00:00Z'))
+  expect(sleepers()).toBe(0)
+  setAppClock(() => new Date('2026-03-10T05:00:00Z'))
   core.announcements.raiseEmergency({ id: newId(), template: 'KEBAKARAN' })
   expect(core.kosHome.view().guard?.work?.emergencies).toMatchObject([
     { title: expect.stringMatching(/^DARURAT: ./) },

@@ -11,6 +11,7 @@ import { cleanPublicText, cleanText } from '../../values/texts'
 import { isBilled } from '../billing/billed-lines'
 import { leaseWithRenewals } from '../billing/payments/lease-payments'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
+import { currentNight } from '../gate/gate-closing'
 import { nextKosDocumentNumber } from '../leases/kos-document-numbers'
 import { loadKosLease } from '../leases/lease-records'
 import { loadKosUnit } from '../rooms/room-records'
@@ -136,6 +137,7 @@ export interface GuestTonight {
   toOn: Day
 }
 
+/** Also who leaves in the morning, when the night has passed midnight. */
 export function listGuestsTonight(store: StoreService): GuestTonight[] {
   const { db } = store
   store.requirePermission('services.operate')
@@ -143,9 +145,9 @@ export function listGuestsTonight(store: StoreService): GuestTonight[] {
     `SELECT g.id, u.code AS roomCode, g.guest_name AS guestName, g.guest_count AS guestCount,
        g.to_on AS toOn
      FROM kos_guest_stays g JOIN kos_units u ON u.id = g.unit_id
-     WHERE g.from_on <= ?1 AND g.to_on > ?1 AND g.deleted_at IS NULL
+     WHERE g.from_on <= ? AND g.to_on > ? AND g.deleted_at IS NULL
        AND g.status IN ('DILAPOR', 'MENGINAP')
      ORDER BY u.code, g.from_on, g.id`,
-    [businessToday(db)],
+    [businessToday(db), currentNight(db)],
   )
 }
