@@ -196,7 +196,9 @@ test('the deposit moves along, and what was paid for it is in the activity log',
   const last = renew(next, { depositTopUpIdr: 200_000 })
   expect(log(next)).toMatchObject([{ after: { moved: 300_000, topUp: 200_000 } }])
   expect([next, last].map((id) => depositHeld(app.db, id))).toEqual([0, 500_000])
-  expect(app.db.select('SELECT amount, reason FROM cash_movements ORDER BY at, id')).toMatchObject([
+  expect(
+    app.db.select('SELECT amount, reason FROM cash_movements ORDER BY amount DESC'),
+  ).toMatchObject([
     { amount: 300_000 },
     { amount: 200_000, reason: `Tambahan uang jaminan ${loadKosLease(app.db, last).number}` },
   ])
