@@ -87,7 +87,6 @@ function Today({ view, offersNotifications }: TodayProps) {
         {comfort && <ComfortCard alerts={comfort} />}
         {setUpText && <SetUpCard text={setUpText} />}
         {view.needsOwnerAccount && <OwnerAccountPrompt />}
-        {offersNotifications && <NotificationPrompt />}
         {rooms && <RoomCounts counts={rooms} />}
         {money && <MoneyBlock money={money} />}
         <OverdueBookings bookings={view.overdueBookings} />
@@ -103,6 +102,8 @@ function Today({ view, offersNotifications }: TodayProps) {
             />
           </Card>
         )}
+        {/* An offer may wait below what has to be done today. */}
+        {offersNotifications && <NotificationPrompt />}
         <MenuGrid menu={view.menu} />
       </Stack>
     </>

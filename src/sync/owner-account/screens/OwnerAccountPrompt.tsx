@@ -22,23 +22,24 @@ export function OwnerAccountPrompt() {
       <Typography variant="body2" color="textSecondary" sx={{ my: 1.5, overflowWrap: 'anywhere' }}>
         {promptText(account)}
       </Typography>
-      <Button
-        fullWidth
-        variant="contained"
-        component={Link}
-        to={account ? next : accountPaths.register}
-        data-testid="home-free-link-go"
-      >
-        {account ? 'Lanjutkan' : 'Daftar akun pemilik'}
-      </Button>
-      <Button
-        fullWidth
-        disabled={snooze.busy}
-        onClick={() => snooze.run()}
-        data-testid="home-free-link-later"
-      >
-        Nanti
-      </Button>
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
+        <Button
+          disabled={snooze.busy}
+          onClick={() => snooze.run()}
+          data-testid="home-free-link-later"
+        >
+          Nanti
+        </Button>
+        <Button
+          variant="contained"
+          component={Link}
+          to={account ? next : accountPaths.register}
+          sx={{ flex: 1 }}
+          data-testid="home-free-link-go"
+        >
+          {account ? 'Lanjutkan' : 'Daftar akun pemilik'}
+        </Button>
+      </Box>
     </Card>
   )
 }
