@@ -127,6 +127,15 @@ test('who owes most days stands first, and pays the oldest bill first', async ()
   expect(core.bills.payers()).toMatchObject([
     { customerId, details: '3 tagihan · Rp3.077.000 · telat 54 hari', isLate: true },
   ])
+  // What the cards say comes to the total.
+  expect(core.bills.unpaid()).toMatchObject({
+    totalText: 'Rp3.077.000',
+    ages: [
+      { cards: [{ lateText: undefined }] },
+      { cards: [{ lateText: 'Telat 23 hari · denda Rp23.000' }] },
+      { cards: [{ lateText: 'Telat 54 hari · denda Rp54.000' }] },
+    ],
+  })
   expect(core.bills.payForm({ customerId })).toMatchObject({
     customerId,
     chosenIds: bills,

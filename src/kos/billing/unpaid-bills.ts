@@ -1,3 +1,4 @@
+import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { type Day, daysBetween } from '../../values/days'
@@ -52,10 +53,15 @@ export function unpaidBills(store: StoreService) {
       return {
         age,
         label: `${ageLabels[age]} (${group.length})`,
-        cards: group.map((row) =>
-          invoiceCard(invoiceReviewItemOf(store.db, row), { withPeriod: true }),
-        ),
+        cards: group.map((row) => unpaidCard(store.db, row)),
       }
     }),
   }
+}
+
+/** With today's late fee, which the total above the list counts as well. */
+function unpaidCard(db: LocalDb, row: KosInvoiceRow) {
+  const card = invoiceCard(invoiceReviewItemOf(db, row), { withPeriod: true })
+  const fee = row.pendingLateFeeIdr
+  return fee > 0 ? { ...card, lateText: `${card.lateText} · denda ${rupiahText(fee)}` } : card
 }
