@@ -58,7 +58,9 @@ export function moveOutPage(store: StoreService, leaseId: string, choices: MoveO
       id: check?.inspection.id ?? null,
       isDone: check !== undefined && isDone(check),
       text: !check
-        ? 'Mulai cek keluar'
+        ? saved?.status === 'SELESAI'
+          ? 'Tanpa cek keluar'
+          : 'Mulai cek keluar'
         : isDone(check)
           ? 'Cek keluar selesai'
           : 'Lanjutkan cek keluar',
