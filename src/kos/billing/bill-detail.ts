@@ -17,6 +17,7 @@ import { rupiahText } from '../../values/money'
 import { invoiceStatusLabels } from './bill-status-labels'
 import { invoiceReviewItemOf } from './invoice-review-item'
 import { kosInvoiceById } from './kos-invoices'
+import { freeKosCredit } from './payments/pay-methods'
 
 export type BillDetail = ReturnType<typeof billDetail>
 
@@ -35,6 +36,8 @@ export function billDetail(store: StoreService, id: string) {
   const isClosed = status === 'PAID' || status === 'VOID'
   const isPending = isBeforeIssueDisplayStatus(status)
   const lateFeeIdr = pendingLateFeeIdr + (invoice.late_fee_idr ?? 0)
+  const creditIdr =
+    isPending || isOpenDisplayStatus(status) ? freeKosCredit(store.db, invoice.customer_id) : 0
   return {
     id,
     number: item.number,
@@ -58,6 +61,8 @@ export function billDetail(store: StoreService, id: string) {
       paid: paidIdr === 0 ? null : rupiahText(paidIdr),
       balance: isPending ? null : rupiahText(row.balanceIdr),
       lateFee: pendingLateFeeIdr > 0 ? rupiahText(pendingLateFeeIdr) : null,
+      /** Such as booking money: a tenant who has paid that is not asked for it again. */
+      credit: creditIdr > 0 ? rupiahText(creditIdr) : null,
     },
     sentText: item.sentText,
     isPending,

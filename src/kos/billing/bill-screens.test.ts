@@ -3,6 +3,7 @@ import { pay, setMoment, tenantWithBills } from '../../../test/bills'
 import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
+import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { updateRow } from '../../db/rows'
 import { refreshAllKosInvoices } from './refresh-invoices'
 
@@ -73,15 +74,16 @@ test('a bill that is gone holds up no other in the queue', async () => {
 
 test('the page of a bill offers what its state and its reader allow', async () => {
   const house = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
-  const { core, bills } = house
+  const { core, app, bills, customerId } = house
   const id = bills[0]!
+  postCustomerCredit(app.store(), { customerId, amount: 300_000, kind: 'TOPUP', note: null })
   expect(core.bills.detail(id)).toMatchObject({
     statusLabel: 'Terbit, belum dikirim',
     wasChanged: false,
     canEditLines: true,
     isPayable: true,
     reducibleLateFeeIdr: 20_000,
-    totals: { balance: 'Rp1.000.000', lateFee: 'Rp20.000', paid: null },
+    totals: { balance: 'Rp1.000.000', lateFee: 'Rp20.000', paid: null, credit: 'Rp300.000' },
   })
   const discount = { invoiceId: id, amountIdr: -50_000, kind: 'DISCOUNT', label: 'kipas rusak' }
   core.payments.addInvoiceLine(discount)

@@ -1,6 +1,7 @@
 import { freeCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { paymentMethodLabel } from '../../../billing/billing-settings'
 import { moduleCatalog } from '../../../catalog/module-catalog'
+import type { LocalDb } from '../../../db/local-db'
 import type { StoreService } from '../../../store/store-service'
 import { rupiahText } from '../../../values/money'
 import { depositHeld } from '../../leases/held-money'
@@ -16,16 +17,17 @@ export interface PayMethod {
   availableText: string | undefined
 }
 
+/** A tenant's credit that isn't held as deposit or booking money. */
+export const freeKosCredit = (db: LocalDb, customerId: string) =>
+  freeCustomerCredit(db, customerId, moduleCatalog.kos.heldCreditRefs)
+
 /** How the chosen bills of a tenant may be paid, with the credit and the deposit that could do it. */
 export function payMethods(store: StoreService, invoiceIds: readonly string[]): PayMethod[] {
   store.requirePermission('services.operate')
   const { db } = store
   const rows = listKosInvoices(store, { ids: invoiceIds })
   const available: Record<string, (() => number) | undefined> = {
-    SALDO: () =>
-      rows[0]
-        ? freeCustomerCredit(db, rows[0].invoice.customer_id, moduleCatalog.kos.heldCreditRefs)
-        : 0,
+    SALDO: () => (rows[0] ? freeKosCredit(db, rows[0].invoice.customer_id) : 0),
     DEPOSIT: () =>
       [...new Set(rows.flatMap(({ leaseId }) => leaseWithRenewals(db, leaseId)))].reduce(
         (sum, leaseId) => sum + Math.max(0, depositHeld(db, leaseId)),

@@ -1,5 +1,14 @@
 import SaveOutlined from '@mui/icons-material/SaveOutlined'
-import { Box, Button, Card, Checkbox, FormControlLabel, Stack, Typography } from '@mui/material'
+import {
+  Alert,
+  Box,
+  Button,
+  Card,
+  Checkbox,
+  FormControlLabel,
+  Stack,
+  Typography,
+} from '@mui/material'
 import { useNavigate } from 'react-router'
 import { useCashReceiptGuard } from '../../../pos/cash/screens/cash-receipt-guard'
 import { useCore, useFreshCore } from '../../../ui/core'
@@ -72,6 +81,7 @@ function BillsForm({
 
   const chosen = chosenOf(form.values.ids)
   const isPending = payment.pendingIdr !== undefined
+  const credit = methods.find(({ code }) => code === 'SALDO')
   /** All that is due, or what the tenant's credit or deposit has of it. */
   const payable = (due: readonly BillToPay[], method: string) => {
     const availableIdr = methods.find(({ code }) => code === method)?.availableIdr
@@ -115,6 +125,12 @@ function BillsForm({
         <Typography sx={{ my: 1.5, px: 2, fontWeight: 600 }}>
           Dipilih: {rupiahText(sumOf(chosen))}
         </Typography>
+        {form.values.method !== 'SALDO' && credit?.availableIdr ? (
+          <Alert severity="info" sx={{ mb: 2 }} data-testid="pay-credit">
+            Penghuni ini punya saldo {credit.availableText}. Pakai dulu lewat "Saldo", lalu terima
+            sisanya.
+          </Alert>
+        ) : null}
         <MoneyField
           label="Jumlah diterima"
           fullWidth
