@@ -45,6 +45,10 @@ test('a second phone joins the store, works without a network and tells the firs
   await first.getByTestId('sync-enable-ok').click()
   await expect(first.getByTestId('sync-pending')).toHaveText('0 perubahan')
   await addProof(first)
+  // Others hear with the next run that the picture can be had.
+  await openFromHome(first, 'home-sync')
+  await first.getByTestId('sync-now').click()
+  await expect(first.getByTestId('sync-pending')).toHaveText('0 perubahan')
 
   const phone = await browser.newContext({ ...test.info().project.use, baseURL: baseURL! })
   await reach(cloud, phone)

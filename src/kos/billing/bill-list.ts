@@ -13,12 +13,11 @@ import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 export type BillCard = ReturnType<typeof invoiceCard>
 export type BillList = ReturnType<typeof billList>
 
-/** The bills of a month; without one, of the newest. */
+/** The bills of a month; without one, of the newest or the last, where there is more to do. */
 export function billList(store: StoreService, chosen?: Month) {
   store.requirePermission('services.operate')
   const months = kosBillingPeriods(store.db)
-  const month = chosen ?? months[0]!
-  const items = kosPeriodInvoices(store, month).map((row) => invoiceReviewItemOf(store.db, row))
+  const { month, items } = chosen ? monthlyItems(store, chosen) : newestItems(store, months)
   const idsOf = (status: InvoiceReviewItem['status']) =>
     items.filter((item) => item.status === status).map(({ id }) => id)
   const billed = items.filter(({ status }) => status !== 'VOID')
@@ -34,6 +33,20 @@ export function billList(store: StoreService, chosen?: Month) {
     canReceive: store.hasPermission('sales.checkout'),
     emptyText: `Belum ada tagihan ${monthYearText(month)}. Draf dibuat otomatis 5 hari sebelum jatuh tempo.`,
   }
+}
+
+const monthlyItems = (store: StoreService, month: Month) => ({
+  month,
+  items: kosPeriodInvoices(store, month).map((row) => invoiceReviewItemOf(store.db, row)),
+})
+
+/** On the first days of a month it has none yet, or those of the last one still have to go out. */
+function newestItems(store: StoreService, [newest, last]: readonly Month[]) {
+  const isReady = ({ status }: InvoiceReviewItem) => status === 'READY'
+  const shown = monthlyItems(store, newest!)
+  if (!last || shown.items.some(isReady)) return shown
+  const earlier = monthlyItems(store, last)
+  return shown.items.length === 0 || earlier.items.some(isReady) ? earlier : shown
 }
 
 /** This month and all that have bills, newest first. */

@@ -55,6 +55,8 @@ test('the newest month is listed floor by floor, with what is left to do', async
     unsentIds: [],
   })
   expect(core.bills.list('2026-02').readyIds).toHaveLength(3)
+  core.payments.issueInvoices([third])
+  expect(core.bills.list().month).toBe('2026-02')
 })
 
 test('a bill that is gone holds up no other in the queue', async () => {
