@@ -1,5 +1,5 @@
 import type { LocalDb } from '../db/local-db'
-import { isObject, isText, type JsonObject } from '../values/json'
+import { isObject, type JsonObject, textOrNull } from '../values/json'
 import { changeSetting, readSettingObject } from './settings'
 
 /** Why the last run ended early. */
@@ -44,8 +44,6 @@ const defaults: SyncSettings = {
   lastPullAt: null,
   lastError: null,
 }
-
-const textOrNull = (value: unknown) => (isText(value) ? value : null)
 
 export function loadSyncSettings(db: LocalDb): SyncSettings {
   const stored = readSettingObject(db, 'sync')

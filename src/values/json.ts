@@ -42,3 +42,5 @@ export function readJsonList(text: unknown, source: string): unknown[] {
 }
 
 export const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+export const textOrNull = (value: unknown) => (isText(value) ? value : null)

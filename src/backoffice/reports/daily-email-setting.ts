@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { changeSetting, readSettingObject } from '../../store/settings'
 import type { Day } from '../../values/days'
-import { isText } from '../../values/json'
+import { textOrNull } from '../../values/json'
 
 const SETTING = 'reports.dailyEmail'
 
@@ -16,8 +16,6 @@ export interface DailyEmailSetting {
   lastError: string | null
   lastAttemptAt: string | null
 }
-
-const textOrNull = (value: unknown) => (isText(value) ? value : null)
 
 export function readDailyEmailSetting(db: LocalDb): DailyEmailSetting {
   const stored = readSettingObject(db, SETTING)

@@ -3,7 +3,7 @@ import type { Row, RowChanges } from '../../db/schema/tables'
 import { normalizeIdPhone } from '../../values/account-rules'
 import { isIndonesiaCode } from '../../values/country'
 import type { Day } from '../../values/days'
-import { isText, readJsonList, readJsonObject } from '../../values/json'
+import { isText, readJsonList, readJsonObject, textOrNull } from '../../values/json'
 import type { RegionRef } from '../regions/region-pick'
 
 /** From the province down to the village. */
@@ -98,37 +98,35 @@ export const emptyListing: DirectoryListing = {
 /** Other devices wrote some of these rows: what can't be read counts as not set. */
 export const listingOf = (row: LocationRow): DirectoryListing => ({
   listed: row.public_listed === 1,
-  group: textOf(row.public_group),
+  group: textOrNull(row.public_group),
   types: listOf(row, 'public_types_json'),
   extraTypes: listOf(row, 'public_extra_types_json'),
-  categorySuggestion: textOf(row.public_category_suggestion),
-  name: textOf(row.public_name),
-  description: textOf(row.public_description),
+  categorySuggestion: textOrNull(row.public_category_suggestion),
+  name: textOrNull(row.public_name),
+  description: textOrNull(row.public_description),
   hideExact: row.public_hide_exact === 1,
   serviceModes: listOf(row, 'service_modes_json'),
   classFormats: listOf(row, 'class_formats_json'),
   serviceRadiusM: wholeOf(row.service_radius_m),
   serviceAreas: listOf(row, 'service_areas_json'),
-  countryCode: textOf(row.country_code),
+  countryCode: textOrNull(row.country_code),
   region: regionOf(row, 'region'),
   city: regionOf(row, 'city'),
   area: regionOf(row, 'area'),
   subarea: regionOf(row, 'subarea'),
-  postalCode: textOf(row.postal_code),
-  landmark: textOf(row.address_landmark),
+  postalCode: textOrNull(row.postal_code),
+  landmark: textOrNull(row.address_landmark),
   latitudeE6: wholeOf(row.latitude_e6),
   longitudeE6: wholeOf(row.longitude_e6),
-  locationSource: textOf(row.location_source),
+  locationSource: textOrNull(row.location_source),
   locationAccuracyM: wholeOf(row.location_accuracy_m),
-  whatsapp: textOf(row.whatsapp),
+  whatsapp: textOrNull(row.whatsapp),
   social: socialOf(row),
   amenities: listOf(row, 'amenities_json'),
-  tempClosedUntil: textOf(row.temp_closed_until),
-  tempClosedNote: textOf(row.temp_closed_note),
-  timezone: textOf(row.timezone),
+  tempClosedUntil: textOrNull(row.temp_closed_until),
+  tempClosedNote: textOrNull(row.temp_closed_note),
+  timezone: textOrNull(row.timezone),
 })
-
-const textOf = (value: unknown) => (isText(value) ? value : null)
 
 const wholeOf = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? Math.trunc(value) : null
@@ -137,9 +135,9 @@ const listOf = (row: LocationRow, column: keyof LocationRow) =>
   readJsonList(row[column], `locations.${column}`).filter((entry) => typeof entry === 'string')
 
 function regionOf(row: LocationRow, level: RegionLevelName): RegionRef | null {
-  const [id, code] = [textOf(row[`${level}_id`]), textOf(row[`${level}_code`])]
+  const [id, code] = [textOrNull(row[`${level}_id`]), textOrNull(row[`${level}_code`])]
   if (!id && !code) return null
-  return { id: id ?? '', code: code ?? '', name: textOf(row[`${level}_name`]) ?? '' }
+  return { id: id ?? '', code: code ?? '', name: textOrNull(row[`${level}_name`]) ?? '' }
 }
 
 function socialOf(row: LocationRow): SocialLinks | null {

@@ -8,7 +8,7 @@ import { DAY, HOUR, SECOND } from '../../store/periodic-work'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { directoryUrl } from '../../values/identity'
-import { isObject, isText, type JsonObject } from '../../values/json'
+import { isObject, isText, type JsonObject, textOrNull } from '../../values/json'
 import { buildPublicProfileBody } from './profile-body'
 import {
   changePushState,
@@ -144,13 +144,12 @@ function readResults({ results, list }: JsonObject): Record<string, DirectoryAns
 }
 
 function readResult({ state, status, citySlug, slug, warnings, stateReason }: JsonObject) {
-  const textOf = (value: unknown) => (isText(value) ? value : null)
-  const answered = textOf(state) ?? textOf(status)
+  const answered = textOrNull(state) ?? textOrNull(status)
   const isListed = answered === 'LISTED'
   return {
     state: answered,
     url: isListed && isText(citySlug) && isText(slug) ? directoryUrl(citySlug, slug) : null,
     warnings: Array.isArray(warnings) ? warnings.filter(isText) : [],
-    hiddenReason: isListed ? null : textOf(stateReason),
+    hiddenReason: isListed ? null : textOrNull(stateReason),
   }
 }

@@ -1,5 +1,5 @@
 import type { LocalDb } from '../../db/local-db'
-import { isObject, isText, readJson, readJsonObject } from '../../values/json'
+import { isObject, isText, readJson, readJsonObject, textOrNull } from '../../values/json'
 
 const KEY = 'public_profile_push'
 
@@ -30,8 +30,6 @@ export interface PublicProfilePushState {
   due: boolean
   outlets: Record<string, DirectoryAnswer>
 }
-
-const textOrNull = (value: unknown) => (isText(value) ? value : null)
 
 /** A damaged one starts anew: what is sent once too often does no harm. */
 export function readPushState(db: LocalDb): PublicProfilePushState {

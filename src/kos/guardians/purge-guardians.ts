@@ -1,6 +1,6 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, deleteByIds, findRow } from '../../db/rows'
+import { changeRow, deleteByIds } from '../../db/rows'
 import { DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
 import { groupBy } from '../../values/group-by'
@@ -50,8 +50,17 @@ function oldRequests(db: LocalDb) {
   const old = db.select<GuardianRequest>('SELECT * FROM kos_guardian_requests WHERE at < ?', [
     keptSince(),
   ])
-  return [...groupBy(old, ({ guardian_id }) => guardian_id)]
-    .filter(([id, requests]) => !isNews(findRow(db, 'kos_guardians', id), requests))
+  const byGuardian = groupBy(old, ({ guardian_id }) => guardian_id)
+  const guardians = new Map(
+    db
+      .select<GuardianRow>(
+        'SELECT * FROM kos_guardians WHERE id IN (SELECT value FROM json_each(?))',
+        [JSON.stringify([...byGuardian.keys()])],
+      )
+      .map((guardian) => [guardian.id, guardian]),
+  )
+  return [...byGuardian]
+    .filter(([id, requests]) => !isNews(guardians.get(id ?? ''), requests))
     .flatMap(([, requests]) => requests.map(({ id }) => id))
 }
 

@@ -1,11 +1,11 @@
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
-import { isText, readJsonObject } from '../../values/json'
+import { isText, readJsonObject, textOrNull } from '../../values/json'
 import { changedTemplate } from '../inspections/inspection-records'
 import { readMoveOutLines } from '../move-out/move-out-lines'
 import type { LinkPlan } from './link-plan'
-import { type LinkRequest, publicTextOf, textOrNull } from './link-requests'
+import { type LinkRequest, publicTextOf } from './link-requests'
 
 const MAX_REMARK = 600
 

@@ -1,9 +1,10 @@
 import type { LocalDb } from '../../db/local-db'
 import { findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
+import { textOrNull } from '../../values/json'
 import { changePackagePhotos } from '../parcels/photo-retention'
 import type { LinkPlan } from './link-plan'
-import { type LinkRequest, publicTextOf, textOrNull } from './link-requests'
+import { type LinkRequest, publicTextOf } from './link-requests'
 
 const MAX_NOTE = 300
 

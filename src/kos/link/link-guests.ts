@@ -6,13 +6,14 @@ import { sharedIds } from '../../db/shared-ids'
 import { writeAudit } from '../../store/audit'
 import { HOUR } from '../../store/periodic-work'
 import { type Day, ymdText } from '../../values/days'
+import { textOrNull } from '../../values/json'
 import { checkGuestStay } from '../guests/guest-quote'
 import { guestRulesForUnit } from '../guests/guest-rules'
 import type { KosLease } from '../leases/lease-records'
 import type { KosUnit } from '../rooms/rooms'
 import { effectiveKosSettings } from '../settings/effective-settings'
 import type { LinkPlan } from './link-plan'
-import { jsonMapOrEmpty, type LinkRequest, publicTextOf, textOrNull } from './link-requests'
+import { jsonMapOrEmpty, type LinkRequest, publicTextOf } from './link-requests'
 
 /** A guest as a tenant reported one, with what has become of that. */
 interface LinkGuest {

@@ -11,6 +11,7 @@ import {
   readJson,
   readJsonList,
   readJsonObject,
+  textOrNull,
 } from '../../values/json'
 import { cleanPublicText } from '../../values/texts'
 
@@ -65,8 +66,6 @@ export const linkRequestFileIds = (db: LocalDb, requestId: string | null): strin
     findRow(db, 'kos_link_requests', requestId)?.file_ids_json,
     'kos_link_requests.file_ids_json',
   ).filter(isText)
-
-export const textOrNull = (value: unknown) => (isText(value) ? value : null)
 
 /** What a tenant typed, as other pages may show it. */
 export const publicTextOf = (value: unknown, max: number) => cleanPublicText(textOrNull(value), max)

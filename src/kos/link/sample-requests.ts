@@ -31,14 +31,16 @@ export function addRequest(
   payload: JsonObject,
 ) {
   const row = newRow()
-  const occupant = db.selectOne<{ id: string }>(
-    'SELECT id FROM kos_lease_occupants WHERE lease_id = ? ORDER BY created_at, id LIMIT 1',
+  const occupant = db.selectOne<{ id: string; name: string }>(
+    `SELECT o.id, c.name FROM kos_lease_occupants o JOIN customers c ON c.id = o.customer_id
+     WHERE o.lease_id = ? ORDER BY o.created_at, o.id LIMIT 1`,
     [lease_id],
   )
   insertRow(db, 'kos_link_requests', {
     ...row,
     lease_id,
     occupant_id: occupant?.id ?? null,
+    typed_name: occupant?.name ?? null,
     kind,
     payload_json: JSON.stringify(payload),
     at: row.created_at,

@@ -1,6 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import type { UserSession } from '../../store/session'
-import { isText, type JsonObject } from '../../values/json'
+import { type JsonObject, textOrNull } from '../../values/json'
 import { objectsIn, readCache, seenCount } from './support-cache'
 import { type QueueItem, readQueue } from './support-queue'
 
@@ -39,7 +39,6 @@ interface SupportPicture {
   removed: boolean
 }
 
-const textOrNull = (value: unknown) => (isText(value) ? value : null)
 const textOr = (value: unknown, missing: string) => textOrNull(value) ?? missing
 
 export const ticketFromJson = (json: JsonObject): SupportTicket => ({

@@ -50,7 +50,7 @@ export function Component() {
         </Typography>
         <Typography variant="body2" color="textSecondary" sx={{ whiteSpace: 'pre-wrap' }}>
           {
-            '1. Unduh templat  2. Isi di Excel / Google Sheets  3. Pilih file  4. Cek pratinjau  5. Simpan'
+            '1.\u00a0Unduh templat  2.\u00a0Isi di Excel / Google Sheets  3.\u00a0Pilih file  4.\u00a0Cek pratinjau  5.\u00a0Simpan'
           }
         </Typography>
         <Button
