@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { compareFloorThenCode } from '../rooms/rooms'
+import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
 import { gatePostLocationId } from './gate-config'
 
 /** Somebody who lives in the building now. */
@@ -38,10 +39,6 @@ type TenantRow = Omit<GateTenant, 'displayName' | 'vehicles' | 'unitCode' | 'flo
   nickname: string | null
 }
 
-/** A renewal runs beside the lease that it renews until its first day; nobody lives here twice. */
-const livesHere = `l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
-  AND (l.prev_lease_id IS NULL OR l.start_on <= ?1)`
-
 const lastRead = new WeakMap<LocalDb, { state: string; tenants: readonly GateTenant[] }>()
 
 /** By floor, room and name. Read again only after something was written: a guard post asks all day. */
@@ -68,9 +65,8 @@ function readTenants(db: LocalDb, locationId: string, today: Day): GateTenant[] 
       `SELECT o.id AS occupantId, o.customer_id AS customerId, l.id AS leaseId, u.id AS unitId,
          u.code, u.floor, coalesce(c.name, 'Penghuni') AS name, p.nickname
        FROM kos_units u
-       JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
-       JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
-         AND (o.to_on IS NULL OR o.to_on >= ?1)
+       JOIN kos_leases l ON l.unit_id = u.id AND ${livesThere('?1')}
+       JOIN kos_lease_occupants o ON o.lease_id = l.id AND ${isOccupantOn('?1')}
        LEFT JOIN customers c ON c.id = o.customer_id
        LEFT JOIN kos_tenant_profiles p ON p.customer_id = o.customer_id AND p.deleted_at IS NULL
        WHERE u.location_id = ?2 ORDER BY u.floor, length(u.code), u.code, c.name, o.id`,
@@ -91,7 +87,7 @@ const currentVehicles = (db: LocalDb, locationId: string, today: string) =>
   db.select<TenantVehicle>(
     `SELECT v.id AS vehicleId, v.kind, v.plate, l.id AS leaseId
      FROM kos_units u
-     JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
+     JOIN kos_leases l ON l.unit_id = u.id AND ${livesThere('?1')}
      JOIN kos_lease_vehicles v ON v.lease_id = l.id AND v.deleted_at IS NULL
        AND v.plate IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?1)
      WHERE u.location_id = ?2 ORDER BY v.created_at, v.id`,

@@ -4,6 +4,7 @@ import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { viewTenantNik } from '../identity/identity-docs'
 import { compareFloorThenCode } from '../rooms/rooms'
+import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
 
 /** Somebody who lives here, as the head of the neighbourhood wants to know it. */
 export interface RtTenantRow {
@@ -59,19 +60,17 @@ async function nikOrNone(store: StoreService, customerId: string) {
 export function countUnreported(store: StoreService, movedInBy: Day): number {
   store.requirePermission('customers.view')
   const { count } = store.db.selectOne<{ count: number }>(
-    `SELECT count(DISTINCT c.id) AS count ${FROM_RESIDENTS} AND coalesce(p.rt_reported_at, '') = ''`,
-    [movedInBy, businessToday(store.db)],
+    `SELECT count(DISTINCT c.id) AS count ${FROM_RESIDENTS}
+       AND coalesce(o.from_on, l.start_on) <= ?2 AND coalesce(p.rt_reported_at, '') = ''`,
+    [businessToday(store.db), movedInBy],
   )!
   return count
 }
 
-/**
- * For the days by which they had moved in and until which they stay. Of somebody who was entered twice,
- * profile and lease may have stayed with the merged record.
- */
+/** Of somebody who was entered twice, profile and lease may have stayed with the merged record. */
 const FROM_RESIDENTS = `
   FROM kos_leases l
-  JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
+  JOIN kos_lease_occupants o ON o.lease_id = l.id AND ${isOccupantOn('?1')}
   JOIN customers entered ON entered.id = o.customer_id
   JOIN customers c ON c.id = COALESCE(entered.merged_into, entered.id)
   LEFT JOIN kos_tenant_profiles p ON p.id = (
@@ -79,8 +78,7 @@ const FROM_RESIDENTS = `
     WHERE customer_id IN (c.id, entered.id) AND deleted_at IS NULL
     ORDER BY customer_id = c.id DESC LIMIT 1)
   LEFT JOIN kos_units u ON u.id = l.unit_id
-  WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
-    AND COALESCE(o.from_on, l.start_on) <= ? AND (o.to_on IS NULL OR o.to_on >= ?)`
+  WHERE ${livesThere('?1')}`
 
 function residentRows(store: StoreService) {
   const today = businessToday(store.db)
@@ -92,7 +90,7 @@ function residentRows(store: StoreService) {
          COALESCE(u.code, '-') AS code, u.floor
        ${FROM_RESIDENTS}
        ORDER BY u.id, l.start_on, l.id, o.role <> 'PENANGGUNG', o.created_at, o.id`,
-      [today, today],
+      [today],
     )
     .sort(compareFloorThenCode)
 }
