@@ -32,23 +32,30 @@ const notice: Operation = {
   },
 }
 
-/** What the bills of a tenant still come to; below 0 where too much was paid. */
+/**
+ * What the bills of a tenant still come to; below 0 where too much was paid. Rent for the time after
+ * their last day is not owed.
+ */
 function owedBills({ db }: House, lease: Row<'kos_leases'>) {
   const today = businessToday(db)
   const lastDay = lease.move_out_on!
-  const bills = db.select<BillInvoice>(
-    `WITH RECURSIVE mine(id) AS (SELECT ? UNION
+  const bills = db.select<BillInvoice & { paidAhead: number }>(
+    `WITH RECURSIVE mine(id) AS (SELECT ?1 UNION
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
-     SELECT i.* FROM mine JOIN kos_leases l ON l.id = mine.id
+     SELECT i.*, iif(l.id = ?1 AND i.period_from > ?2, (SELECT sum(amount_idr)
+         FROM bill_invoice_lines b WHERE b.invoice_id = i.id AND b.deleted_at IS NULL
+           AND (kind IN ('RENT', 'FEE', 'ADDON') AND source = 'AUTO' OR code = 'AFTER_LEAVING')), 0)
+         AS paidAhead
+     FROM mine JOIN kos_leases l ON l.id = mine.id
        JOIN bill_invoices i ON i.schedule_id = l.schedule_id
-     WHERE i.deleted_at IS NULL AND i.status NOT IN ('PAID', 'VOID')
+     WHERE i.deleted_at IS NULL AND i.status <> 'VOID' AND (i.status <> 'PAID' OR paidAhead > 0)
        -- Another phone may have issued one before it heard that the tenant leaves.
-       AND (i.period_from <= ? OR i.status IN ('ISSUED', 'PART'))`,
+       AND (i.period_from <= ?2 OR i.status IN ('ISSUED', 'PART', 'PAID'))`,
     [lease.id, lastDay],
   )
-  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr }) => {
+  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr, paidAhead }) => {
     const fee = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
-    return subtotal_idr - (late_fee_idr ?? 0) + fee - paid_idr
+    return subtotal_idr - paidAhead - (late_fee_idr ?? 0) + fee - paid_idr
   })
 }
 

@@ -1,4 +1,5 @@
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { endsByDays } from '../../billing/plan/rent-lines'
 import { termsOn, walkPeriods } from '../../billing/plan/rent-plan'
 import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms, TermsDocument } from '../../billing/terms/terms'
@@ -164,9 +165,7 @@ function firstUnpaidDay(
   const schedule = { startOn, endOn, moveOutOn: null }
   const last = walkPeriods(schedule, termsOn(history, startOn), endOn).at(-1)
   if (!last) return null
-  const { rent } = termsOn(history, last.from)
-  const isByDays = last.bound.short ? rent.prorateIn : rent.prorateOut && last.periodMonths === 1
-  return isByDays ? null : last.bound.next
+  return endsByDays(last, termsOn(history, last.from).rent) ? null : last.bound.next
 }
 
 /** What comes in goes first: while another phone has spent the tenant's money, a deposit still moves. */
