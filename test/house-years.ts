@@ -12,6 +12,8 @@ import {
   resyncLeaseInvoices,
 } from '../src/kos/billing/refresh-invoices'
 import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
+import { insertVehicle } from '../src/kos/leases/insert-vehicle'
+import { addVehicle, stopVehicle } from '../src/kos/leases/lease-vehicles'
 import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
 import type { KosUnit } from '../src/kos/rooms/rooms'
 import { writeTicketReport } from '../src/kos/tickets/report-ticket'
@@ -183,7 +185,7 @@ export class HouseYears {
     const months = lease.period_months
     const end_on = months ? addDays(monthDate(year, month + months, day), -1) : null
     const number = this.#nextNumber('KS')
-    addBilledLease(this.store.app, unitId, { ...lease, start_on, end_on, number, terms })
+    return addBilledLease(this.store.app, unitId, { ...lease, start_on, end_on, number, terms })
   }
 
   #thinkOfLeaving(lease: Lease) {
@@ -210,9 +212,11 @@ export class HouseYears {
     )!
     const { customer_id, period_months } = lease
     const next = { customer_id, period_months, prev_lease_id: lease.id, start_on: addDays(end, 1) }
-    this.#addLease(lease.unit_id, next, readJsonObject(terms_json, 'terms'))
-    for (const vehicle of this.#vehicles(lease.id)) {
-      this.#change('kos_lease_vehicles', vehicle.id, { to_on: end })
+    const renewal = this.#addLease(lease.unit_id, next, readJsonObject(terms_json, 'terms'))
+    for (const { id, plate } of this.#vehicles(lease.id)) {
+      this.#change('kos_lease_vehicles', id, { to_on: end })
+      const vehicle = { feeCode: 'parkir', plate, kind: 'MOTOR', note: null }
+      insertVehicle(this.store.db, { leaseId: renewal.id, vehicle, from: renewal.start_on! })
     }
   }
 
@@ -230,7 +234,7 @@ export class HouseYears {
   /** On some days a tenant has a guest, a parcel, something broken, a vehicle or other terms. */
   #liveWith(lease: Lease) {
     const event = this.below(400)
-    if (event > 14) return
+    if (event > 16) return
     const { db } = this.store
     const row = newRow()
     const lease_id = lease.id
@@ -262,15 +266,16 @@ export class HouseYears {
       case 6:
       case 7:
       case 8: {
-        const vehicle = { fee_code: 'parkir', plate: this.#nextNumber('B '), from_on: this.today }
-        insertRow(db, 'kos_lease_vehicles', { ...row, lease_id, ...vehicle })
+        const vehicle = { feeCode: 'parkir', plate: this.#nextNumber('B '), kind: 'MOTOR' }
+        const from = [addDays(this.today, -this.below(3) * 4), lease.start_on].sort()[1]!
+        addVehicle(this.store.app.store(), lease_id, { ...vehicle, note: null }, from)
         break
       }
       case 9:
       case 10:
       case 11: {
         const [parked] = this.#vehicles(lease_id)
-        if (parked) this.#change('kos_lease_vehicles', parked.id, { to_on: this.today })
+        if (parked) stopVehicle(this.store.app.store(), parked.id, this.today)
         break
       }
       case 12:
@@ -284,6 +289,10 @@ export class HouseYears {
         break
       case 14:
         this.#replaceMeter(lease.unit_id)
+        break
+      case 15:
+      case 16:
+        this.#changeFixedWater(lease)
         break
     }
   }
@@ -316,8 +325,8 @@ export class HouseYears {
   }
 
   #vehicles = (leaseId: string) =>
-    this.store.db.select<{ id: string }>(
-      'SELECT id FROM kos_lease_vehicles WHERE lease_id = ? AND to_on IS NULL ORDER BY plate',
+    this.store.db.select<{ id: string; plate: string }>(
+      'SELECT id, plate FROM kos_lease_vehicles WHERE lease_id = ? AND to_on IS NULL ORDER BY plate',
       [leaseId],
     )
 
@@ -332,6 +341,14 @@ export class HouseYears {
     this.#addTerms(lease, this.today, (terms) => {
       const isMetered = (terms.electricity as { mode: string }).mode === 'SUBMETER'
       return { ...terms, electricity: isMetered ? { mode: 'TOKEN' } : electricity.SUBMETER }
+    })
+  }
+
+  #changeFixedWater(lease: Lease) {
+    this.#addTerms(lease, this.today, (terms) => {
+      const { mode } = terms.water as { mode: string }
+      if (mode === 'METERAN') return terms
+      return { ...terms, water: waterRules[mode === 'TETAP' ? 2 : 1] }
     })
   }
 

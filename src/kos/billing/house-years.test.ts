@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { HouseYears } from '../../../test/house-years'
 import { type TestApp, testStore } from '../../../test/store'
+import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { insertRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
 import { addDays, type Day, daysBetween } from '../../values/days'
@@ -125,7 +126,7 @@ function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
     ['WATER', 'AIR'],
   ] as const) {
     let last = start_on
-    const used = lines.filter((line) => line.kind === kind && line.ref_type)
+    const used = lines.filter((line) => line.kind === kind && line.ref_type === 'kos_meter_reading')
     for (const { qty_milli, detail } of used.sort((a, b) => (spanOf(a) < spanOf(b) ? -1 : 1))) {
       const from = detail.fromOn as Day
       expect(from === last || (meter === 'LISTRIK' && switched.includes(from))).toBe(true)
@@ -143,6 +144,7 @@ const spanOf = ({ detail }: Line) => `${detail.toOn} ${detail.fromOn}`
 interface Billed {
   refId: string | null
   kind: string
+  code: string | null
   label: string
   detail: JsonObject | null
 }
@@ -177,7 +179,7 @@ function checkCharges(house: HouseYears, tenancy: Tenancy) {
   expect(gas.sort()).toEqual(
     monthsLivedIn(tenancy, house.settled.get(last.id)?.on ?? addDays(house.today, -1)),
   )
-  checkVehicles(house.store, tenancy, all)
+  checkMonthlyDays(house, tenancy, all)
   return charges.length
 }
 
@@ -192,32 +194,54 @@ function monthsLivedIn({ leases }: Tenancy, until: Day) {
   return months
 }
 
-/** The days charged beside whole months are those of the month of coming, less those after leaving. */
-function checkVehicles({ db }: TestApp, { leases, bills }: Tenancy, all: readonly Billed[]) {
-  for (const lease of leases) {
-    // The last bill may have gone out for a whole month before the tenant said when they leave.
-    const last = lease.move_out_on ?? '9999'
-    const windows = bills
+/**
+ * All days on which something was there are paid once, be it by whole periods or by days, and no others.
+ * A bill of the time after the last day counts for nothing: the settlement takes that off it.
+ */
+function checkMonthlyDays({ store: { db }, today }: HouseYears, tenancy: Tenancy, all: Billed[]) {
+  for (const lease of tenancy.leases) {
+    const last = [lease.move_out_on ?? '9999', lease.end_on ?? '9999'].sort()[0]!
+    const windows = tenancy.bills
       .filter(({ schedule_id }) => schedule_id === lease.schedule_id)
+      .filter(({ period_from }) => period_from <= last && period_from <= today)
       .map((bill) => ({ ...bill, period_to: [bill.period_to, last].sort()[0]! }))
+    const daysOf = (from: Day, to: Day) => Math.max(0, daysBetween(from, to) + 1)
+    const paidDays = (code: string, isFor: (line: Pick<Billed, 'label'>) => boolean) => {
+      const whole = windows.map(({ id, period_from, period_to }) => {
+        const lines = tenancy.lines.filter((line) => line.invoice_id === id && !line.ref_id)
+        const count = lines.filter((line) => line.code === code && isFor(line)).length
+        return count * daysOf(period_from, period_to)
+      })
+      const byDays = all
+        .filter((line) => line.refId === lease.id && line.code === code && isFor(line))
+        .map(
+          ({ kind, label }) =>
+            Number(/(\d+) hari/.exec(label)![1]) * (kind === 'CORRECTION' ? -1 : 1),
+        )
+      return [...whole, ...byDays].reduce((total, days) => total + days, 0)
+    }
+    const terms = loadScheduleTerms(db, lease.schedule_id!)
+    const isFixedOn = (day: Day) => termsInEffect(terms, day)?.water.mode === 'TETAP'
+    const fixedDays = windows.flatMap(({ period_from, period_to }) =>
+      Array.from({ length: daysOf(period_from, period_to) }, (_, index) =>
+        addDays(period_from, index),
+      ).filter(isFixedOn),
+    )
+    const isFixedWater = ({ label }: Pick<Billed, 'label'>) => label.startsWith('Air (biaya tetap)')
+    expect(paidDays('WATER', isFixedWater)).toBe(fixedDays.length)
     const vehicles = db.select<Row<'kos_lease_vehicles'>>(
       'SELECT * FROM kos_lease_vehicles WHERE lease_id = ?',
       [lease.id],
     )
     for (const { plate, from_on, to_on } of vehicles) {
-      const windowOf = (day: Day) =>
-        windows.find(({ period_from, period_to }) => period_from <= day && day <= period_to)
-      const [came, left] = [windowOf(from_on!), to_on ? windowOf(to_on) : undefined]
-      const paidTo = left === came && to_on ? to_on : came!.period_to
-      const days =
-        (from_on! > came!.period_from ? daysBetween(from_on!, paidTo) + 1 : 0) -
-        (left && (left !== came || from_on === came!.period_from)
-          ? daysBetween(to_on!, left.period_to)
-          : 0)
-      const billed = all
-        .filter(({ detail }) => detail?.plate === plate)
-        .map(({ kind, label }) => Number(/(\d+) hari/.exec(label)?.[1]) * (kind === 'FEE' ? 1 : -1))
-      expect(billed.reduce((total, value) => total + value, 0)).toBe(days)
+      const there = windows.map(({ period_from, period_to }) =>
+        daysOf([from_on!, period_from].sort()[1]!, [to_on ?? '9999', period_to].sort()[0]!),
+      )
+      const isOfVehicle = ({ label }: Pick<Billed, 'label'>) =>
+        /\(([^()]*)\)$/.exec(label)![1]!.split(', ').includes(plate!)
+      expect(paidDays('FEE:parkir', isOfVehicle)).toBe(
+        there.reduce((total, days) => total + days, 0),
+      )
     }
   }
 }

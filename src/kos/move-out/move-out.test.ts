@@ -326,10 +326,11 @@ test('a settlement looks back over renewals', () => {
 })
 
 test('guests are charged and parking is given back that no later bill will carry', () => {
-  const { leaseId, customerId, bills } = tenant()
-  pay(app, { invoiceIds: bills, amountIdr: 3_000_000 })
-  const { location_id } = findRow(app.db, 'kos_units', unitId)!
   const parking = { code: 'parkir', label: 'Parkir motor', amount_idr: 310_000, per: 'ITEM' }
+  const fees = [{ ...parking, label: 'Parkir motor (B 1)' }]
+  const { leaseId, customerId, bills } = tenant({ fees })
+  pay(app, { invoiceIds: bills, amountIdr: 3_930_000 })
+  const { location_id } = findRow(app.db, 'kos_units', unitId)!
   const byDays = { needs_plate: 1, prorate: 'PRORATA' }
   insertRow(app.db, 'kos_fee_catalog', { ...newRow(), location_id, ...parking, ...byDays })
   const vehicle = { fee_code: 'parkir', plate: 'B 1', from_on: '2026-01-01', to_on: '2026-03-11' }
