@@ -10,6 +10,7 @@ import {
   listBillPayments,
   loadBillInvoice,
 } from './invoice-rows'
+import { isIssuedStatus } from './invoice-status'
 import { allocationPayment } from './payment-record'
 
 export interface LateFeeRule {
@@ -30,7 +31,7 @@ export interface LateFeeQuote {
   amountIdr: number
 }
 
-/** The late fee of a bill as of a day: nothing is written before the tenant pays. */
+/** The late fee of a bill as of a day, none before it was issued: nothing is written until the tenant pays. */
 export const computeLateFee = (db: LocalDb, invoiceId: string, asOf: Day): LateFeeQuote =>
   lateFeeQuote(loadBillInvoice(db, invoiceId), {
     baseIdr: amountsBeforeLateFee(db, [invoiceId]).get(invoiceId) ?? 0,
@@ -54,7 +55,7 @@ export function lateFeeQuote(
   const coveredOn = dayOfCover(payments, baseIdr, zone)
   const start = addDays(invoice.due_on, invoice.grace_days ?? 0)
   const end = coveredOn && coveredOn < asOf ? coveredOn : asOf
-  const days = Math.max(0, daysBetween(start, end))
+  const days = isIssuedStatus(invoice.status) ? Math.max(0, daysBetween(start, end)) : 0
   const rule = parseLateFeeRule(invoice)
   const feeIdr = lateFeeAmount(rule, days, baseIdr)
   const cappedIdr = rule.capIdr > 0 ? Math.min(feeIdr, rule.capIdr) : feeIdr

@@ -200,6 +200,16 @@ test('the late fee runs to the day of moving out, at most to today', () => {
   expect(billOf(app, march)).toEqual({ status: 'PAID', total: 1_006_000, paid: 1_006_000 })
 })
 
+test('a bill that was never sent costs no late fee', () => {
+  const late = { late: { mode: 'PER_DAY', amount_idr: 1000 }, grace_days: 0 }
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-01-01' }, late)
+  addLeaseDeposit(app.app.store(), leaseId, 5_000_000)
+  setMoment('2026-03-31T03:00:00Z')
+  app.core.leases.giveNotice(leaseId, '2026-03-31')
+  save(leaseId)
+  expect(finish(leaseId)).toBe(2_000_000)
+})
+
 test('a bill paid with a fee from after the last day gives back what was too much', () => {
   const late = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
   const { leaseId, customerId, bills } = tenant(late, { leaves: '2026-03-11' })
