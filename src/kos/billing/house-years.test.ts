@@ -27,6 +27,8 @@ test('three years of a house are billed without a gap and with nothing twice', a
 
   const tenancies = tenanciesOf(store)
   expect(tenancies.length).toBeGreaterThan(80)
+  const numbers = tenancies.flatMap(({ bills }) => [...new Set(bills.map(({ number }) => number))])
+  expect(numbers).toHaveLength(new Set(numbers).size)
   let [charges, readings] = [0, 0]
   for (const tenancy of tenancies) {
     checkPeriods(tenancy, house.today)
