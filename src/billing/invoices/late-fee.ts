@@ -6,7 +6,6 @@ import { bpsOf } from '../../values/rounding'
 import {
   amountsBeforeLateFee,
   type BillInvoice,
-  type BillPayment,
   listBillPayments,
   loadBillInvoice,
 } from './invoice-rows'
@@ -20,6 +19,8 @@ export interface LateFeeRule {
   /** 0: without a limit. */
   capIdr: number
 }
+
+type PaymentToCount = Parameters<typeof allocationPayment>[0]
 
 export interface LateFeeQuote {
   days: number
@@ -45,7 +46,7 @@ export function lateFeeQuote(
   parts: {
     /** Without late fees. */
     baseIdr: number
-    payments: readonly BillPayment[]
+    payments: readonly PaymentToCount[]
     asOf: Day
     /** Of the business: its days count. */
     zone: string
@@ -68,14 +69,20 @@ export function lateFeeQuote(
 }
 
 /** Cancelled payments never covered anything, nor did what became the tenant's credit. */
-function dayOfCover(payments: readonly BillPayment[], baseIdr: number, zone: string) {
+function dayOfCover(payments: readonly PaymentToCount[], baseIdr: number, zone: string) {
   const rows = payments.map(allocationPayment)
   const cancelled = new Set(rows.map(({ voids }) => voids))
+  const counted = rows
+    .filter(({ id, voids }) => !voids && !cancelled.has(id))
+    .map(({ amountIdr, creditedIdr, sentOn, at }) => ({
+      day: sentOn ?? localDateInZone(new Date(at), zone),
+      idr: amountIdr - creditedIdr,
+    }))
+    .sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)))
   let paidIdr = 0
-  for (const { id, amountIdr, creditedIdr, voids, at } of rows) {
-    if (voids || cancelled.has(id)) continue
-    paidIdr += amountIdr - creditedIdr
-    if (paidIdr >= baseIdr) return localDateInZone(new Date(at), zone)
+  for (const { day, idr } of counted) {
+    paidIdr += idr
+    if (paidIdr >= baseIdr) return day
   }
   return undefined
 }
