@@ -60,7 +60,7 @@ export function defaultLeaseTerms(
     },
     grace_days: settings.graceDays ?? defaults.graceDays,
     late: { ...(settings.late ?? billingConfig.defaultTerms.late) },
-    fees: feeTerms(db, unit, lease),
+    fees: feeTerms(db, unit, lease, occupants - 1),
     electricity: lease.electricity ?? unitUtilityRule(db, unit, 'electricity'),
     water: lease.water ?? unitUtilityRule(db, unit, 'water'),
     occupants,
@@ -84,14 +84,26 @@ function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: 
   }
 }
 
+/** "Tambah orang": the rent is for the tenant, and this for each one beside them. */
+export const FURTHER_PERSON = 'tambah_orang'
+
 /** The chosen fees at the prices of the building; what has no price yet is left out. */
-function feeTerms(db: LocalDb, unit: KosUnit, { fees = [], vehicles = [] }: LeaseTermsInput) {
+function feeTerms(
+  db: LocalDb,
+  unit: KosUnit,
+  { fees = [], vehicles = [] }: LeaseTermsInput,
+  besideTenant: number,
+) {
   const catalog = listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db))
   return fees.flatMap(({ code, qty, before }) => {
     const entry = catalog.find((fee) => fee.code === code)
     if (!entry && before) return before
     if (!entry) throw new AppError('INVALID', `Biaya ${code} tidak ada di daftar biaya lain`)
     if (entry.amount_idr < 1) return []
+    // Whoever agrees on it has somebody with them, also where nobody has entered that person.
+    if (code === FURTHER_PERSON && entry.per === 'PERSON') {
+      return { ...feeOf(entry, Math.max(1, besideTenant)), per: 'ITEM' }
+    }
     if (entry.per !== 'ITEM') return feeOf(entry, 1)
     if (entry.needs_plate !== 1) return feeOf(entry, Math.max(1, qty))
     const plates = vehicles

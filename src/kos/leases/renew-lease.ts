@@ -13,6 +13,7 @@ import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject } from '../../values/json'
 import { createLease } from './create-lease'
+import { FURTHER_PERSON } from './default-lease-terms'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
 import { receiveHeldMoney } from './lease-money'
 import { type KosLease, loadKosLease, loadRenewalOf } from './lease-records'
@@ -117,13 +118,14 @@ function renewedLease(
   const history = termsOfLease(db, lease)
   const { document, terms } = lastTerms(history, endOn)
   const ruleOf = (rule: unknown) => (isObject(rule) ? rule : null)
+  const further = occupants.filter(({ role }) => role === 'TAMBAHAN')
+  const staying = further.filter(({ to_on }) => !to_on || to_on >= endOn)
+  const isAlone = further.length > 0 && staying.length === 0
   return {
     ...plainLease,
     unitId: lease.unit_id,
     customerId: lease.customer_id,
-    occupantIds: occupants
-      .filter(({ role, to_on }) => role === 'TAMBAHAN' && (!to_on || to_on >= endOn))
-      .map(({ customer_id }) => customer_id),
+    occupantIds: staying.map(({ customer_id }) => customer_id),
     periodMonths: months,
     startOn: quote.startOn,
     monthlyIdr: quote.monthlyIdr,
@@ -131,7 +133,7 @@ function renewedLease(
     dueRule: terms.due.rule,
     electricity: ruleOf(document.electricity),
     water: ruleOf(document.water),
-    fees: feesOf(document),
+    fees: feesOf(document).filter(({ code }) => code !== FURTHER_PERSON || !isAlone),
     vehicles: vehicles
       .filter(({ to_on }) => !to_on || to_on > endOn)
       .map(({ fee_code, plate, kind, note }) => ({
