@@ -3,7 +3,7 @@ import type { TermsDocument } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { AppError } from '../../values/app-error'
-import type { Day } from '../../values/days'
+import { type Day, monthDate } from '../../values/days'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
@@ -40,9 +40,10 @@ export function defaultLeaseTerms(
   const settings = effectiveKosSettings(db, unit.location_id)
   const defaults = kosDefaults()
   const months = Math.max(1, lease.periodMonths)
+  const agreed = lease.dueRule ?? settings.dueRule ?? defaults.dueRule
   // Periods of several months always begin with the lease.
-  const rule = months > 1 ? 'FOLLOW_START' : (lease.dueRule ?? settings.dueRule ?? defaults.dueRule)
-  const isFixedDay = rule === 'FIXED_DAY'
+  const isFixedDay = months === 1 && agreed === 'FIXED_DAY'
+  const lostDay = months === 1 && !isFixedDay ? dayLostInShortMonth(lease) : undefined
   // Who renews has paid until the day before: the rest of that month never costs a whole one.
   const startsByDays = settings.prorateIn === true || Boolean(lease.renewedLeaseId)
   return {
@@ -52,10 +53,12 @@ export function defaultLeaseTerms(
       prorate_out: settings.prorateOut === true,
     },
     due: {
-      rule,
-      day: isFixedDay
-        ? (settings.fixedDay ?? defaults.fixedDay)
-        : Number((lease.billingStartOn ?? lease.startOn).slice(8, 10)),
+      rule: isFixedDay || lostDay ? 'FIXED_DAY' : 'FOLLOW_START',
+      day:
+        lostDay ??
+        (isFixedDay
+          ? (settings.fixedDay ?? defaults.fixedDay)
+          : dayOfMonth(lease.billingStartOn ?? lease.startOn)),
       draft_days_before: settings.draftDaysBefore ?? defaults.draftDaysBefore,
     },
     grace_days: settings.graceDays ?? defaults.graceDays,
@@ -65,6 +68,17 @@ export function defaultLeaseTerms(
     water: lease.water ?? unitUtilityRule(db, unit, 'water'),
     occupants,
   }
+}
+
+const dayOfMonth = (day: Day) => Number(day.slice(8, 10))
+
+/** Whoever came on the 31st and is billed from a 28 February on still pays on the 31st. */
+function dayLostInShortMonth({ startOn, billingStartOn }: LeaseTermsInput) {
+  if (!billingStartOn) return undefined
+  const [year, month] = billingStartOn.split('-').map(Number) as [number, number]
+  const day = dayOfMonth(startOn)
+  const isShort = day > dayOfMonth(billingStartOn)
+  return isShort && monthDate(year, month, day) === billingStartOn ? day : undefined
 }
 
 function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: number) {
