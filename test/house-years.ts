@@ -12,8 +12,8 @@ import {
   resyncLeaseInvoices,
 } from '../src/kos/billing/refresh-invoices'
 import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
-import { insertVehicle } from '../src/kos/leases/insert-vehicle'
 import { addVehicle, stopVehicle } from '../src/kos/leases/lease-vehicles'
+import { validateRenewal } from '../src/kos/leases/renew-lease'
 import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
 import type { KosUnit } from '../src/kos/rooms/rooms'
 import { writeTicketReport } from '../src/kos/tickets/report-ticket'
@@ -21,7 +21,6 @@ import { addTicketCost, billOfTicket } from '../src/kos/tickets/ticket-costs'
 import { changeSetting } from '../src/store/settings'
 import { addDays, type Day, daysBetween, monthDate } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
-import { readJsonObject } from '../src/values/json'
 import { addBilledLease } from './billed-leases'
 import { addRoom } from './rooms'
 import type { TestApp } from './store'
@@ -195,7 +194,7 @@ export class HouseYears {
     }
     const daysLeft = daysBetween(this.today, lease.end_on)
     if (daysLeft > 20 || (daysLeft > 1 && this.below(8) > 0)) return
-    if (this.below(4) > 0) this.#renew(lease, lease.end_on)
+    if (this.below(4) > 0) this.#renew(lease)
     else this.#giveNotice(lease, addDays(lease.end_on, -this.below(Math.max(1, daysLeft))))
   }
 
@@ -204,20 +203,8 @@ export class HouseYears {
     resyncLeaseInvoices(this.store.app.store(), lease.id)
   }
 
-  #renew(lease: Lease, end: Day) {
-    const { terms_json } = this.store.db.selectOne<{ terms_json: string }>(
-      `SELECT terms_json FROM bill_schedule_terms WHERE schedule_id = ? AND effective_on <= ?
-       ORDER BY at DESC LIMIT 1`,
-      [lease.schedule_id, end],
-    )!
-    const { customer_id, period_months } = lease
-    const next = { customer_id, period_months, prev_lease_id: lease.id, start_on: addDays(end, 1) }
-    const renewal = this.#addLease(lease.unit_id, next, readJsonObject(terms_json, 'terms'))
-    for (const { id, plate } of this.#vehicles(lease.id)) {
-      this.#change('kos_lease_vehicles', id, { to_on: end })
-      const vehicle = { feeCode: 'parkir', plate, kind: 'MOTOR', note: null }
-      insertVehicle(this.store.db, { leaseId: renewal.id, vehicle, from: renewal.start_on! })
-    }
+  #renew({ id, period_months: months }: Lease) {
+    validateRenewal(this.store.app.store(), id, { months, depositTopUpIdr: 0 })
   }
 
   /** The last reading, what is left to pay, and the room is free. */

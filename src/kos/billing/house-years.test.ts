@@ -4,7 +4,7 @@ import { type TestApp, testStore } from '../../../test/store'
 import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { insertRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
-import { addDays, type Day, daysBetween } from '../../values/days'
+import { addDays, type Day, daysBetween, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type JsonObject, readJsonObject } from '../../values/json'
 import { chargesToSettle } from './charges-to-settle'
@@ -42,11 +42,13 @@ test('three years of a house are billed without a gap and with nothing twice', a
   expect(house.plan().length).toBeGreaterThan(60)
   expect(totalChanges(store)).toBe(written)
 
-  const daily = billsOf(store)
+  // The first bill of a renewal is there long before its time.
+  const due = addDays(house.today, 4)
+  const daily = billsOf(store, due)
   restorePlan(store, before)
-  expect(billsOf(store)).not.toEqual(daily)
+  expect(billsOf(store, due)).not.toEqual(daily)
   house.plan()
-  expect(billsOf(store)).toEqual(daily)
+  expect(billsOf(store, due)).toEqual(daily)
 }, 120_000) // takes seconds, but for a busy machine
 
 interface Tenancy {
@@ -96,7 +98,11 @@ function checkPeriods({ leases, bills, lines }: Tenancy, today: Day) {
   let next = leases[0]!.start_on!
   for (const bill of bills) {
     expect(bill.period_from).toBe(next)
-    next = addDays(bill.period_to, 1)
+    const rent = lines.findLast(({ kind, invoice_id }) => kind === 'RENT' && invoice_id === bill.id)
+    // On a fixed day a whole month is due, also where the lease ends in it: a renewal goes on after it.
+    const isWhole = rent && !rent.detail.days && leases.some((lease) => lease.period_months === 1)
+    const isFixed = isWhole && bill.period_from.endsWith('-01')
+    next = isFixed ? `${monthAfter(bill.period)}-01` : addDays(bill.period_to, 1)
   }
   const { move_out_on, end_on } = leases.at(-1)!
   const last = move_out_on ?? end_on
@@ -273,12 +279,14 @@ function restorePlan({ db }: TestApp, { closed, rows }: ReturnType<typeof planOf
   })
 }
 
-const billsOf = ({ db }: TestApp) =>
+const billsOf = ({ db }: TestApp, until: Day) =>
   db.select(
     `SELECT i.id, i.number, i.period_from, i.period_to, i.status, i.subtotal_idr, b.code, b.label,
        b.amount_idr, b.detail_json
      FROM bill_invoices i JOIN bill_invoice_lines b ON b.invoice_id = i.id
-     WHERE i.deleted_at IS NULL AND b.deleted_at IS NULL ORDER BY i.id, b.sort`,
+     WHERE i.deleted_at IS NULL AND b.deleted_at IS NULL AND i.period_from <= ?
+     ORDER BY i.id, b.sort`,
+    [until],
   )
 
 const totalChanges = ({ db }: TestApp) =>
