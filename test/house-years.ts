@@ -6,6 +6,7 @@ import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
 import { type ChargeToSettle, chargesToSettle } from '../src/kos/billing/charges-to-settle'
+import { loadStays, StayTerms, tenancyOf } from '../src/kos/billing/lease-stays'
 import {
   refreshAllKosInvoices,
   refreshLeaseInvoices,
@@ -15,6 +16,7 @@ import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
 import { addVehicle, stopVehicle } from '../src/kos/leases/lease-vehicles'
 import { validateRenewal } from '../src/kos/leases/renew-lease'
 import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
+import { type MoveOutBill, moveOutBills } from '../src/kos/move-out/move-out-bills'
 import type { KosUnit } from '../src/kos/rooms/rooms'
 import { writeTicketReport } from '../src/kos/tickets/report-ticket'
 import { addTicketCost, billOfTicket } from '../src/kos/tickets/ticket-costs'
@@ -61,7 +63,7 @@ export function numbersFrom(seed: number) {
 export class HouseYears {
   readonly store: TestApp
   readonly below: (limit: number) => number
-  readonly settled = new Map<string, { on: Day; charges: ChargeToSettle[] }>()
+  readonly settled = new Map<string, { on: Day; charges: ChargeToSettle[]; bills: MoveOutBill[] }>()
   /** Where false, nobody issues bills, moves in or is settled. */
   isIssuing = true
   today: Day
@@ -212,7 +214,12 @@ export class HouseYears {
     const { db } = this.store
     this.#readMeters([lease.unit_id], 1)
     resyncLeaseInvoices(this.store.app.store(), lease.id)
-    this.settled.set(lease.id, { on: this.today, charges: chargesToSettle(db, lease.id) })
+    const tenancy = tenancyOf(loadStays(db, [lease.id]), lease.id)
+    const [lastDay, feeDay] = [lease.move_out_on!, lease.move_out_on!]
+    const terms = new StayTerms(db, tenancy, lastDay)
+    const { bills } = moveOutBills(db, tenancy, { terms, lastDay, feeDay })
+    const charges = chargesToSettle(db, lease.id)
+    this.settled.set(lease.id, { on: this.today, charges, bills })
     this.#change('kos_leases', lease.id, { status: 'SELESAI' })
     this.#change('bill_schedules', lease.schedule_id, { status: 'ENDED' })
     this.#freeFrom.set(lease.unit_id, addDays(this.today, 1 + this.below(30)))

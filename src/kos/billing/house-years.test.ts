@@ -29,12 +29,14 @@ test('three years of a house are billed without a gap and with nothing twice', a
   expect(tenancies.length).toBeGreaterThan(80)
   const numbers = tenancies.flatMap(({ bills }) => [...new Set(bills.map(({ number }) => number))])
   expect(numbers).toHaveLength(new Set(numbers).size)
-  let [charges, readings] = [0, 0]
+  let [charges, readings, refunds] = [0, 0, 0]
   for (const tenancy of tenancies) {
     checkPeriods(tenancy, house.today)
     readings += checkMeters(house, tenancy)
     charges += checkCharges(house, tenancy)
+    refunds += checkTimeAfterLeaving(house, tenancy)
   }
+  expect(refunds).toBeGreaterThan(3)
   expect(charges).toBeGreaterThan(300)
   expect(readings).toBeGreaterThan(800)
 
@@ -118,6 +120,27 @@ function checkPeriods({ leases, bills, lines }: Tenancy, today: Day) {
     })
     expect(rents).toHaveLength(Math.ceil(ofLease.length / months))
   }
+}
+
+/** Who has left pays nothing for the time after, be it a month that was billed ahead or the rest of one. */
+function checkTimeAfterLeaving({ settled }: HouseYears, { leases, bills, lines }: Tenancy) {
+  const { id, move_out_on, end_on, period_months } = leases.at(-1)!
+  const sum = (some: Line[]) => some.reduce((total, { amount_idr }) => total + amount_idr, 0)
+  const refunds = (settled.get(id)?.bills ?? []).filter(({ invoiceId, notOwedIdr }) => {
+    const { period_from } = bills.find((bill) => bill.id === invoiceId)!
+    const own = lines.filter(({ invoice_id }) => invoice_id === invoiceId)
+    if (period_from > move_out_on!) {
+      expect(notOwedIdr).toBe(sum(own.filter(({ ref_id }) => !ref_id)))
+      return true
+    }
+    const rent = own.filter(({ kind, detail }) => kind === 'RENT' && !detail.days)
+    if (period_months !== 1 || !period_from.endsWith('-01') || rent.length === 0) return false
+    const next = `${monthAfter(period_from.slice(0, 7))}-01`
+    const free = Math.max(0, daysBetween(end_on!, next) - 1) / daysBetween(period_from, next)
+    expect(notOwedIdr).toBe(Math.round(sum(rent) * free))
+    return free > 0
+  })
+  return refunds.length
 }
 
 /** What a bill counts from is where the one before it ended. */
