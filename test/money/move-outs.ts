@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { customerCreditBalance } from '../../src/backoffice/customers/customer-credit'
 import type { BillInvoice } from '../../src/billing/invoices/invoice-rows'
 import { computeLateFee } from '../../src/billing/invoices/late-fee'
+import type { LocalDb } from '../../src/db/local-db'
 import type { Row } from '../../src/db/schema/tables'
 import { depositHeld, tenantCredit } from '../../src/kos/leases/held-money'
 import { validateMoveOutNotice } from '../../src/kos/leases/move-out-notice'
@@ -39,24 +40,33 @@ const notice: Operation = {
 function owedBills({ db }: House, lease: Row<'kos_leases'>) {
   const today = businessToday(db)
   const lastDay = lease.move_out_on!
-  const bills = db.select<BillInvoice & { paidAhead: number }>(
+  const bills = db.select<BillInvoice & { isAfter: number }>(
     `WITH RECURSIVE mine(id) AS (SELECT ?1 UNION
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
-     SELECT i.*, iif(l.id = ?1 AND i.period_from > ?2, (SELECT sum(amount_idr)
-         FROM bill_invoice_lines b WHERE b.invoice_id = i.id AND b.deleted_at IS NULL
-           AND (kind IN ('RENT', 'FEE', 'ADDON') AND source = 'AUTO' OR code = 'AFTER_LEAVING')), 0)
-         AS paidAhead
+     SELECT i.*, l.id = ?1 AND i.period_from > ?2 AS isAfter
      FROM mine JOIN kos_leases l ON l.id = mine.id
        JOIN bill_invoices i ON i.schedule_id = l.schedule_id
-     WHERE i.deleted_at IS NULL AND i.status <> 'VOID' AND (i.status <> 'PAID' OR paidAhead > 0)
+     WHERE i.deleted_at IS NULL AND i.status <> 'VOID' AND (i.status <> 'PAID' OR isAfter)
        -- Another phone may have issued one before it heard that the tenant leaves.
        AND (i.period_from <= ?2 OR i.status IN ('ISSUED', 'PART', 'PAID'))`,
     [lease.id, lastDay],
   )
-  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr, paidAhead }) => {
+  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr, isAfter }) => {
     const fee = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
-    return subtotal_idr - paidAhead - (late_fee_idr ?? 0) + fee - paid_idr
+    const asked = subtotal_idr - (late_fee_idr ?? 0)
+    return (isAfter ? usedOn(db, id) : asked) + fee - paid_idr
   })
+}
+
+/** What a bill asks beside the rent and fees of its own month; a discount never makes that less than 0. */
+function usedOn(db: LocalDb, invoiceId: string) {
+  const lines = db.select<{ sum: number | null }>(
+    `SELECT sum(amount_idr) AS sum FROM bill_invoice_lines
+     WHERE invoice_id = ? AND deleted_at IS NULL AND code IS NOT 'AFTER_LEAVING' AND kind <> 'LATE_FEE'
+       AND NOT (source = 'AUTO' AND kind IN ('RENT', 'FEE', 'ADDON'))`,
+    [invoiceId],
+  )
+  return Math.max(0, lines[0]?.sum ?? 0)
 }
 
 /** Guests for the next bill, which no longer comes. */

@@ -4,6 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { AppError } from '../../values/app-error'
 import { type Day, monthDate } from '../../values/days'
+import { cleanText } from '../../values/texts'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
@@ -122,7 +123,7 @@ function feeTerms(
     if (entry.needs_plate !== 1) return feeOf(entry, Math.max(1, qty))
     const plates = vehicles
       .filter(({ feeCode }) => feeCode === code)
-      .map(({ plate }) => plate.trim().toUpperCase())
+      .flatMap(({ plate }) => cleanText(plate, 15)?.toUpperCase() ?? [])
     return plates.length > 0 ? feeOf(entry, plates.length, ` (${plates.join(', ')})`) : []
   })
 }

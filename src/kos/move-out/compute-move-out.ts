@@ -137,7 +137,7 @@ const billCharge = ({ number, amountIdr, notOwedIdr }: MoveOutBill, lastDay: Day
 
 const overpaidCredit = ({ number, amountIdr, notOwedIdr }: MoveOutBill, lastDay: Day) => ({
   code: number,
-  label: `Kelebihan tagihan ${number}${notOwedIdr > 0 ? `: ${rentAfterText(lastDay)}` : ''}`,
+  label: `Kelebihan tagihan ${number}${notOwedIdr > 0 ? ` (${rentAfterText(lastDay)})` : ''}`,
   amountIdr: -amountIdr,
 })
 

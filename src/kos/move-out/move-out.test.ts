@@ -227,8 +227,8 @@ test('a bill paid with a fee from after the last day gives back what was too muc
 
 test.each([
   ['sent only', 0, 425_000, 'Tagihan A1-2603 tanpa sewa sesudah 28 Feb', 75_000],
-  ['paid in part', 500_000, 925_000, 'Kelebihan tagihan A1-2603: sewa sesudah 28 Feb', 425_000],
-  ['paid', 1_075_000, 1_500_000, 'Kelebihan tagihan A1-2603: sewa sesudah 28 Feb', 1_000_000],
+  ['paid in part', 500_000, 925_000, 'Kelebihan tagihan A1-2603 (sewa sesudah 28 Feb)', 425_000],
+  ['paid', 1_075_000, 1_500_000, 'Kelebihan tagihan A1-2603 (sewa sesudah 28 Feb)', 1_000_000],
 ])(
   'rent for the month after the last day is not owed, its guests are: bill %s',
   (_, paid, refund, label, amount) => {

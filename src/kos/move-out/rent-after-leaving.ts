@@ -25,7 +25,17 @@ export function chargedAfterLeaving(
 ) {
   const sum = (some: readonly InvoiceLine[]) =>
     some.reduce((total, { amount_idr }) => total + amount_idr, 0)
-  if (invoice.period_from > lastDay) return Math.max(0, sum(lines.filter(isForItsPeriod)))
+  if (invoice.period_from > lastDay) {
+    const asked = lines.filter(({ kind }) => kind !== 'LATE_FEE')
+    const others = asked.filter((line) => !isForItsPeriod(line))
+    const [used, discount] = [
+      sum(others.filter(({ kind }) => kind !== 'DISCOUNT')),
+      sum(others.filter(({ kind }) => kind === 'DISCOUNT')),
+    ]
+    // A discount on rent that nobody owes is no money for the tenant.
+    const owed = used > 0 ? Math.max(0, used + discount) : used
+    return Math.max(0, sum(asked) - owed)
+  }
   const rentIdr = sum(lines.filter(({ code }) => code === 'RENT' || code === AFTER_LEAVING))
   const rent = terms.on(stay, invoice.period_from)?.rent
   return rent ? Math.min(rentIdr, rentAfter(invoice, rent, stay, terms, lastDay)) : 0
