@@ -29,13 +29,16 @@ export function lateFeeDay(
   if (!sentOn) return day
   const row = { id: '', amount_idr: amountIdr, at: nowIso() }
   const alloc_json = JSON.stringify({ sentOn } satisfies AllocJson)
-  const { coveredOn } = lateFeeQuote(invoice, {
-    baseIdr: amountsBeforeLateFee(db, [invoice.id]).get(invoice.id) ?? 0,
+  const baseIdr = amountsBeforeLateFee(db, [invoice.id]).get(invoice.id) ?? 0
+  const { coveredOn, amountIdr: feeIdr } = lateFeeQuote(invoice, {
+    baseIdr,
     payments: [...listBillPayments(db, invoice.id), { ...row, alloc_json }],
     asOf: day,
     zone: businessZone(db),
   })
-  return coveredOn ?? day
+  // Where others paid the bill in the meantime, the money must still find something to pay.
+  const isPaid = invoice.paid_idr >= baseIdr + feeIdr
+  return (!isPaid && coveredOn) || day
 }
 
 /** Makes the late fee up to a day a line of the bill, which a payment can cover. */
