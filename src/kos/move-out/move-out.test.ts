@@ -248,6 +248,7 @@ test.each([
     save(leaseId)
     expect(app.core.moveOuts.page(leaseId, nothing)).toMatchObject({
       notOwedText: 'Sewa dan biaya bulanan sesudah 28 Feb tidak ditagih: Rp1.000.000.',
+      ...{ held: 'Rp500.000', creditText: null },
     })
     expect(compute(leaseId).totals.lines).toMatchObject([{ label, amount }])
     expect(finish(leaseId)).toBe(refund)
