@@ -241,22 +241,10 @@ test('a settlement looks back over renewals', () => {
 
   const { openBills, totals, warnings } = compute(second.leaseId)
   expect(openBills.map(({ invoiceId }) => invoiceId).slice(0, 2)).toEqual([january, february])
-  // The March bill waits for its own reading: without it nobody knows what it comes to.
-  expect(warnings).toEqual([expect.stringMatching(/^Tagihan .* menunggu angka meteran$/)])
-  const usage = totals.lines.filter(({ kind }) => kind === 'USAGE')
-  expect(usage).toMatchObject([
-    { code: 'ELECTRICITY', label: 'Listrik 180 → 250, 70 kWh (sampai keluar)', amount: 75_000 },
-  ])
-  // With it, the bill takes the use, and the settlement doesn't charge it again.
-  addReading(app.app, unitId, '2026-03-01', 250, {
-    period: '2026-03',
-    at: '2026-03-01T05:00:00.000Z',
-  })
-  app.core.moveOuts.start(second.leaseId)
-  const next = compute(second.leaseId)
-  expect(next.warnings).toEqual([])
-  expect(next.totals.lines.map(({ kind }) => kind)).toEqual(['BILL', 'BILL', 'BILL'])
-  expect(next.totals.leftIdr).toBe(1_000_000 + 1_085_000 + 1_000_000 + 75_000 + 60_000)
+  // The closing value ends the March bill, and the settlement doesn't charge the use again.
+  expect(warnings).toEqual([])
+  expect(totals.lines.map(({ kind }) => kind)).toEqual(['BILL', 'BILL', 'BILL'])
+  expect(totals.leftIdr).toBe(1_000_000 + 1_085_000 + 1_000_000 + 75_000 + 60_000)
   save(second.leaseId)
   finish(second.leaseId)
   expect(findRow(app.db, 'kos_leases', first.leaseId)?.status).toBe('SELESAI')
