@@ -1,5 +1,5 @@
 import type { ScheduleSource } from '../../billing/billing-apps'
-import { billedPeriods } from '../../billing/invoices/billed-periods'
+import { type BilledPeriods, billedPeriods } from '../../billing/invoices/billed-periods'
 import { livingThereOn, planRentPeriods } from '../../billing/plan/rent-plan'
 import type {
   ChargeLineDraft,
@@ -16,6 +16,7 @@ import { groupBy } from '../../values/group-by'
 import { loadBilledUses } from './billed-uses'
 import { billOfCharge, type ChargeTaker, wasLeftOut } from './charge-periods'
 import {
+  firstOpenMonth,
   lastDayOf,
   loadNeighbours,
   loadStays,
@@ -73,6 +74,10 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
     until,
   )
   const active = [...stays.values()].filter(({ isActive }) => isActive)
+  const billed = billedPeriods(
+    db,
+    active.map(({ scheduleId }) => scheduleId),
+  )
   const renewing = active.filter(({ isRenewed }) => isRenewed)
   return {
     stays,
@@ -82,25 +87,20 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
     today: businessToday(db),
     occupants: loadOccupants(db, [...own, ...renewing]),
     charges: loadUnbilledCharges(db, { tenancies, vehicles, terms, scope: 'FIXED' }),
-    meters: loadTenancyMeters(db, stays, tenancies, terms),
+    meters: loadTenancyMeters(db, { stays, tenancies, terms, billed }),
     usages: loadBilledUses(
       db,
       own.map(({ scheduleId }) => scheduleId),
       until,
     ),
-    billed: billedPeriods(
-      db,
-      active.map(({ scheduleId }) => scheduleId),
-    ),
+    billed,
   }
 }
 
 /** By the last lease of each tenant whose bills may have a line for electricity or water. */
 function loadTenancyMeters(
   db: LocalDb,
-  stays: ReadonlyMap<string, Stay>,
-  tenancies: readonly (readonly Stay[])[],
-  terms: StayTerms,
+  { stays, tenancies, terms, billed }: TenanciesToMeter,
 ): ReadonlyMap<string, TenancyMeters> {
   const counted = tenancies
     .filter((tenancy) => terms.countsUse(tenancy))
@@ -109,7 +109,10 @@ function loadTenancyMeters(
   const histories = loadMeterHistories(
     db,
     counted.flatMap(({ unitId }, index) =>
-      (['LISTRIK', 'AIR'] as const).map((meter) => ({ unitId, meter, tenancy: whole[index]! })),
+      (['LISTRIK', 'AIR'] as const).map((meter) => {
+        const tenancy = whole[index]!
+        return { unitId, meter, tenancy, firstOpen: firstOpenMonth(tenancy, billed) }
+      }),
     ),
   )
   return new Map(
@@ -119,6 +122,13 @@ function loadTenancyMeters(
       return [leaseId, { tenancy: whole[index]!, histories: both }]
     }),
   )
+}
+
+interface TenanciesToMeter {
+  stays: ReadonlyMap<string, Stay>
+  tenancies: readonly (readonly Stay[])[]
+  terms: StayTerms
+  billed: (scheduleId: string) => BilledPeriods
 }
 
 interface TenancyMeters {

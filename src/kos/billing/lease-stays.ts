@@ -1,3 +1,4 @@
+import type { BilledPeriods } from '../../billing/invoices/billed-periods'
 import { hasPeriodIn, walkPeriods } from '../../billing/plan/rent-plan'
 import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import {
@@ -7,7 +8,7 @@ import {
 } from '../../billing/terms/schedule-terms'
 import type { Month, ScheduleTerms, Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import type { Day } from '../../values/days'
+import { type Day, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 
 /** A lease as its bills see it. */
@@ -104,6 +105,22 @@ export function wholeTenancyOf(stays: ReadonlyMap<string, Stay>, leaseId: string
     next = renewals.get(next.leaseId)
   }
   return tenancy
+}
+
+/** The first month of a tenant whose bill can still change; all later ones where none can. */
+export function firstOpenMonth(
+  tenancy: readonly Stay[],
+  billed: (scheduleId: string) => BilledPeriods,
+): Month {
+  const open = tenancy
+    .filter(({ isActive }) => isActive)
+    .map(({ startOn, scheduleId }) => {
+      const { issued } = billed(scheduleId)
+      let month = startOn.slice(0, 7)
+      while (issued.has(month)) month = monthAfter(month)
+      return month
+    })
+  return open.sort()[0] ?? '9999-12'
 }
 
 /**

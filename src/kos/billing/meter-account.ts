@@ -1,3 +1,4 @@
+import type { Month } from '../../billing/terms/terms'
 import { type Day, dayBefore } from '../../values/days'
 import type { MeterReading } from '../meters/meter-readings'
 import { meterRolloverBase } from './meter-usage'
@@ -8,11 +9,19 @@ export interface NewMeter {
   openingMilli: number
 }
 
+/** What a bill that stands charges up to a value. */
+export interface BilledUse {
+  period: Month
+  fromOn: Day
+  fromMilli: number
+  milli: number
+}
+
 /** A value of a meter, with what was told of the meter when it was read. */
 export interface UseReading extends MeterReading {
   leaseId: string | null
-  /** A bill that stands takes the use up to it. */
-  isBilled: boolean
+  /** null: no bill that stands takes the use up to it. */
+  billed: BilledUse | null
   /** Replaced since; it still counts as the end of what it billed. */
   isDeleted: boolean
   /** null: it is still the same meter. */
@@ -24,6 +33,8 @@ export interface MeterHistory {
   own: readonly UseReading[]
   /** What the room showed when they came. */
   before: UseReading | undefined
+  /** All bills of earlier months are out. */
+  firstOpen: Month
 }
 
 export interface MeterUse {
@@ -39,21 +50,26 @@ export interface MeterUse {
 
 /**
  * A tenant has one stretch of a meter, from the value with which they came. Each bill, and in the end
- * the settlement, takes the use up to its own value, from the last one up to which a bill that still
- * stands has taken it.
+ * the settlement, takes the use up to its own value, from the last one up to which bills that stand have
+ * taken it. A bill may be out before that of an earlier month: its part is left out.
  */
 export class MeterAccount {
   readonly #readings: readonly UseReading[]
   readonly #isMeteredOn: (day: Day) => boolean
   readonly #taken: Set<UseReading>
-  #last: UseReading | undefined
+  /** Up to here all use is taken; undefined: the meter was never read. */
+  #upTo: UseReading | undefined
+  /** What bills have taken beyond it. */
+  #ahead: UseReading[]
 
-  constructor({ own, before }: MeterHistory, isMeteredOn: (day: Day) => boolean = () => true) {
+  constructor({ own, before, firstOpen }: MeterHistory, isMeteredOn: (day: Day) => boolean) {
     this.#isMeteredOn = isMeteredOn
     this.#readings = own.filter(({ isDeleted }) => !isDeleted)
-    const billed = own.filter(({ isBilled }) => isBilled)
-    this.#taken = new Set(billed)
-    this.#last = billed.at(-1) ?? firstValue(this.#readings, before)
+    this.#ahead = own.filter(({ billed }) => billed)
+    this.#taken = new Set(this.#ahead)
+    const settled = this.#ahead.findLast(({ billed }) => billed!.period < firstOpen)
+    this.#upTo = settled ?? firstValue(this.#readings, before)
+    this.#catchUp()
   }
 
   /** The value from which the next bill counts; undefined: the meter was never read. */
@@ -90,10 +106,27 @@ export class MeterAccount {
     }
     const use = this.#countBetween(opening, closing)
     if (use.milli !== undefined) {
+      const ahead = this.#ahead.filter((reading) => !isLater(reading, closing))
+      use.milli -= ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
       this.#taken.add(closing)
-      this.#last = closing
+      this.#upTo = closing
+      this.#catchUp()
     }
     return { opening, closing, ...use, isTaken }
+  }
+
+  /** Goes on to the end of all bills that begin where the use is taken. */
+  #catchUp() {
+    for (;;) {
+      const upTo = this.#upTo
+      if (!upTo) return
+      this.#ahead = this.#ahead.filter((reading) => isLater(reading, upTo))
+      const next = this.#ahead.find((reading) =>
+        beginsBy(reading.billed!, this.#openingOf(reading)!),
+      )
+      if (!next) return
+      this.#upTo = next
+    }
   }
 
   /** Where a room left the meter and came back to it, the value of its return is the later one. */
@@ -105,7 +138,7 @@ export class MeterAccount {
         this.#isMeteredOn(reading.takenOn) &&
         !this.#isMeteredOn(dayBefore(reading.takenOn)),
     )
-    return back && (!this.#last || isLater(back, this.#last)) ? back : this.#last
+    return back && (!this.#upTo || isLater(back, this.#upTo)) ? back : this.#upTo
   }
 
   /** What lies in between counts only where it tells of a new meter or a round from zero. */
@@ -152,6 +185,9 @@ function firstValue(readings: readonly UseReading[], before: UseReading | undefi
   return before?.context === 'KELUAR' && isLater(before, own) ? before : own
 }
 
+const beginsBy = ({ fromOn, fromMilli }: BilledUse, { takenOn, valueMilli }: UseReading) =>
+  fromOn < takenOn || (fromOn === takenOn && fromMilli <= valueMilli)
+
 const isMonthlyOf = ({ context, period }: MeterReading, wanted: string | null) =>
   context === 'BULANAN' && period === wanted
 
@@ -178,8 +214,8 @@ const isLater = (one: MeterReading, other: MeterReading) => inOrder(one, other) 
 export function withNewMeters(readings: readonly Omit<UseReading, 'newMeter'>[]): UseReading[] {
   const told = new Map<string, Partial<NewMeter>>()
   return readings.flatMap((reading) => {
-    const { context, deviceCode, meter, unitId, valueMilli, isDeleted, isBilled } = reading
-    if (isDeleted && !isBilled) return []
+    const { context, deviceCode, meter, unitId, valueMilli, isDeleted, billed } = reading
+    if (isDeleted && !billed) return []
     const key = `${unitId} ${meter} ${deviceCode}`
     if (context.startsWith('GANTI_METER')) {
       const part = context === 'GANTI_METER_TUTUP' ? 'closingMilli' : 'openingMilli'

@@ -1,8 +1,10 @@
+import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import type { Day } from '../../values/days'
+import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { isObject, isText, readJsonObject } from '../../values/json'
 import { type MeterKind, selectMeterReadings } from '../meters/meter-readings'
-import { type BillScope, billedLines, isBilled, isBilledIn } from './billed-lines'
+import { type BillScope, billedLines, isBilledIn } from './billed-lines'
 import { lastDayOf, type Stay } from './lease-stays'
 import { type MeterHistory, type UseReading, withNewMeters } from './meter-account'
 
@@ -17,20 +19,28 @@ export interface HeldMeter {
   tenancy: readonly Stay[]
   /** Where nobody lives there: what was read from this day on belongs to the house. */
   since?: Day
+  /** All bills of earlier months are out. */
+  firstOpen: Month
 }
 
-interface ReadingRow extends Omit<UseReading, 'newMeter' | 'isBilled' | 'isDeleted'> {
+interface ReadingRow extends Omit<UseReading, 'newMeter' | 'billed' | 'isDeleted'> {
   place: number
-  isBilled: number
+  billed: string | null
   isDeleted: number
 }
 
 const columns = (scope: BillScope) => `, m.lease_id AS leaseId, place.place,
-  m.deleted_at IS NOT NULL AS isDeleted, ${isBilled('m.id', scope)} AS isBilled`
+  m.deleted_at IS NOT NULL AS isDeleted, (
+    SELECT json_object('period', i.period, 'milli', b.qty_milli,
+      'detail', json(iif(json_valid(b.detail_json), b.detail_json, '{}')))
+    FROM ${billedLines} WHERE b.ref_id = m.id AND ${isBilledIn(scope)} LIMIT 1) AS billed`
+
+/** Readings are taken for bills that are planned, and bills are planned so far ahead. */
+const PLANNED_DAYS = 62
 
 /**
- * The readings of each meter from the last one on that a bill took, in the order in which the meters are
- * given. Of all that was read before nothing counts any more.
+ * The readings of each meter from the last one on up to which all use is billed, in the order in which
+ * the meters are given. Of all that was read before nothing counts any more.
  */
 export function loadMeterHistories(
   db: LocalDb,
@@ -40,39 +50,62 @@ export function loadMeterHistories(
   const owners = meters.map(ownerOf)
   const rows = selectMeterReadings<ReadingRow>(
     db,
-    `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter, value ->> 2 AS since,
-        value ->> 3 AS lease, value ->> 4 AS earlier, value ->> 5 AS later
+    `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter, value ->> 2 AS first_open,
+        value ->> 3 AS planned_on, value ->> 4 AS since, value ->> 5 AS lease,
+        value ->> 6 AS earlier, value ->> 7 AS later
       FROM json_each(?) LIMIT -1) place
      CROSS JOIN kos_meter_readings m ON m.unit_id = place.unit_id AND m.meter = place.meter
        AND m.taken_on >= coalesce((
-         SELECT r.taken_on FROM kos_meter_readings r
+         SELECT min(r.taken_on, place.planned_on) FROM kos_meter_readings r
          WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.taken_on >= place.since
-           AND EXISTS (SELECT 1 FROM ${billedLines} WHERE b.ref_id = r.id AND ${isBilledIn(scope)}
-             AND s.ref_id IN (place.lease, place.earlier, place.later))
+           AND EXISTS (SELECT 1 FROM ${billedLines} WHERE b.ref_id = r.id AND ${isBilledIn('FIXED')}
+             AND s.ref_id IN (place.lease, place.earlier, place.later)
+             AND i.period < place.first_open)
          ORDER BY r.taken_on DESC LIMIT 1), place.since)`,
     [
       JSON.stringify(
-        meters.map(({ unitId, meter }, index) => [unitId, meter, ...owners[index]!.key]),
+        meters.map(({ unitId, meter, firstOpen }, index) => [
+          unitId,
+          meter,
+          firstOpen,
+          addDays(`${firstOpen}-01`, -PLANNED_DAYS),
+          ...owners[index]!.key,
+        ]),
       ),
     ],
     columns(scope),
   )
   const readings = groupBy(rows, ({ place }) => place)
   const own = meters.map((_, index) =>
-    withNewMeters((readings.get(index) ?? []).map(flagsOf)).filter(owners[index]!.isOwn),
+    withNewMeters((readings.get(index) ?? []).map(readingOf)).filter(owners[index]!.isOwn),
   )
-  const unbilled = meters.flatMap((_, index) =>
-    own[index]!.some(({ isBilled }) => isBilled) ? [] : [index],
+  const unbilled = meters.flatMap(({ firstOpen }, index) =>
+    own[index]!.some(({ billed }) => billed && billed.period < firstOpen) ? [] : [index],
   )
   const before = loadValuesBefore(db, meters, owners, unbilled)
-  return own.map((readings, index) => ({ own: readings, before: before.get(index) }))
+  return own.map((readings, index) => ({
+    own: readings,
+    before: before.get(index),
+    firstOpen: meters[index]!.firstOpen,
+  }))
 }
 
-const flagsOf = (row: ReadingRow) => ({
-  ...row,
-  isBilled: row.isBilled === 1,
-  isDeleted: row.isDeleted === 1,
-})
+function readingOf({ billed, isDeleted, ...row }: ReadingRow): Omit<UseReading, 'newMeter'> {
+  const { period, milli, detail } = readJsonObject(billed, 'billed')
+  const { fromOn, fromMilli } = isObject(detail) ? detail : {}
+  return {
+    ...row,
+    isDeleted: isDeleted === 1,
+    billed: isText(period)
+      ? {
+          period,
+          milli: Number(milli),
+          fromOn: isText(fromOn) ? fromOn : '',
+          fromMilli: Number(fromMilli ?? 0),
+        }
+      : null,
+  }
+}
 
 /**
  * Whose a reading is. It belongs to the lease for which it was taken; where a phone knew of none, to who
@@ -131,5 +164,5 @@ function loadValuesBefore(
     [JSON.stringify(keys)],
     columns('FIXED'),
   )
-  return new Map(rows.map((row) => [row.place, { ...flagsOf(row), newMeter: null }]))
+  return new Map(rows.map((row) => [row.place, { ...readingOf(row), newMeter: null }]))
 }

@@ -31,13 +31,18 @@ const reading = (
   valueMilli: kwh * 1000,
   rollover: false,
   leaseId: null,
-  isBilled: false,
+  billed: null,
   isDeleted: false,
   ...more,
 })
 
 const metered = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 10_000 } }
-const nothing = { own: [], before: undefined }
+const nothing = { own: [], before: undefined, firstOpen: '9999-12' }
+
+const billed = (value: Reading): Reading => ({
+  ...value,
+  billed: { period: value.period ?? '2025-02', fromOn: '2025-01-15', fromMilli: 100_000, milli: 0 },
+})
 
 interface Given {
   readings: Reading[]
@@ -78,6 +83,7 @@ function stayOf({
       electricity: {
         own: withNewMeters(readings),
         before: before && { ...before, newMeter: null },
+        firstOpen: issuedBefore || '2025-01',
       },
       water: nothing,
     },
@@ -165,13 +171,13 @@ test.each<[string, Reading[], Reading | undefined, string]>([
 })
 
 test('a value that another phone read after the bill was issued makes no use free', () => {
-  const billed = { ...february, isBilled: true }
+  const ofFebruary = billed(february)
   const late = reading('2025-02-20', 170, { period: '2025-02' })
   const use = ['2025-03 Listrik 150 → 210, 60 kWh']
   const issuedBefore = '2025-03'
-  expect(linesOf({ issuedBefore, readings: [movedIn, billed, late, march] })).toEqual(use)
+  expect(linesOf({ issuedBefore, readings: [movedIn, ofFebruary, late, march] })).toEqual(use)
   // Somebody chose the later one since; the bill still ended with the first.
-  const replaced = { ...billed, isDeleted: true }
+  const replaced = { ...ofFebruary, isDeleted: true }
   expect(linesOf({ issuedBefore, readings: [movedIn, replaced, late, march] })).toEqual(use)
 })
 
@@ -181,12 +187,12 @@ test('the first bill of a renewed lease counts on from the last one of the old',
   const may = reading('2025-05-14', 300, { period: '2025-05' })
   const use = ['2025-04 Listrik 210 → 270, 60 kWh', '2025-05 Listrik 270 → 300, 30 kWh']
   expect(linesOf({ ...renewed, readings: [movedIn, february, march, april, may] })).toEqual(use)
-  const billed = { ...march, isBilled: true }
+  const ofMarch = billed(march)
   const issuedBefore = '2025-04'
-  expect(linesOf({ ...renewed, issuedBefore, readings: [billed, april, may] })).toEqual(use)
+  expect(linesOf({ ...renewed, issuedBefore, readings: [ofMarch, april, may] })).toEqual(use)
   // The value at the renewal opens nothing.
   const atRenewal = reading('2025-04-15', 268, { leaseId: 'renewal' })
-  const readings = [{ ...february, isBilled: true }, atRenewal, april]
+  const readings = [billed(february), atRenewal, april]
   expect(linesOf({ ...renewed, issuedBefore, readings })[0]).toBe(
     '2025-04 Listrik 150 → 270, 120 kWh',
   )
@@ -196,14 +202,14 @@ test('what was used before a room left the meter is billed once, on the next bil
   const switched = reading('2025-02-20', 160, { context: 'GANTI_CARA' })
   const termsOn = (day: Day) =>
     readTerms(day < '2025-02-20' ? metered : { electricity: { mode: 'TOKEN' } })
-  const readings = [movedIn, { ...february, isBilled: true }, switched]
+  const readings = [movedIn, billed(february), switched]
   const closing = 'Listrik 150 → 160, 10 kWh, sampai 20 Feb (ganti cara)'
   const lines = (issuedBefore: string, all = readings) =>
     linesOf({ windows: months(1, 4), termsOn, issuedBefore, readings: all })
   expect(lines('2025-03')).toEqual([`2025-03 ${closing}`])
   expect(lines('2025-04')).toEqual([`2025-04 ${closing}`])
-  const billed = [...readings.slice(0, 2), { ...switched, isBilled: true }]
-  expect(lines('2025-04', billed)).toEqual([])
+  const taken = [...readings.slice(0, 2), billed(switched)]
+  expect(lines('2025-04', taken)).toEqual([])
   // Nobody had read the meter for the bill that waits.
   expect(lines('2025-02', [movedIn, switched])).toEqual([
     '2025-02 Listrik 100 → 160, 60 kWh, sampai 20 Feb (ganti cara)',
@@ -263,8 +269,8 @@ test.each<[string, Reading[], string]>([
     '150 → 30, 60 kWh (meteran diganti)',
   ],
 ])('use counts %s', (_, readings, use) => {
-  const billed = { ...february, isBilled: true }
-  const lines = linesOf({ issuedBefore: '2025-03', readings: [billed, ...readings] })
+  const ofFebruary = billed(february)
+  const lines = linesOf({ issuedBefore: '2025-03', readings: [ofFebruary, ...readings] })
   expect(lines).toEqual([`2025-03 Listrik ${use}`])
 })
 

@@ -95,7 +95,10 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
   const ended = new Set<UseReading>()
   for (const bill of bills) {
     if (!bill.takesUse || !isMeteredOn(bill.from)) continue
-    const monthly = account.monthly(bill.period)
+    // What was read after the closing value is no longer the tenant's.
+    const monthly = account
+      .monthly(bill.period)
+      .filter((reading) => !closing || inOrder(reading, closing) < 0)
     // A bill for which nobody read the meter ends with the value with which the tenant left it.
     const end = leavings.find(({ takenOn }) => takenOn > bill.from) ?? closing
     const value = monthly.at(-1) ?? end

@@ -27,6 +27,7 @@ export interface MeterLine extends MeterPrice {
   lastMilli: number | null
   /** Noted with the value that stands; one that is typed in its place may still belong to it. */
   newMeter: NewMeter | null
+  correctedFromMilli: number | null
   lastText: string
   isDone: boolean
   /** What was read already, with its unit; null: nothing yet. */
@@ -106,6 +107,7 @@ function meterLine(line: MeterToRead): MeterLine {
     fixedIdr,
     lastMilli: last?.valueMilli ?? null,
     newMeter: current?.newMeter ?? null,
+    correctedFromMilli: line.correctedFromMilli,
     lastText: last
       ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})`
       : 'Belum ada angka sebelumnya',

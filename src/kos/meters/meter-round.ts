@@ -25,6 +25,8 @@ export interface MeterToRead extends MeterPrice {
   isUnread: boolean
   /** Where the use is counted from. */
   last: UseReading | null
+  /** The same for a smaller value, which also puts the last one right; null: it has to be explained. */
+  correctedFromMilli: number | null
   /** null: nobody lives there. */
   leaseId: string | null
   tenantName: string | null
@@ -65,12 +67,13 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
   })
   const now = metersNow(db, meters, today)
   return meters.map(({ rules, unitId: _, ...meter }, index) => {
-    const { last, current, periods, isDisputed, isDone, isUnread } = now[index]!
+    const { last, current, periods, correction, isDisputed, isDone, isUnread } = now[index]!
     return {
       ...meter,
       leaseId: rules.leaseId,
       period: periods[0]!,
       last: last ?? null,
+      correctedFromMilli: correction?.last?.valueMilli ?? null,
       current: current.at(-1) ?? null,
       conflicts: isDisputed ? current : [],
       isDone,

@@ -27,16 +27,19 @@ export interface MeterPrice {
   fixedIdr: number
 }
 
-/**
- * What a typed value would mean; the usages are those of the bills before, oldest first. It may put one
- * right that was read on a new meter.
- */
+/** What a smaller value may belong to without a word from whoever types it. */
+interface BelowLast {
+  newMeter?: { closingMilli: number; openingMilli: number } | null
+  correctedFromMilli?: number | null
+}
+
+/** What a typed value would mean; the usages are those of the bills before, oldest first. */
 export function judgeMeterValue(
   valueMilli: number,
   lastMilli: number | null,
   { unitPriceIdr, fixedIdr }: MeterPrice,
   billedUsages: readonly number[],
-  newMeter: { closingMilli: number; openingMilli: number } | null = null,
+  { newMeter = null, correctedFromMilli = null }: BelowLast = {},
 ): MeterValueCheck {
   const check: MeterValueCheck = {
     usageMilli: null,
@@ -48,9 +51,11 @@ export function judgeMeterValue(
   if (lastMilli === null) return check
   const isOnNewMeter =
     newMeter !== null && valueMilli < lastMilli && valueMilli >= newMeter.openingMilli
+  const isCorrection =
+    correctedFromMilli !== null && valueMilli < lastMilli && valueMilli >= correctedFromMilli
   const usageMilli = isOnNewMeter
     ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
-    : valueMilli - lastMilli
+    : valueMilli - (isCorrection ? correctedFromMilli : lastMilli)
   if (usageMilli < 0) {
     const rolloverUsageMilli = meterRolloverBase(lastMilli) + usageMilli
     return { ...check, smaller: true, rolloverUsageMilli }

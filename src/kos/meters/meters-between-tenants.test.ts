@@ -106,6 +106,20 @@ test('one value ends all bills that wait for it, and is put right for all of the
   expect(usesOn('2026-03-04', leaseId)).toEqual(uses(190))
 })
 
+test('a mistyped value is put right although the next bill waits by now', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  read('2026-02-26', 1_500)
+  expect(usesOn('2026-03-03', leaseId)).toHaveLength(2)
+  expect(line()).toMatchObject({ lastMilli: 1_500_000, correctedFromMilli: 100_000 })
+  expect(() => read('2026-03-03', 90)).toThrow('Angka lebih kecil')
+  read('2026-03-03', 150)
+  expect(usesOn('2026-03-03', leaseId)).toEqual([
+    '2026-02 Listrik 100 → 150, 50 kWh = 85000',
+    '2026-03 Listrik 150 → 150, 0 kWh = 10000',
+  ])
+})
+
 test('a meter that was taken for a new one by mistake is the old one again', () => {
   const leaseId = moveIn('2026-01-05')
   read('2026-01-05', 2_400, { context: 'MASUK' })

@@ -17,11 +17,19 @@ export interface MeterNow {
   current: UseReading[]
   /** All readings that a new one takes the place of, those of other phones too. */
   replaced: UseReading[]
+  /** Where a smaller value counts from: it also puts right the last one, which no issued bill has. */
+  correction: Correction | null
   /** Phones read different values: somebody has to choose. */
   isDisputed: boolean
   isDone: boolean
   /** The tenant has no value of their own yet. */
   isUnread: boolean
+}
+
+export interface Correction {
+  periods: readonly Month[]
+  last: UseReading | undefined
+  replaced: UseReading[]
 }
 
 export interface MeterOfRoom {
@@ -38,13 +46,15 @@ export function metersNow(db: LocalDb, meters: readonly MeterOfRoom[], day: Day)
 
 function historiesOf(db: LocalDb, meters: readonly MeterOfRoom[], day: Day) {
   const month = `${day.slice(0, 7)}-01`
-  const held = meters.map(({ unitId, meter, rules: { tenancy, signedOn } }): HeldMeter => {
-    return { unitId, meter, tenancy, since: signedOn && signedOn < month ? signedOn : month }
+  const held = meters.map(({ unitId, meter, rules }): HeldMeter => {
+    const { tenancy, signedOn, firstOpen } = rules
+    const since = signedOn && signedOn < month ? signedOn : month
+    return { unitId, meter, tenancy, since, firstOpen }
   })
   const histories = loadMeterHistories(db, held)
   // Rarely a tenant has been billed nothing since renewing: then all that they renewed counts.
   const longer = held.flatMap(({ tenancy: [first] }, index) =>
-    first?.previousId && !histories[index]!.own.some(({ isBilled }) => isBilled) ? [index] : [],
+    first?.previousId && !histories[index]!.own.some(({ billed }) => billed) ? [index] : [],
   )
   if (longer.length === 0) return histories
   const leaseIds = longer.map((index) => held[index]!.tenancy.at(-1)!.leaseId)
@@ -71,10 +81,7 @@ const valuesOf = (readings: readonly UseReading[]) =>
 function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day): MeterNow {
   const { openPeriods: open, drafted, tenancy, leaseId } = rules
   const utility = meter === 'AIR' ? 'water' : 'electricity'
-  const account = new MeterAccount(
-    history,
-    tenancy.length > 0 ? (on) => rules.isMeteredOn(utility, on) : undefined,
-  )
+  const account = new MeterAccount(history, (on) => rules.isMeteredOn(utility, on))
   const read = new Map(open.map((period) => [period, account.monthly(period)]))
   const of = (period: Month) => read.get(period) ?? []
   const disputed = open.filter((period) => valuesOf(of(period)) > 1)
@@ -85,14 +92,29 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     .at(-1)
   const isNewest = (reading: UseReading | undefined) =>
     reading?.valueMilli === newest?.valueMilli && reading?.takenOn === newest?.takenOn
-  const periods =
-    [disputed, unread].find((some) => some.length > 0) ??
-    open.filter((period) => isNewest(of(period).at(-1)))
-  // Other bills have taken their part before.
-  for (const period of open) {
-    const value = periods.includes(period) ? undefined : of(period).at(-1)
+  const readLast = open.filter((period) => newest && isNewest(of(period).at(-1)))
+  const periods = [disputed, unread].find((some) => some.length > 0) ?? readLast
+  for (const period of rules.earlierPeriods) {
+    const value = open.includes(period) ? undefined : account.monthly(period).at(-1)
     if (value) account.take(value)
   }
+  // Other bills have taken their part before.
+  const takeAll = (taking: readonly Month[]) => {
+    for (const period of taking) {
+      const value = periods.includes(period) ? undefined : of(period).at(-1)
+      if (value) account.take(value)
+    }
+  }
+  takeAll(open.filter((period) => !readLast.includes(period)))
+  const correction =
+    periods === unread && readLast.length > 0
+      ? {
+          periods: [...readLast, ...unread],
+          last: account.last,
+          replaced: readLast.flatMap(of),
+        }
+      : null
+  takeAll(readLast)
   const values = history.own.filter(({ isDeleted }) => !isDeleted)
   const replaced = periods.flatMap(of)
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
@@ -106,6 +128,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
         : (values.findLast((value) => !replaced.includes(value)) ?? history.before),
     current: of(periods[0]!),
     replaced,
+    correction,
     isDisputed: disputed.length > 0,
     isDone:
       disputed.length === 0 &&

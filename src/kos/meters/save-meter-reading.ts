@@ -133,7 +133,15 @@ function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe
     const periods = context === 'BULANAN' ? [rules.firstUnissuedPeriod] : []
     return { last, periods, replaced: [], keptMeter: () => null }
   }
-  const { last, periods, replaced, current } = metersNow(db, [{ unitId, meter, rules }], day)[0]!
+  const now = metersNow(db, [{ unitId, meter, rules }], day)[0]!
+  const { correction, current } = now
+  const isCorrection =
+    correction !== null &&
+    !typed.replacement &&
+    !typed.rollover &&
+    typed.valueMilli < (now.last?.valueMilli ?? 0) &&
+    typed.valueMilli >= (correction.last?.valueMilli ?? 0)
+  const { last, periods, replaced } = isCorrection ? correction : now
   const newMeter = current.at(-1)?.newMeter
   return {
     last,
@@ -216,8 +224,13 @@ export function checkAgainstNext(
   db: LocalDb,
   { unitId, meter, valueMilli, takenOn }: TypedMeterReading & { takenOn: Day },
 ) {
-  const next = listMeterReadings(db, [unitId], meter).find((other) => other.takenOn > takenOn)
-  if (!next || meter === 'TOKEN_KWH' || next.rollover || valueMilli <= next.valueMilli) return
+  if (meter === 'TOKEN_KWH') return
+  const readings = listMeterReadings(db, [unitId], meter)
+  const next = readings.find((other) => other.takenOn > takenOn)
+  const last = readings.findLast((other) => other.takenOn <= takenOn)
+  // A meter that showed less soon after was new, or had begun again from zero.
+  const isSame = next && (!last || next.valueMilli >= last.valueMilli)
+  if (!isSame || valueMilli <= next.valueMilli) return
   throw new AppError(
     'INVALID',
     `Angka lebih besar dari ${milliText(next.valueMilli)} pada ${shortDateText(next.takenOn)}. Isi angka pada hari penghuni keluar.`,

@@ -6,7 +6,13 @@ import type { LocalDb } from '../../db/local-db'
 import { addDays, type Day, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isObject } from '../../values/json'
-import { loadSingleStays, loadStays, type Stay, StayTerms } from '../billing/lease-stays'
+import {
+  firstOpenMonth,
+  loadSingleStays,
+  loadStays,
+  type Stay,
+  StayTerms,
+} from '../billing/lease-stays'
 import { firstMeteredMonth } from '../billing/meter-lines'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
@@ -27,6 +33,10 @@ export interface UnitMeterRules {
   firstUnissuedPeriod: Month
   /** The same with the months of all other bills that are there and can still change. */
   openPeriods: readonly Month[]
+  /** All bills of earlier months are out, those without use as well. */
+  firstOpen: Month
+  /** Of the lease that was renewed: those of its bills that can still change. */
+  earlierPeriods: readonly Month[]
   /** Those of them whose bill is there, and waits where nobody has read the meter. */
   drafted: ReadonlySet<Month>
   /** The leases of who lives there, as far as they matter for the next reading. */
@@ -72,6 +82,13 @@ export function unitsMeterRules(
   ])
   const previous = renewing.flatMap(({ previousId }) => stays.get(previousId ?? '') ?? [])
   const terms = new StayTerms(db, [...current, ...previous], addDays(day, 31))
+  const billedBefore = billedPeriods(
+    db,
+    previous.filter(({ isActive }) => isActive).map(({ scheduleId }) => scheduleId),
+  )
+  const currentSchedules = new Set(current.map(({ scheduleId }) => scheduleId))
+  const billedOf = (scheduleId: string) =>
+    (currentSchedules.has(scheduleId) ? billed : billedBefore)(scheduleId)
   const openPeriodsOf = readingPeriods(stays, terms, billed, day)
   const ownRule = unitUtilityRules(db)
   const byId = new Map(units.map((unit) => [unit.id, unit]))
@@ -97,6 +114,8 @@ export function unitsMeterRules(
       billedLeaseIds: ofUnit.map(({ leaseId }) => leaseId),
       tenancy,
       signedOn: current?.signedOn ?? null,
+      firstOpen: firstOpenMonth(tenancy, billedOf),
+      earlierPeriods: before?.isActive ? [...billedBefore(before.scheduleId).open].sort() : [],
       drafted: new Set(tenancy.flatMap(({ scheduleId }) => [...billed(scheduleId).open])),
       isMeteredOn: (utility, on) => {
         const { mode } = meteredUtilities[utility]

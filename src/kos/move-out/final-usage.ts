@@ -1,7 +1,8 @@
+import { billedPeriods } from '../../billing/invoices/billed-periods'
 import type { LocalDb } from '../../db/local-db'
 import { type Day, dayBefore } from '../../values/days'
 import { roundMoney } from '../../values/rounding'
-import type { Stay, StayTerms } from '../billing/lease-stays'
+import { firstOpenMonth, type Stay, type StayTerms } from '../billing/lease-stays'
 import { MeterAccount, type MeterHistory, type MeterUse } from '../billing/meter-account'
 import { loadMeterHistories } from '../billing/meter-histories'
 import { milliText } from '../billing/meter-usage'
@@ -28,9 +29,14 @@ export function finalUsage(db: LocalDb, metering: Metering): FinalUsage {
   const { tenancy } = metering
   const [first] = tenancy
   if (!first) return { lines: [], warnings: [] }
+  const billed = billedPeriods(
+    db,
+    tenancy.map(({ scheduleId }) => scheduleId),
+  )
+  const firstOpen = firstOpenMonth(tenancy, billed)
   const held = utilities.map((utility) => {
     const { meter } = meteredUtilities[utility]
-    return { unitId: first.unitId, meter, tenancy }
+    return { unitId: first.unitId, meter, tenancy, firstOpen }
   })
   const usages = loadMeterHistories(db, held, 'ANY').map((history, index) =>
     usageOf(utilities[index]!, history, metering),
