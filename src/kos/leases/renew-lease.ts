@@ -161,6 +161,8 @@ function firstUnpaidDay(
   endOn: Day,
 ): Day | null {
   const { start_on: startOn } = loadBillSchedule(db, schedule_id!)
+  // The house had this lease paid before it used the app, maybe for some time beyond its end.
+  if (startOn > endOn) return startOn
   const schedule = { startOn, endOn, moveOutOn: null }
   const last = walkPeriods(schedule, termsOn(history, startOn), endOn).at(-1)
   if (!last) return null
