@@ -14,6 +14,7 @@ import {
 } from '../billing/refresh-invoices'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { loadKosLease } from './lease-records'
+import { checkStaysLonger } from './room-availability'
 
 export type MoveOut = Row<'kos_moveouts'>
 
@@ -43,6 +44,7 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
       ).at('day')
     }
     refuseWhenSettled(db, leaseId)
+    checkStaysLonger(db, lease, day)
     changeRow(db, 'kos_leases', lease, {
       status: 'AKAN_KELUAR',
       move_out_on: day,
@@ -67,6 +69,7 @@ export function validateMoveOutCancel(store: StoreService, leaseId: string) {
       throw new AppError('INVALID', 'Kontrak ini tidak sedang keluar')
     }
     refuseWhenSettled(db, leaseId)
+    checkStaysLonger(db, lease, lease.end_on)
     changeRow(db, 'kos_leases', lease, { status: 'AKTIF', move_out_on: null })
     const draft = loadMoveOutOfLease(db, leaseId)
     if (draft) changeRow(db, 'kos_moveouts', draft, { deleted_at: nowIso() })

@@ -1,5 +1,5 @@
 import Logout from '@mui/icons-material/Logout'
-import { Button, Card, List } from '@mui/material'
+import { Button, Card, List, Typography } from '@mui/material'
 import { useState } from 'react'
 import { ActionRow } from '../../../../ui/ActionRow'
 import { useAction } from '../../../../ui/core'
@@ -21,7 +21,7 @@ interface LeavingProps {
 
 /** How the lease goes on, or ends. */
 function Leaving({ leaseId, leaving }: LeavingProps) {
-  const { renewal, moveOut, canLeave, canStay, canRenew, lastDay } = leaving
+  const { renewal, moveOut, canLeave, canStay, canRenew, lastDay, taken } = leaving
   const [isAsked, setAsked] = useState(false)
   const [isRenewing, setRenewing] = useState(false)
   const stay = useAction((core) => core.leases.takeNoticeBack, 'Batal keluar')
@@ -43,6 +43,11 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
           {renewal && <ListRow title={renewal.text} to={`/kontrak/${renewal.id}`} />}
         </List>
       </Card>
+      {taken && (
+        <Typography variant="body2" color="textSecondary" sx={{ pt: 1 }}>
+          {taken}.
+        </Typography>
+      )}
       <ActionRow>
         {canLeave && (
           <Button variant="outlined" onClick={() => setAsked(true)} data-testid="lease-leave">
