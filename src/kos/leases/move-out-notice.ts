@@ -12,6 +12,7 @@ import {
   replanLeaseInvoices,
   restoreWrittenLines,
 } from '../billing/refresh-invoices'
+import { reopenMoveOutCheck } from '../inspections/start-inspection'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { loadKosLease } from './lease-records'
 import { checkStaysLonger } from './room-availability'
@@ -45,6 +46,7 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
     }
     refuseWhenSettled(db, leaseId)
     checkStaysLonger(db, lease, day)
+    if (!lease.move_out_on || day > lease.move_out_on) reopenMoveOutCheck(db, lease, day)
     changeRow(db, 'kos_leases', lease, {
       status: 'AKAN_KELUAR',
       move_out_on: day,
@@ -70,6 +72,7 @@ export function validateMoveOutCancel(store: StoreService, leaseId: string) {
     }
     refuseWhenSettled(db, leaseId)
     checkStaysLonger(db, lease, lease.end_on)
+    reopenMoveOutCheck(db, lease, null)
     changeRow(db, 'kos_leases', lease, { status: 'AKTIF', move_out_on: null })
     const draft = loadMoveOutOfLease(db, leaseId)
     if (draft) changeRow(db, 'kos_moveouts', draft, { deleted_at: nowIso() })

@@ -3,6 +3,7 @@ import { Button, Card, List, Typography } from '@mui/material'
 import { useState } from 'react'
 import { ActionRow } from '../../../../ui/ActionRow'
 import { useAction } from '../../../../ui/core'
+import { forgetDrafts } from '../../../../ui/draft'
 import { ListRow } from '../../../../ui/ListRow'
 import { PaddedSectionTitle } from '../../../../ui/rows'
 import { shortDateText } from '../../../../values/days'
@@ -25,6 +26,10 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
   const [isAsked, setAsked] = useState(false)
   const [isRenewing, setRenewing] = useState(false)
   const stay = useAction((core) => core.leases.takeNoticeBack, 'Batal keluar')
+  const takeNoticeBack = async () => {
+    // What was typed for the settlement was about that day.
+    if (await stay.run(leaseId)) forgetDrafts(`move-out/${leaseId}`)
+  }
   return (
     <section>
       <PaddedSectionTitle>Cek kondisi & keluar</PaddedSectionTitle>
@@ -58,7 +63,7 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
           <Button
             variant="outlined"
             disabled={stay.busy}
-            onClick={() => stay.run(leaseId)}
+            onClick={takeNoticeBack}
             data-testid="lease-leave-cancel"
           >
             Batal keluar
