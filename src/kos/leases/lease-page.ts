@@ -147,6 +147,10 @@ function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
   }
 }
 
+/** What a notice proposes; whoever has not moved in yet will hardly do so before they leave. */
+const proposedLastDay = ({ start_on, end_on, move_out_on }: KosLease, today: Day) =>
+  move_out_on ?? (start_on && start_on > today ? start_on : (end_on ?? today))
+
 /** null: there is nothing to say or do yet. */
 function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
@@ -174,8 +178,7 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
       canOpen: store.hasPermission('services.operate'),
     },
     canLeave: isStaying,
-    /** What the notice proposes. */
-    lastDay: lease.end_on ?? businessToday(db),
+    lastDay: proposedLastDay(lease, today),
     canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
     canRenew: isStaying && lease.end_on !== null && !next,
     /** Who lives there by now; null: nobody else. */

@@ -69,6 +69,11 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
             Batal keluar
           </Button>
         )}
+        {canStay && (
+          <Button variant="outlined" onClick={() => setAsked(true)} data-testid="lease-leave-day">
+            Ubah tanggal keluar
+          </Button>
+        )}
         {canRenew && (
           <Button variant="outlined" onClick={() => setRenewing(true)} data-testid="lease-renew">
             Perpanjang
@@ -78,7 +83,7 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
       {isRenewing && <RenewLeaseDialog leaseId={leaseId} onClose={() => setRenewing(false)} />}
       {isAsked && (
         <AskDayDialog
-          title="Penghuni keluar"
+          title={canStay ? 'Ubah tanggal keluar' : 'Penghuni keluar'}
           label="Hari terakhir tinggal"
           startDay={lastDay}
           save={(core, day) => core.leases.giveNotice(leaseId, day)}
