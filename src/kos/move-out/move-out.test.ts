@@ -285,6 +285,39 @@ test('guests are charged and parking is given back that no later bill will carry
   ).toEqual([{ name_snapshot: 'Tamu menginap', total: 60_000 }])
 })
 
+test('nobody is settled before their last day, but for who has not moved in', () => {
+  const { leaseId } = tenant({}, { leaves: '2026-04-10' })
+  save(leaseId)
+  const warning =
+    'Penghuni masih tinggal sampai 10 Apr 2026. Tunggu sampai hari itu, atau ubah tanggal keluar di halaman kontrak.'
+  const settlement = () => app.core.moveOuts.page(leaseId, nothing)
+  expect(settlement()).toMatchObject({ warnings: [warning], actions: { canFinish: false } })
+  expect(() => finish(leaseId)).toThrow(warning)
+  expect(findRow(app.db, 'kos_leases', leaseId)?.status).toBe('AKAN_KELUAR')
+  setMoment('2026-04-10T03:00:00Z')
+  save(leaseId)
+  finish(leaseId)
+
+  const next = addBilledLease(app, unitId, { start_on: '2026-05-01', number: 'KS0002' }).leaseId
+  expect(app.core.leases.page(next).leaving?.lastDay).toBe('2026-05-01')
+  app.core.leases.giveNotice(next, '2026-05-31')
+  save(next)
+  finish(next)
+  expect(findRow(app.db, 'kos_leases', next)?.status).toBe('SELESAI')
+})
+
+test('whoever has renewed can take only the whole renewal back before it begins', () => {
+  const lease = { start_on: '2026-01-01', end_on: '2026-01-31' }
+  const { leaseId } = addBilledLease(app, unitId, lease)
+  app.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  const next = app.core.leases.page(leaseId).leaving!.renewal!.id
+  const warnings = () => app.core.moveOuts.page(next, nothing).warnings
+  app.core.leases.giveNotice(next, '2026-02-10')
+  expect(warnings()).toEqual([expect.stringContaining('masih tinggal sampai 10 Feb 2026')])
+  app.core.leases.giveNotice(next, '2026-02-01')
+  expect(warnings()).toEqual([])
+})
+
 test('use is charged only while the room paid by its meter', () => {
   const metered = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1000 } }
   const { leaseId, scheduleId } = tenant(metered, { leaves: '2026-03-31' })
