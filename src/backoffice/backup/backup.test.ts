@@ -105,6 +105,23 @@ test('the newest copies stay, whatever they were made for, and no other file is 
   expect(await files.list('backups')).toHaveLength(14 + 3)
 })
 
+test('a clock that was ahead stops no daily copy, and costs none that was just made', async () => {
+  const { files } = store.app.phone
+  for (let count = 10; count < 24; count++) {
+    await files.write(`backups/dravio-20310101-0000${count}.sqlite`, new Uint8Array(1))
+  }
+  store.db.writeMeta('lastBackupAt', '2031-01-01T00:00:00.000Z')
+  await autoBackup(store.app)
+  at('14:31:00')
+  await store.core.backups.make()
+  const kept = await names()
+  expect(kept).toHaveLength(14)
+  expect(kept.slice(-2)).toEqual([
+    'dravio-20260315-143100.sqlite',
+    'dravio-20260315-143005-auto.sqlite',
+  ])
+})
+
 test('a copy that is not sound gets no name, and the older ones stay', async () => {
   const first = await store.core.backups.make()
   const last = store.db.readMeta('lastBackupAt')

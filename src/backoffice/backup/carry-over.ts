@@ -13,7 +13,7 @@ import { secretKeys } from './copy-work'
 const phoneSettings = ['device', 'printer.mobile', 'telemetry', 'update.mobile']
 
 const phoneMeta = [
-  ...['lastBackupAt', 'pending_errors', 'recent_errors'],
+  ...['lastBackupAt', 'pending_errors', 'recent_errors', 'clock_day', 'clock_leap'],
   ...['support_install_key', 'support_cache', 'support_queue', 'support_seen'],
 ]
 

@@ -132,6 +132,7 @@ describe('on the phone that it was made on', () => {
     for (let count = 10; count < 39; count++) {
       await files.write(`backups/dravio-20270101-0000${count}.sqlite`, new Uint8Array(1))
     }
+    clock = new Date('2027-01-02T00:00:00')
     addRoom(store, { code: 'A2' })
     await store.core.backups.restore(name)
     expect(rooms(await reopen(store))).toEqual(['A1'])
