@@ -123,3 +123,18 @@ test('a phone that dies during a restore opens the store as it was, or as it was
   await phone.kill()
   await rm(folder, { recursive: true, force: true })
 })
+
+test('a copy that the browser only downloads is found again, and can be sent on', async ({
+  page,
+}) => {
+  await createStore(page)
+  await openFromHome(page, 'settings-backup')
+  await page.getByTestId('backup-now').click()
+  await page.getByRole('button', { name: 'Pilihan dravio-' }).click()
+  const download = page.waitForEvent('download')
+  await page.getByTestId('backup-share').click()
+  const name = (await download).suggestedFilename()
+  await expect(page.getByText(`${name} ada di folder Download.`)).toBeVisible()
+  await page.getByTestId('file-downloaded-ok').click()
+  await expect(page.getByTestId('backup-now')).toBeEnabled()
+})
