@@ -4,7 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { openBackup } from './backup-files'
 import { carryOver } from './carry-over'
-import { type BackupCheck, checkBackup } from './check-backup'
+import { type BackupCheck, checkForeign } from './check-backup'
 import { checkInThread, whenFree } from './copy-thread'
 import { makeBackup } from './make-backup'
 
@@ -46,7 +46,7 @@ export async function restoreBackup(store: StoreService, source: BackupSource): 
   try {
     const connection = phone.databases.open(place)
     try {
-      requireSound(checkBackup(connection))
+      requireSound(checkForeign(connection))
     } catch (error) {
       connection.db.close()
       throw error
