@@ -1,6 +1,7 @@
 import { appClock, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { SqlValue } from '../../db/table'
+import { REPLACED_AT } from '../../store/live-database'
 import { setSyncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, resetSyncSettings, updateSyncSettings } from '../../store/sync-settings'
 import { COPIED_AT } from '../../sync/membership/switch-sync'
@@ -14,6 +15,7 @@ const phoneSettings = ['device', 'printer.mobile', 'telemetry', 'update.mobile']
 
 const phoneMeta = [
   ...['lastBackupAt', 'pending_errors', 'recent_errors', 'clock_day', 'clock_leap'],
+  REPLACED_AT,
   ...['support_install_key', 'support_cache', 'support_queue', 'support_seen'],
 ]
 

@@ -1,5 +1,6 @@
+import { nowIso } from '../../db/clock'
 import { type LocalDb, openLocalDb } from '../../db/local-db'
-import { makeLive, otherDatabase } from '../../store/live-database'
+import { makeLive, otherDatabase, REPLACED_AT } from '../../store/live-database'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { openBackup } from './backup-files'
@@ -35,11 +36,12 @@ Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai back
 
 /**
  * The next start opens the copy. It is made ready beside the running database, which stays the one
- * that opens until the very last step, and afterwards lies there until the next restore.
+ * that opens until the very last step, and afterwards lies there for a month or until the next restore.
  */
 export async function restoreBackup(store: StoreService, source: BackupSource): Promise<void> {
   store.requirePermission('backup.manage')
   const { db, phone } = store
+  db.writeMeta(REPLACED_AT, nowIso())
   const place = await otherDatabase(phone)
   await phone.databases.write(place, await contentOf(store, source))
   let restored: LocalDb | undefined

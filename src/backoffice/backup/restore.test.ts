@@ -1,10 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { cloudOfOwner } from '../../../test/cloud/owner'
-import { addRoom } from '../../../test/rooms'
+import { addLease, addRoom } from '../../../test/rooms'
 import { sell } from '../../../test/sales'
 import { restart, signInAs, type TestApp, testStore } from '../../../test/store'
+import { removals, runPasses } from '../../app/passes'
 import { setAppClock } from '../../db/clock'
-import { deleteByIds } from '../../db/rows'
+import { newRow } from '../../db/ids'
+import { deleteByIds, insertRow } from '../../db/rows'
 import { nextKosDocumentNumber, nextPhoneNumber } from '../../kos/leases/kos-document-numbers'
 import type { Phone } from '../../platform/phone'
 import { nextDocumentNumber } from '../../store/document-numbers'
@@ -137,6 +139,34 @@ describe('on the phone that it was made on', () => {
     await store.core.backups.restore(name)
     expect(rooms(await reopen(store))).toEqual(['A1'])
   })
+})
+
+test('of who came since the copy nothing is kept for ever, nor is the replaced database', async () => {
+  let store: Store = await testStore()
+  const { db, app } = store
+  const name = await backUp(store)
+  for (const id of ['rina', 'budi']) {
+    insertRow(db, 'kos_identity_docs', { ...newRow(), id, customer_id: id, captured_at: '' })
+  }
+  const replaced = await liveDatabase(app.phone)
+  await store.core.backups.restore(name)
+  store = await reopen(store)
+  const runOn = async (day: string) => {
+    clock = new Date(`${day}T14:30:00`)
+    await runPasses(store.app, removals)
+    const docs = store.db.select('SELECT id, purge_at FROM kos_identity_docs ORDER BY rowid')
+    return [app.phone.databases.exists(replaced), ...docs]
+  }
+  const end = '2026-09-15'
+  expect(await runOn('2026-03-15')).toEqual([
+    ...[true, { id: 'rina', purge_at: end }, { id: 'budi', purge_at: end }],
+  ])
+  // Comes back from another phone.
+  const lease_id = addLease(store, addRoom(store))
+  insertRow(store.db, 'kos_lease_occupants', { ...newRow(), lease_id, customer_id: 'rina' })
+  expect(await runOn('2026-04-13')).toMatchObject([true, { purge_at: null }, { purge_at: end }])
+  expect(await runOn('2026-04-14')).toMatchObject([false, {}, {}])
+  expect(await runOn(end)).toEqual([false, { id: 'rina', purge_at: null }])
 })
 
 test('on another phone, numbers begin after those that the lost one may have given out', async () => {
