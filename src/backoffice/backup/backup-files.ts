@@ -1,5 +1,6 @@
 import { appClock } from '../../db/clock'
 import type { FileInfo, Files } from '../../platform/files'
+import { shortDateText } from '../../values/days'
 
 const FOLDER = 'backups'
 
@@ -46,3 +47,9 @@ export async function removeOldBackups(
 }
 
 const timeIn = (name: string) => name.slice(0, 'dravio-20260315-143005'.length)
+
+/** "15 Mar 2026, 14.30" */
+export function madeAtText(name: string) {
+  const [, day, hour, minute] = /-(\d{8})-(\d\d)(\d\d)/.exec(name) ?? []
+  return `${shortDateText(day?.replace(/(....)(..)(..)/, '$1-$2-$3'))}, ${hour}.${minute}`
+}

@@ -3,6 +3,7 @@ import { cloudOfOwner } from '../../../test/cloud/owner'
 import { addLease, addRoom } from '../../../test/rooms'
 import { sell } from '../../../test/sales'
 import { restart, signInAs, type TestApp, testStore } from '../../../test/store'
+import { startApp, startProblem } from '../../app/core'
 import { removals, runPasses } from '../../app/passes'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
@@ -15,6 +16,7 @@ import { readSetting, writeSetting } from '../../store/settings'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { pendingRowCount } from '../../sync/outbox'
 import { runSync } from '../../sync/sync-run'
+import { restoreAfterDamage } from './restore-backup'
 
 type Store = TestApp & { ownerId: string }
 
@@ -139,6 +141,26 @@ describe('on the phone that it was made on', () => {
     await store.core.backups.restore(name)
     expect(rooms(await reopen(store))).toEqual(['A1'])
   })
+})
+
+test('a damaged database gives way to a copy, and stays beside it', async () => {
+  const store: Store = await testStore()
+  const { phone } = store.app
+  addRoom(store, { code: 'A1' })
+  expect(nextNumbers(store)).toEqual(['KS0001', 'G-0001', 'EXP-20260315-0001'])
+  const name = await backUp(store)
+  const damaged = await liveDatabase(phone)
+  store.db.close()
+  const pages = new Uint8Array(8192).fill(7)
+  await phone.databases.write(damaged, new Blob(['SQLite format 3\0', pages]))
+  const problem = await startApp(phone).catch(startProblem)
+  expect(problem).toMatchObject({ code: 'DATA_DAMAGED' })
+
+  await restoreAfterDamage(phone, name)
+  const opened = await reopen(store)
+  expect(rooms(opened)).toEqual(['A1'])
+  expect(nextNumbers(opened)).toEqual(['KS1002', 'G-1002', 'EXP-20260315-1002'])
+  expect(phone.databases.exists(damaged)).toBe(true)
 })
 
 test('of who came since the copy nothing is kept for ever, nor is the replaced database', async () => {
