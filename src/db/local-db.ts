@@ -347,8 +347,10 @@ export function openLocalDb(connection: SqliteConnection) {
 }
 
 const SQLITE_IOERR = 10
+const SQLITE_CORRUPT = 11
 const SQLITE_FULL = 13
 const SQLITE_CONSTRAINT = 19
+const SQLITE_NOTADB = 26
 const SQLITE_CONSTRAINT_PRIMARYKEY = 1555
 const SQLITE_CONSTRAINT_UNIQUE = 2067
 
@@ -362,6 +364,10 @@ export const isDuplicateRow = (error: unknown) =>
 /** The row breaks a rule of its table; the phone and its storage are well. */
 export const isConstraintFailure = (error: unknown) =>
   (resultCodeOf(error) & 0xff) === SQLITE_CONSTRAINT
+
+/** The file itself can't be read any more. */
+export const isDamagedDatabase = (error: unknown) =>
+  [SQLITE_CORRUPT, SQLITE_NOTADB].includes(resultCodeOf(error) & 0xff)
 
 /** The phone took no more data. Its browser tells SQLite only that writing failed. */
 export const isStorageFailure = (error: unknown) =>

@@ -4,7 +4,7 @@ import { type ImportedCells, importSheet } from '../../../test/import-sheet'
 import { type Random, randomFrom } from '../../../test/money/random'
 import { countAll } from '../../../test/money/recount'
 import { addRoom, addRoomType } from '../../../test/rooms'
-import { activityLog, type TestApp, testStore } from '../../../test/store'
+import { activityLog, addLocation, type TestApp, testStore } from '../../../test/store'
 import { addInvoiceLine } from '../../billing/payments/bill-changes'
 import { setAppClock } from '../../db/clock'
 import type { TableName } from '../../db/schema/tables'
@@ -238,4 +238,16 @@ test('contracts that came in paid up are renewed as agreed, and nobody pays twic
     { period_from: '2026-04-01', subtotal_idr: 9_000_000 },
     { period_from: '2026-05-15', subtotal_idr: 1_500_000 },
   ])
+})
+
+test('a file for the second building adds its rooms there, also under numbers of the first', async () => {
+  const there = addLocation(app, { name: 'Melati 2' })
+  const sheet = await importSheet({ kamar: '001', jenis_kamar: 'Standar', harga_bulanan: 1 })
+  const { kosImport } = app.core
+  kosImport.apply(sheet)
+  const isReadyFor = (building?: string) => kosImport.check(sheet, building).rows[0]!.notes
+  expect(isReadyFor(there)).not.toEqual(isReadyFor())
+  kosImport.apply(sheet, there)
+  const { locationId } = kosImport.target()
+  expect(rowsOf('kos_units')).toMatchObject([{ location_id: locationId }, { location_id: there }])
 })

@@ -1,17 +1,16 @@
 import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
-import { moduleCatalog } from '../../catalog/module-catalog'
 import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { businessToday, businessZone, startOfDayInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { type Day, parseYmd, ymdText } from '../../values/days'
+import { type Day, monthsLater } from '../../values/days'
 import { dropInvoicesAfter } from '../billing/refresh-invoices'
+import { lastCardDay } from '../identity/card-end-dates'
 import { changedTemplate } from '../inspections/inspection-records'
 import type { KosLease } from '../leases/lease-records'
 import { refreshUnitStatus } from '../rooms/room-status'
-import { storedKosSetting } from '../settings/kos-settings'
 import { movedInAfter } from '../tenancies/who-lives-there'
 import type { MoveOutCalc } from './compute-move-out'
 
@@ -67,21 +66,12 @@ function purgeIdentityDocs(db: LocalDb, leaseIds: readonly string[], day: Day) {
            AND l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR'))`,
     [JSON.stringify(leaseIds)],
   )
-  const { ktpKeepMonthsAfterLeave: stored } = storedKosSetting(db)
-  const { ktpKeepMonthsAfterLeave: usual } = moduleCatalog.kos.defaults
-  const purge_at = monthsLater(day, typeof stored === 'number' ? stored : usual)
+  const purge_at = lastCardDay(db, day)
   const people = gone.flatMap(({ id }) => mergedCustomerIds(db, id))
   const ofThem = 'customer_id IN (SELECT value FROM json_each(?))'
   updateRow(db, 'kos_identity_docs', { purge_at, updated_at: nowIso() }, ofThem, [
     JSON.stringify(people),
   ])
-}
-
-/** 31 August and 6 months are 3 March: no day is lost. */
-function monthsLater(day: Day, months: number) {
-  const date = parseYmd(day)
-  date.setUTCMonth(date.getUTCMonth() + months)
-  return ymdText(date)
 }
 
 const CHECK_PHOTO_MONTHS = 12
