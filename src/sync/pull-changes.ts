@@ -1,4 +1,5 @@
 import type { LocalDb } from '../db/local-db'
+import type { Caller } from '../store/api-client'
 import { answerTaps } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject } from '../values/json'
@@ -72,9 +73,14 @@ export async function pullChanges(
 const isForeign = (change: unknown, ownDeviceId: string | null) =>
   !isObject(change) || ownDeviceId === null || change.deviceId !== ownDeviceId
 
-async function askForPage(store: SyncingStore, cursor: number, rest: string): Promise<PulledPage> {
+async function askForPage(
+  store: SyncingStore,
+  cursor: number,
+  rest: string,
+  as?: Caller,
+): Promise<PulledPage> {
   const answer = await withRegistration(store, () =>
-    callSync(store, 'GET', `/api/v1/sync/pull?cursor=${cursor}&limit=500${rest}`),
+    callSync(store, 'GET', `/api/v1/sync/pull?cursor=${cursor}&limit=500${rest}`, as && { as }),
   )
   const changes = answer.changes ?? []
   // Its place would be taken over, and what it was to bring would never come.
@@ -88,11 +94,14 @@ async function askForPage(store: SyncingStore, cursor: number, rest: string): Pr
   }
 }
 
-/** Whether the cloud holds the very store of this phone, as after its copy was restored on a new one. */
-export async function isOwnStoreInCloud(store: SyncingStore) {
+/**
+ * Whether the cloud holds the very store of this phone, as after its copy was restored on a new one.
+ * `as`: where another token than this phone's leads.
+ */
+export async function isOwnStoreInCloud(store: SyncingStore, as?: Caller) {
   const own = store.db.select<{ id: string }>('SELECT id FROM business_profile').map(({ id }) => id)
   for (let cursor = 0; ; ) {
-    const page = await askForPage(store, cursor, '&tables=business_profile')
+    const page = await askForPage(store, cursor, '&tables=business_profile', as)
     if (page.changes.some((change) => isObject(change) && own.includes(String(change.id)))) {
       return true
     }
