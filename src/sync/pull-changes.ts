@@ -94,20 +94,36 @@ async function askForPage(
   }
 }
 
+/** All that the cloud has of a table, page by page. */
+async function* pagesOf(store: SyncingStore, table: string, as?: Caller) {
+  for (let cursor = 0; ; ) {
+    const page = await askForPage(store, cursor, `&tables=${table}`, as)
+    yield page.changes.filter((change) => isObject(change) && change.table === table)
+    if (!page.hasMore || page.cursor === cursor) return
+    cursor = page.cursor
+  }
+}
+
+/** What other phones have set, before this one sends its own for the first time. */
+export async function pullSettings(store: SyncingStore) {
+  const { db } = store
+  for await (const changes of pagesOf(store, 'settings')) {
+    applyChanges(db, changes, loadSyncSettings(db).deviceId)
+  }
+}
+
 /**
  * Whether the cloud holds the very store of this phone, as after its copy was restored on a new one.
  * `as`: where another token than this phone's leads.
  */
 export async function isOwnStoreInCloud(store: SyncingStore, as?: Caller) {
   const own = store.db.select<{ id: string }>('SELECT id FROM business_profile').map(({ id }) => id)
-  for (let cursor = 0; ; ) {
-    const page = await askForPage(store, cursor, '&tables=business_profile', as)
-    if (page.changes.some((change) => isObject(change) && own.includes(String(change.id)))) {
+  for await (const profiles of pagesOf(store, 'business_profile', as)) {
+    if (profiles.some((profile) => isObject(profile) && own.includes(String(profile.id)))) {
       return true
     }
-    if (!page.hasMore || page.cursor === cursor) return false
-    cursor = page.cursor
   }
+  return false
 }
 
 /** Tables that this version began to share, or that older ones did not know, from the beginning. */

@@ -8,7 +8,7 @@ import { isObject, isText, type JsonObject, readJsonObject } from '../values/jso
 import { readSetAside } from './deed-rows'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
 import { readSyncedRow, splitRowId, syncedTables } from './synced-tables'
-import { LAST_MOMENT, mergedSettings, withSeenVersion } from './versions'
+import { LAST_MOMENT, mergedSettings, rememberSettingBase, withSeenVersion } from './versions'
 
 const ROWS_IN_A_BATCH = 500
 const BATCHES_IN_A_RUN = 40
@@ -46,6 +46,9 @@ export async function pushChanges(store: SyncingStore, options: PushOptions = {}
     const batch = readBatch(db, options, size)
     if (batch.rows.length === 0) break
     const { changes } = batch
+    for (const { table, data } of changes) {
+      if (table === 'settings' && data) rememberSettingBase(db, data)
+    }
     const answer = changes.length > 0 ? await sendOrBlame(store, changes) : []
     let refusals: Refusal[]
     if (!(answer instanceof ApiStatusError)) {
