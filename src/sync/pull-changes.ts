@@ -4,6 +4,7 @@ import { answerTaps } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject } from '../values/json'
 import { applyChanges } from './apply-changes'
+import { atPace, rowsAtOnce } from './rows-at-once'
 import { callSync, type SyncingStore, unreadable, withRegistration } from './sync-call'
 
 const PAGES_IN_A_RUN = 200
@@ -79,8 +80,13 @@ async function askForPage(
   rest: string,
   as?: Caller,
 ): Promise<PulledPage> {
-  const answer = await withRegistration(store, () =>
-    callSync(store, 'GET', `/api/v1/sync/pull?cursor=${cursor}&limit=500${rest}`, as && { as }),
+  const rows = rowsAtOnce(store.db, 'pull')
+  const path = `/api/v1/sync/pull?cursor=${cursor}&limit=${rows}${rest}`
+  const answer = await atPace(
+    store.db,
+    { way: 'pull', rows },
+    () => withRegistration(store, () => callSync(store, 'GET', path, as && { as })),
+    ({ changes }) => (Array.isArray(changes) ? changes.length : 0),
   )
   const changes = answer.changes ?? []
   // Its place would be taken over, and what it was to bring would never come.

@@ -4,6 +4,7 @@ import type { OpenStore } from '../store/store-service'
 import { loadSyncSettings, type SyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { AppError } from '../values/app-error'
 import { isObject, isText, type JsonObject } from '../values/json'
+import { PATIENCE } from './rows-at-once'
 
 /** What every part of sync stands on; a `StoreService` and an `AppContext` are one. */
 export type SyncingStore = Pick<OpenStore, 'db' | 'cloud'>
@@ -31,7 +32,7 @@ export async function callSync(
   { cloud }: Pick<SyncingStore, 'cloud'>,
   method: 'GET' | 'POST',
   path: string,
-  { body, timeoutMs = 30_000, mayBeList = false, as }: SyncCallOptions = {},
+  { body, timeoutMs = PATIENCE, mayBeList = false, as }: SyncCallOptions = {},
 ): Promise<JsonObject> {
   const request = { timeoutMs, ...(method === 'POST' && { body: body ?? {} }) }
   const result = await cloud.request(method, path, request, as).catch((error) => {
