@@ -9,6 +9,7 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
+import { houseSettings } from './house-settings'
 import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
 import { webPages } from './web-pages'
 
@@ -56,6 +57,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   repeatRandomValues(seed)
   const { cloud, connect, phones } = await threePhones(seed)
   const { random } = phones[0]!.house
+  const settings = houseSettings()
   const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
@@ -105,10 +107,11 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
         log.push(`${copied.name}: gets an old backup${isLost ? ' on a new phone' : ''}`)
         await sync(copied)
         await restore?.(isLost ? connect : undefined)
+        settings.restored(copied.house)
       }
       const phone = random.oneOf(phones)
       clock.aheadMs = phone.aheadMs
-      perform(phone, random.oneOf(turns))
+      perform(phone, random.percent(25) ? settings.changed : random.oneOf(turns))
       const isAway = phone === away.phone && clock.now < away.until
       if (random.percent(15) && !isAway) await syncInTheField(phone)
     }
@@ -126,6 +129,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
+      expect([name, ...settings.lost(house)]).toEqual([name])
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])
         expect([name, table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([name, table])
