@@ -32,8 +32,8 @@ export function afterBoth(one: unknown, other: unknown) {
 interface Versions {
   here: StoredRow
   sent: StoredRow
-  /** The version of a merged setting that the sender knew. */
-  seen: string | null
+  /** The versions that a merged setting was made of. */
+  seen: string[] | null
 }
 
 /** What stands of two versions of a row whose times are known. */
@@ -101,57 +101,72 @@ const baseKey = (key: unknown) => `sync_base.${key}`
 interface KnownValue {
   updatedAt: string
   value: unknown
+  /** Of all versions that what is here was made of, the newest first. */
+  seen: string[]
 }
 
 /** The newest first. Whoever changes a setting knows one of the last few. */
-const KNOWN_VALUES = 5
+const KNOWN_VALUES = 8
+const SEEN_VERSIONS = 40
 
 const knownValues = (db: LocalDb, key: unknown) =>
   readJsonList(db.readMeta(baseKey(key)), baseKey(key)) as KnownValue[]
+
+const newestFirst = (times: readonly string[]) =>
+  [...new Set(times)].sort((one, other) => timeOf(other) - timeOf(one)).slice(0, SEEN_VERSIONS)
 
 /**
  * The values that the cloud had, or was sent: what differs from them was changed on one of the two
  * phones. Another one may have a value from there before this phone hears that it arrived.
  */
-export function rememberSettingBase(db: LocalDb, { key, value_json, updated_at }: JsonObject) {
+export function rememberSettingBase(db: LocalDb, row: JsonObject) {
+  const { key, value_json, updated_at } = row
   if (!mergedSettings.includes(String(key)) || typeof value_json !== 'string') return
   const value = readJson(value_json, `settings.${key}`)
-  const known = knownValues(db, key)
+  const [last, ...rest] = knownValues(db, key)
   const updatedAt = String(updated_at)
-  if (value === undefined || known[0]?.updatedAt === updatedAt) return
-  const others = known.filter((other) => other.updatedAt !== updatedAt)
-  const kept = [{ updatedAt, value }, ...others].slice(0, KNOWN_VALUES)
-  db.writeMeta(baseKey(key), JSON.stringify(kept))
+  if (value === undefined || last?.updatedAt === updatedAt) return
+  const others = (last ? [{ ...last, seen: [] }, ...rest] : []).filter(
+    (other) => other.updatedAt !== updatedAt,
+  )
+  const seen = newestFirst([updatedAt, ...(last?.seen ?? []), ...(seenVersionsOf(row) ?? [])])
+  db.writeMeta(
+    baseKey(key),
+    JSON.stringify([{ updatedAt, value, seen }, ...others].slice(0, KNOWN_VALUES)),
+  )
 }
 
 export const SEEN_VERSION = 'seen_version'
 
 /**
- * Travels with a merged setting: its own time, and that of the version that its sender had last seen.
- * What another phone changed after that was not taken back, but not known.
+ * Travels with a merged setting: its own time, and those of the versions that it was made of. What
+ * another phone changed apart from them was not taken back, but not known.
  */
 export function withSeenVersion(db: LocalDb, row: JsonObject): JsonObject {
   const { key, updated_at } = row
   if (!mergedSettings.includes(String(key))) return row
-  // It may have been sent before, without an answer.
-  const seen = knownValues(db, key).find(({ updatedAt }) => updatedAt !== updated_at)
-  return { ...row, [SEEN_VERSION]: `${updated_at} ${seen?.updatedAt ?? '-'}` }
+  const seen = (knownValues(db, key)[0]?.seen ?? []).filter((time) => time !== updated_at)
+  return { ...row, [SEEN_VERSION]: [updated_at, ...seen].join(' ') }
 }
 
 /** null: the sender does not say, or said so of an older value. */
-export function seenVersionOf({ [SEEN_VERSION]: said, updated_at }: JsonObject) {
-  const [own, seen] = String(said).split(' ')
-  return (own === updated_at && seen) || null
+export function seenVersionsOf({ [SEEN_VERSION]: said, updated_at }: JsonObject) {
+  const seen = String(said).split(' ')
+  return seen[0] === updated_at ? seen : null
 }
 
-/** What the sender had before their change. Nothing, if they had not heard of the setting yet. */
-function baseOf(db: LocalDb, key: unknown, seen: string | null) {
+/**
+ * The last value that both phones had before they went different ways. Nothing, if one of them had not
+ * heard of the setting yet.
+ */
+function baseOf(db: LocalDb, key: unknown, seen: readonly string[] | null) {
   const known = knownValues(db, key)
   if (seen === null) return known[0]?.value
-  // One that did not arrive was made of an earlier one.
-  const earlier = known.filter(({ updatedAt }) => timeOf(updatedAt) <= timeOf(seen))
-  earlier.sort((one, other) => timeOf(other.updatedAt) - timeOf(one.updatedAt))
-  return earlier[0]?.value
+  const shared = known.find(({ updatedAt }) => seen.includes(updatedAt))
+  if (shared || seen.length < SEEN_VERSIONS) return shared?.value
+  // This phone was away for so long that its last one is no longer listed.
+  const oldest = timeOf(seen.at(-1))
+  return known.find(({ updatedAt }) => timeOf(updatedAt) < oldest)?.value
 }
 
 function mergeSetting(
