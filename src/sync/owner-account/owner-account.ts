@@ -191,7 +191,7 @@ async function connectPhone(store: OpenStore): Promise<AccountState> {
 const otherBusiness = () =>
   new AppError(
     'OTHER_STORE',
-    'Akun ini milik usaha lain, sedangkan HP ini tersinkron dengan usahanya sendiri. Masuk dengan akun pemilik usaha ini, atau matikan sinkron dulu.',
+    'Akun ini milik usaha lain. Masuk dengan akun pemilik usaha di HP ini, atau matikan sinkron dulu.',
   )
 
 /** For the owner who opened the link in their mail while the app was closed or had no network. */
