@@ -20,10 +20,14 @@ export type RoomAfter = 'KOSONG' | 'PERBAIKAN'
 /** Ends all that runs with the lease, and says when pictures of the tenant and the room are removed. */
 export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: RoomAfter) {
   const { lease, tenancy, checkId } = calc
-  const day = lease.move_out_on ?? businessToday(db)
+  const today = businessToday(db)
+  const day = lease.move_out_on ?? today
   const leaseIds = [...new Set([...tenancy.map(({ leaseId }) => leaseId), lease.id])]
   for (const id of leaseIds) endLease(db, findRow(db, 'kos_leases', id)!, day)
-  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on: day })
+  const { movedInOn = '' } = tenancy[0] ?? {}
+  // Who never moved in has left on the first day: whoever is still there has the room.
+  const move_out_on = today <= movedInOn ? movedInOn : day
+  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on })
   purgeIdentityDocs(db, leaseIds, day)
   purgeCheckPhotos(db, leaseIds)
   const check = findRow(db, 'kos_inspections', checkId)
