@@ -74,12 +74,17 @@ test('leases that renew one another are one tenancy, with its people', () => {
   const second = renew(first).leaseId
   const third = renew(second).leaseId
   const budi = let1('Budi', '2026-04-01', '0812')
+  const idsOf = (id: string) => leasesOfTenancy(app.db, id).map((lease) => lease.id)
   for (const id of [first, second, third]) {
-    expect(leasesOfTenancy(app.db, id)).toEqual([first, second, third])
+    expect(idsOf(id)).toEqual([first, second, third])
   }
-  expect(leasesOfTenancy(app.db, budi)).toEqual([budi])
+  expect(idsOf(budi)).toEqual([budi])
   expect(livesOn('2026-02-01')).toContain('A1 Sari')
   const [sari] = currentOccupants(app.db)
-  const same = sameInTenancy(app.db, 'kos_lease_occupants', [sari!.id])
-  expect(same.map(({ leaseId }) => leaseId)).toEqual([third, second, first])
+  const placesSince = (day: Day) =>
+    sameInTenancy(app.db, 'kos_lease_occupants', [sari!.id], day)
+      .get(sari!.id)!
+      .map((id) => findRow(app.db, 'kos_lease_occupants', id)?.lease_id)
+  expect(placesSince('2026-01-31')).toEqual([third, second, first])
+  expect(placesSince('2026-02-01')).toEqual([third, second])
 })
