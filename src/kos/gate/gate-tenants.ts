@@ -52,6 +52,10 @@ export function listGateTenants(
   ])
 }
 
+/** Of all rooms that somebody rents here. */
+export const vehiclesOfPerson = (tenants: readonly GateTenant[], { customerId }: GateTenant) =>
+  tenants.filter((one) => one.customerId === customerId).flatMap(({ vehicles }) => vehicles)
+
 /** SQL brings them nearly in their order, which saves most comparisons. */
 function readTenants(db: LocalDb, locationId: string, today: Day): GateTenant[] {
   const vehicles = groupBy(currentVehicles(db, locationId, today), ({ leaseId }) => leaseId)
