@@ -3,6 +3,7 @@ import { changeRow, findRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { AppError } from '../../values/app-error'
+import type { Day } from '../../values/days'
 import { isObject, isText, type JsonObject, readJsonList, readJsonObject } from '../../values/json'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 
@@ -67,8 +68,9 @@ function inOrder(items: InspectionItem[], codes: readonly string[]) {
   return items.sort((a, b) => placeOf(a) - placeOf(b))
 }
 
-/** Why a meter shows less than the time before; neither when it doesn't. */
+/** When a meter was read, and why it shows less than the time before. */
 export interface MeterExplanation {
+  readOn?: Day | undefined
   rollover?: boolean | undefined
   replacement?: { closingMilli: number; openingMilli: number } | undefined
 }

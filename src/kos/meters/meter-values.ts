@@ -27,12 +27,16 @@ export interface MeterPrice {
   fixedIdr: number
 }
 
-/** What a typed value would mean; the usages are those of the bills before, oldest first. */
+/**
+ * What a typed value would mean; the usages are those of the bills before, oldest first. It may put one
+ * right that was read on a new meter.
+ */
 export function judgeMeterValue(
   valueMilli: number,
   lastMilli: number | null,
   { unitPriceIdr, fixedIdr }: MeterPrice,
   billedUsages: readonly number[],
+  newMeter: { closingMilli: number; openingMilli: number } | null = null,
 ): MeterValueCheck {
   const check: MeterValueCheck = {
     usageMilli: null,
@@ -42,7 +46,11 @@ export function judgeMeterValue(
     spikeX10: null,
   }
   if (lastMilli === null) return check
-  const usageMilli = valueMilli - lastMilli
+  const isOnNewMeter =
+    newMeter !== null && valueMilli < lastMilli && valueMilli >= newMeter.openingMilli
+  const usageMilli = isOnNewMeter
+    ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
+    : valueMilli - lastMilli
   if (usageMilli < 0) {
     const rolloverUsageMilli = meterRolloverBase(lastMilli) + usageMilli
     return { ...check, smaller: true, rolloverUsageMilli }

@@ -12,6 +12,7 @@ import { changedTemplate } from '../inspections/inspection-records'
 import type { KosLease } from '../leases/lease-records'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { storedKosSetting } from '../settings/kos-settings'
+import { movedInAfter } from '../tenancies/who-lives-there'
 import type { MoveOutCalc } from './compute-move-out'
 
 /** A room can be let again at once, or after somebody has mended it. */
@@ -38,7 +39,9 @@ export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: R
     changeRow(db, 'kos_inspections', check, { template_json })
   }
   const unit = findRow(db, 'kos_units', lease.unit_id)!
-  if (roomAfter === 'PERBAIKAN' || unit.status === 'PERBAIKAN') {
+  // Settled late, it may be somebody else's room by now.
+  const isLeft = !movedInAfter(db, lease.id, businessToday(db))
+  if (isLeft && (roomAfter === 'PERBAIKAN' || unit.status === 'PERBAIKAN')) {
     changeRow(db, 'kos_units', unit, { status: roomAfter })
   }
   refreshUnitStatus(db, lease.unit_id)
