@@ -31,7 +31,8 @@ interface Tenant {
   startOn: Day
   /** The last one, when they have renewed. */
   leaseId: string
-  settledOn: Day | null
+  /** The last day there, once it is settled. */
+  leftOn: Day | null
 }
 
 interface Room {
@@ -55,10 +56,10 @@ class HouseOfTenants {
   tenantsOn(day: Day) {
     return this.#rooms.flatMap(({ code, tenants }) => {
       const last = tenants
-        // Whoever was settled on the first day has never lived there.
-        .filter(({ startOn, settledOn }) => startOn <= day && !(settledOn && settledOn <= startOn))
+        // Whoever left on the first day has never lived there.
+        .filter(({ startOn, leftOn }) => startOn <= day && !(leftOn && leftOn <= startOn))
         .reduce<Tenant | undefined>((a, b) => (a && a.startOn > b.startOn ? a : b), undefined)
-      return last && !last.settledOn ? `${code} ${last.name}` : []
+      return last && !last.leftOn ? `${code} ${last.name}` : []
     })
   }
 
@@ -73,7 +74,7 @@ class HouseOfTenants {
     for (const room of this.#rooms) {
       if (this.#below(10) === 0) this.#moveIn(room, addDays(day, this.#below(40)))
       for (const tenant of room.tenants) {
-        if (!tenant.settledOn) this.#decide(tenant, day, room.tenants.at(-1) === tenant)
+        if (!tenant.leftOn) this.#decide(tenant, day)
       }
     }
   }
@@ -84,31 +85,30 @@ class HouseOfTenants {
     const lease = newLease(unitId, { name, phone: `08${name}`, startOn, periodMonths })
     this.#try('moveIn', () => {
       const { leaseId } = this.app.core.leases.create(lease)
-      tenants.push({ name, startOn, leaseId, settledOn: null })
+      tenants.push({ name, startOn, leaseId, leftOn: null })
     })
   }
 
-  /** Whose room is promised to the next one only leaves. */
-  #decide(tenant: Tenant, day: Day, isLast: boolean) {
+  #decide(tenant: Tenant, day: Day) {
     const { leaseId } = tenant
     const { leases } = this.app.core
     const { move_out_on, end_on } = loadKosLease(this.app.db, leaseId)
     const daysLeft = (move_out_on ?? end_on ?? '9999') > addDays(day, 10) ? 'MANY' : 'FEW'
     const oneOf = { MANY: 60, FEW: 12 }[daysLeft]
-    if (isLast && this.#below(oneOf) === 0) {
+    if (this.#below(oneOf) === 0) {
       this.#try('renew', () => {
         const request = { months: [1, 1, 3, 0][this.#below(4)]!, depositTopUpIdr: 0 }
         tenant.leaseId = validateRenewal(this.app.app.store(), leaseId, request).leaseId
       })
-    } else if (isLast && this.#below(30) === 0) {
+    } else if (this.#below(30) === 0) {
       this.#try('giveNotice', () => leases.giveNotice(leaseId, addDays(day, this.#below(40) - 5)))
-    } else if (isLast && move_out_on && this.#below(20) === 0) {
+    } else if (move_out_on && this.#below(20) === 0) {
       this.#try('takeNoticeBack', () => leases.takeNoticeBack(leaseId))
     } else if (this.#below(oneOf * 2) === 0) {
       this.#try('settle', () => {
         if (!move_out_on) leases.giveNotice(leaseId, end_on && end_on < day ? end_on : day)
         this.#settle(leaseId)
-        tenant.settledOn = day
+        tenant.leftOn = [day, move_out_on ?? day].sort()[0]!
       })
     }
   }
