@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import type { Day } from '../../values/days'
-import { sameInTenancy } from '../tenancies/same-tenancy'
+import { sameRowOn } from '../tenancies/same-tenancy'
 
 type Vehicle = Row<'kos_lease_vehicles'>
 
@@ -16,6 +16,6 @@ export const isParkedOn = ({ to_on, deleted_at }: Vehicle, day: Day) =>
 export function vehicleOfSticker(db: LocalDb, vehicleId: string | null, today: Day) {
   const vehicle = findRow(db, 'kos_lease_vehicles', vehicleId)
   if (!vehicle || isParkedOn(vehicle, today)) return vehicle
-  const parked = sameInTenancy(db, 'kos_lease_vehicles', [vehicle.id], today).get(vehicle.id)!
-  return findRow(db, 'kos_lease_vehicles', parked.at(-1)) ?? vehicle
+  const parkedAs = sameRowOn(db, 'kos_lease_vehicles', vehicle.id, today)
+  return findRow(db, 'kos_lease_vehicles', parkedAs) ?? vehicle
 }

@@ -9,7 +9,7 @@ import {
 import { HOUR } from '../../store/periodic-work'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
-import { sameInTenancy } from '../tenancies/same-tenancy'
+import { sameInTenancy, sameRowOn } from '../tenancies/same-tenancy'
 import { effectiveGateSettings } from './gate-config'
 import type { Direction } from './gate-events'
 import { applyGateFixes, type GateMove, latestTimeAt, reduceGateChain } from './gate-fixes'
@@ -90,7 +90,11 @@ export function tenantPresence(
 ): PersonPresence | undefined {
   const scope = { locationId, subject: 'occupant_id', ids: [occupantId], at } as const
   const { last } = reduceGateChain(lastMoves(db, scope).get(occupantId) ?? [])
-  return last && personPresence(last, businessDay(db, at).today)
+  if (!last) return undefined
+  const { today } = businessDay(db, at)
+  const { vehicle_id: id } = last
+  const vehicle_id = id && (sameRowOn(db, 'kos_lease_vehicles', id, today) ?? id)
+  return personPresence({ ...last, vehicle_id }, today)
 }
 
 /** The same of one vehicle. */

@@ -11,7 +11,6 @@ import { changeSetting } from '../../store/settings'
 import type { Day } from '../../values/days'
 import { postAnnouncement } from '../announcements/post-announcement'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
-import { markGateEventAway } from '../gate/gate-corrections'
 import { checkGuestStay } from '../guests/guest-quote'
 import { validateRenewal } from '../leases/renew-lease'
 import { applyLinkRequests } from '../link/apply-link-requests'
@@ -31,7 +30,10 @@ beforeEach(async () => {
     guest: { freeNightsPerMonth: 2, needsApproval: true },
     rules: { overnightPriceIdr: 50_000 },
   })
-  const start = { startOn: '2026-01-10', periodMonths: 1 }
+  const vehicles = ['D 1', 'D 2'].map((plate) => ({
+    ...{ feeCode: null, plate, kind: 'MOTOR', note: null },
+  }))
+  const start = { startOn: '2026-01-10', periodMonths: 1, vehicles }
   const { leaseId } = app.core.leases.create(newLease(unitId, start))
   const renew = (id: string) =>
     validateRenewal(app.app.store(), id, { months: 1, depositTopUpIdr: 0 }).leaseId
@@ -84,15 +86,32 @@ test.each([
   }
 })
 
-test('who is away stays away, however often the lease is renewed', () => {
-  const store = app.app.store()
-  const { eventId } = app.core.gatePost.recordMovement({ occupantId: occupantOf(leases[0]) })
-  markGateEventAway(store, eventId, '2026-03-20')
+test('who is away stays away with their motorbike, however often the lease is renewed', () => {
+  const { gatePost } = app.core
+  const vehicleOf = (plate: string, leaseId: string) =>
+    app.db.selectOne<{ id: string }>(
+      'SELECT id FROM kos_lease_vehicles WHERE plate = ? AND lease_id = ?',
+      [plate, leaseId],
+    )!.id
+  const out = gatePost.recordMovement({ occupantId: occupantOf(leases[0]) })
+  const eventId = gatePost.setVehicle(out.eventId, vehicleOf('D 2', leases[0]))
+  gatePost.markAway(eventId, '2026-03-20')
   setDay('2026-03-12')
-  expect(app.core.gatePost.view()).toMatchObject({ post: { tenants: [{ isOut: true }] } })
+  expect(gatePost.view()).toMatchObject({ post: { tenants: [{ isOut: true }] } })
   const occupantId = occupantOf(leases[2])
-  expect(app.core.gatePost.tenant(occupantId)).toMatchObject({ last: { eventId } })
-  expect(app.core.gatePost.recordMovement({ occupantId }).direction).toBe('MASUK')
+  const vehicleId = vehicleOf('D 2', leases[2])
+  expect(gatePost.tenant(occupantId)).toMatchObject({ last: { eventId, vehicleId } })
+  expect(gatePost.recordMovement({ occupantId })).toMatchObject({
+    ...{ direction: 'MASUK', suggestedVehicle: { vehicleId } },
+  })
+})
+
+test('the RT reads since when people live here, not since when their lease runs', () => {
+  setDay('2026-03-10')
+  expect(app.core.kosHome.view().house?.rtReportText).toMatch('1 penghuni baru')
+  expect(app.core.reports.rtResidents().rows).toMatchObject([
+    { details: expect.stringContaining('Masuk 10 Jan 2026') },
+  ])
 })
 
 test('a guest reported for the days around a renewal, or on the link before it, is welcome', async () => {

@@ -71,3 +71,7 @@ export function sameInTenancy(
   for (const { asked, id } of rows) known.get(asked)!.push(id)
   return known
 }
+
+/** As which row somebody or something goes on, that day or later; undefined: they have left. */
+export const sameRowOn = (db: LocalDb, table: keyof typeof sameness, id: string, day: Day) =>
+  sameInTenancy(db, table, [id], day).get(id)!.at(-1)
