@@ -125,6 +125,9 @@ test('a guest reported for the days around a renewal, or on the link before it, 
   setDay('2026-02-05')
   const around = await report('2026-02-08', '2026-02-12')
   expect(stay(around.stayId)).toMatchObject({ status: 'MENUNGGU', lease_id: leases[0] })
+  setDay('2026-02-10')
+  const guestsOf = (leaseId: string) => app.core.leases.page(leaseId).guests?.rows.length
+  expect(leases.map(guestsOf)).toEqual([1, 1, 0])
   setDay('2026-02-20')
   const late = await report('2026-02-21', '2026-02-22')
   expect(stay(late.stayId)).toMatchObject({ status: 'MENUNGGU', lease_id: leases[1] })
