@@ -40,7 +40,7 @@ export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: R
   }
   const unit = findRow(db, 'kos_units', lease.unit_id)!
   // Settled late, it may be somebody else's room by now.
-  const isLeft = !movedInAfter(db, lease.id, businessToday(db))
+  const isLeft = !movedInAfter(db, lease.id, today)
   if (isLeft && (roomAfter === 'PERBAIKAN' || unit.status === 'PERBAIKAN')) {
     changeRow(db, 'kos_units', unit, { status: roomAfter })
   }
