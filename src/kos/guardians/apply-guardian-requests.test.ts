@@ -137,7 +137,7 @@ test('a request that reaches the guard post after its time still sounds, once', 
   const at = '2027-03-05T02:00:00.000Z'
   ask({ id: 'wake', kind: 'BANGUNKAN', at, due_at: '2027-03-05T02:15:00.000Z' })
   apply()
-  expect(tickGuardTasks(app.app.store())).toBe('Waktunya: Bangunkan Ade, 101')
+  expect(tickGuardTasks(app.app.store())?.text).toBe('Waktunya: Bangunkan Ade, 101')
   expect(tickGuardTasks(app.app.store())).toBeNull()
 })
 
