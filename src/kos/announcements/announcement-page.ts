@@ -54,7 +54,7 @@ export function announcementPage(store: StoreService, id: string) {
     active,
     isOver,
     title: announcement.title,
-    body: announcement.body ?? '',
+    body: onLinks ? (announcement.body ?? '') : withoutLinkAnswers(announcement.body ?? ''),
     offlineNote: waitsForNetwork(db, id) ? moduleCatalog.kos.announceOfflineNote : null,
     /** Why this phone's word is all that tenants hear; null: their pages tell them. */
     toldNobody: onLinks ? null : TOLD_NOBODY,

@@ -257,6 +257,7 @@ test('without sync the app says that it has told nobody, and asks for answers wh
   expect(page(id)).toMatchObject({
     toldNobody: expect.stringMatching(/^Aplikasi tidak memberi tahu siapa pun/),
     countText: '1 kamar perlu dikabari',
+    body: 'Segera keluar.',
     shareText:
       'DARURAT Kos Melati: Kebakaran\nSegera keluar.\nBalas pesan ini: sudah aman atau butuh bantuan?',
     rooms: [{ details: null }],

@@ -84,7 +84,8 @@ const words = {
   justifyContent: 'flex-start',
   textAlign: 'left',
   fontFamily: 'inherit',
-  fontSize: '1.125rem',
+  // Large letters must not push it over "Terima jaga".
+  fontSize: 'min(1.125rem, 6.5vw)',
   fontWeight: 700,
   lineHeight: 1.25,
 }
