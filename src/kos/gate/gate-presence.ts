@@ -182,7 +182,7 @@ function movesToTheEnd(db: LocalDb, { locationId, subject, ids, at }: Scope) {
        FROM json_each(?))
      SELECT ${columns} FROM ends JOIN kos_gate_events e ON e.${subject} = ends.id
        AND e.happened_at >= strftime('%Y-%m-%dT%H:%M:%fZ', ends.time, '-1 hour')
-     WHERE +e.location_id = ? AND e.fix_of IS NULL AND e.deleted_at IS NULL`,
+     WHERE +e.location_id = ? AND +e.fix_of IS NULL AND e.deleted_at IS NULL`,
     [latestTimeAt(at), locationId, JSON.stringify(ids), locationId],
   )
   return groupBy(applyGateFixes(withCorrections(db, moves), at), (move) => move[subject] as string)
