@@ -43,6 +43,8 @@ export function GuardTaskAlarm() {
         autoHideDuration={SHOWN_MS}
         onClose={(_, reason) => reason !== 'clickaway' && close()}
         data-testid="task-alarm"
+        // No offer may come in between.
+        data-begun=""
         anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
         sx={overTitleBar}
       >
