@@ -122,15 +122,6 @@ const movesSince = (db: LocalDb, locationId: string, since: string) =>
     ),
   )
 
-/** Whatever time they bear: the clock that made them may have been behind. */
-const withCorrections = (db: LocalDb, moves: GateMove[]): GateMove[] => [
-  ...moves,
-  ...correctionsOf(
-    db,
-    moves.map(({ id }) => id),
-  ),
-]
-
 /** By what a renewed lease knows the same people and vehicles again. */
 const renewed: Record<Subject, { table: string; sameness: string }> = {
   occupant_id: { table: 'kos_lease_occupants', sameness: 'customer_id' },
@@ -187,6 +178,15 @@ function movesToTheEnd(db: LocalDb, { locationId, subject, ids, at }: Scope) {
   )
   return groupBy(applyGateFixes(withCorrections(db, moves), at), (move) => move[subject] as string)
 }
+
+/** Whatever time they bear: the clock that made them may have been behind. */
+const withCorrections = (db: LocalDb, moves: GateMove[]): GateMove[] => [
+  ...moves,
+  ...correctionsOf(
+    db,
+    moves.map(({ id }) => id),
+  ),
+]
 
 function personPresence(last: GateMove, today: Day): PersonPresence {
   const { away_until } = last
