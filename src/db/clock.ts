@@ -7,6 +7,16 @@ export function setAppClock(next: (() => Date) | undefined) {
   clock = next ?? (() => new Date())
 }
 
+const ownZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+let zone = ownZone
+
+/** Where the phone says it is: "Asia/Makassar". The hour alone would not tell that from Singapore. */
+export const phoneZone = () => zone()
+
+export function setPhoneZone(next: string | undefined) {
+  zone = next === undefined ? ownZone : () => next
+}
+
 /** A sample house needs a past: `work`, which must not wait, happens that long ago. */
 export function hoursAgo<Result>(hours: number, work: () => Result): Result {
   const present = clock

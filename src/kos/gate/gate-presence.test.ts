@@ -94,6 +94,23 @@ test('an entry of a phone whose clock is ahead waits for its time', async () => 
   expect(presence()).toMatchObject({ status: 'DI_LUAR' })
 })
 
+test('corrections hold, however far behind the clock was that made them', async () => {
+  const { store, tap, presence } = await house()
+  const { eventId } = tap()
+  wait(-4 * 60)
+  markGateEventAway(store, eventId, '2027-03-12')
+  const away = { status: 'PULANG_KAMPUNG', awayUntil: '2027-03-12' }
+  wait(4 * 60 + 1)
+  expect(presence()).toMatchObject(away)
+  wait(DAY)
+  expect(presence()).toMatchObject(away)
+  const back = tap()
+  wait(-2 * DAY)
+  cancelGateEvent(store, back.eventId)
+  wait(2 * DAY)
+  expect(presence()).toMatchObject(away)
+})
+
 test('choosing the vehicle of a movement keeps all else of it', async () => {
   const { store, tap, presence, vehicleIds } = await house(1)
   const { eventId } = tap()

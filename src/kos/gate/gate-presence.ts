@@ -11,7 +11,7 @@ import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { sameInTenancy, sameRowOn } from '../tenancies/same-tenancy'
 import { effectiveGateSettings } from './gate-config'
-import type { Direction } from './gate-events'
+import { correctionsOf, type Direction } from './gate-events'
 import { applyGateFixes, type GateMove, latestTimeAt, reduceGateChain } from './gate-fixes'
 import { listGateTenants } from './gate-tenants'
 
@@ -123,10 +123,14 @@ const columns = `e.id, e.direction, e.occupant_id, e.vehicle_id, e.happened_at,
   nullif(e.at, e.happened_at) AS at, e.device_code, e.fix_of, e.fix_kind, e.away_until`
 
 const movesSince = (db: LocalDb, locationId: string, since: string) =>
-  db.select<GateMove>(
-    `SELECT ${columns} FROM kos_gate_events e
-     WHERE e.location_id = ? AND e.happened_at >= ? AND e.deleted_at IS NULL AND e.subject <> 'TAMU'`,
-    [locationId, since],
+  withCorrections(
+    db,
+    db.select<GateMove>(
+      `SELECT ${columns} FROM kos_gate_events e
+       WHERE e.location_id = ? AND e.happened_at >= ? AND e.fix_of IS NULL
+         AND e.deleted_at IS NULL AND e.subject <> 'TAMU'`,
+      [locationId, since],
+    ),
   )
 
 const tables = { occupant_id: 'kos_lease_occupants', vehicle_id: 'kos_lease_vehicles' } as const
@@ -173,11 +177,20 @@ function movesToTheEnd(db: LocalDb, { locationId, subject, ids, at }: Scope) {
        FROM json_each(?))
      SELECT ${columns} FROM ends JOIN kos_gate_events e ON e.${subject} = ends.id
        AND e.happened_at >= strftime('%Y-%m-%dT%H:%M:%fZ', ends.time, '-1 hour')
-     WHERE +e.location_id = ? AND e.deleted_at IS NULL`,
+     WHERE +e.location_id = ? AND +e.fix_of IS NULL AND e.deleted_at IS NULL`,
     [latestTimeAt(at), locationId, JSON.stringify(ids), locationId],
   )
-  return groupBy(applyGateFixes(moves, at), (move) => move[subject] as string)
+  return groupBy(applyGateFixes(withCorrections(db, moves), at), (move) => move[subject] as string)
 }
+
+/** Whatever time they bear: the clock that made them may have been behind. */
+const withCorrections = (db: LocalDb, moves: GateMove[]): GateMove[] => [
+  ...moves,
+  ...correctionsOf(
+    db,
+    moves.map(({ id }) => id),
+  ),
+]
 
 function personPresence(last: GateMove, today: Day): PersonPresence {
   const { away_until } = last
