@@ -1,3 +1,4 @@
+import type { LocalDb } from '../db/local-db'
 import type { AppContext } from '../store/app-context'
 import { answerTaps } from '../store/periodic-work'
 import type { PulledNews } from '../sync/pulled-news'
@@ -11,13 +12,15 @@ const ROWS_IN_A_STEP = 200
  */
 export const followNews = (app: AppContext, news: PulledNews) => runPasses(app, passesAfter(news))
 
-function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
+function passesAfter({ tables, idsOf }: PulledNews): Passes {
   const changed = (...names: string[]) => names.some((name) => tables.has(name))
   const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
   // A lease can tell that a merged record is a tenant's after all.
   const full = changed('customers', 'kos_tenant_profiles', 'kos_lease_occupants')
+  const guardianIds = idsOf('kos_guardians')
   return {
-    // First, as the others go by what comes of them. One may have waited for any of these rows.
+    'ticket histories': ({ db }) => followTickets(db, idsOf('kos_tickets')),
+    // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
@@ -33,7 +36,7 @@ function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
     ...(changed('kos_link_requests', 'bill_payments') && { 'transfer proofs': acceptedProofs }),
     ...(changed('kos_link_requests', 'kos_guest_stays') && { 'reported guests': guestDecisions }),
     ...(isAboutKos && {
-      'bill amounts': (app) => recomputeBills(app, invoiceIds),
+      'bill amounts': (app) => recomputeBills(app, idsOf('bill_invoices')),
       ...pick(refreshes, 'rooms', 'tickets', 'bills'),
     }),
   }
@@ -41,6 +44,11 @@ function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
 
 const pick = (passes: Passes, ...names: string[]): Passes =>
   Object.fromEntries(Object.entries(passes).filter(([name]) => names.includes(name)))
+
+async function followTickets(db: LocalDb, ids: readonly string[]) {
+  const { followTicketHistory } = await import('../kos/tickets/ticket-history')
+  await inSteps(ids, (some) => db.transaction(() => followTicketHistory(db, some)))
+}
 
 async function refunds({ db }: AppContext) {
   const { recountRefunds } = await import('../pos/returns/recount-refunds')

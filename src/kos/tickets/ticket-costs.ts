@@ -1,4 +1,3 @@
-import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -12,7 +11,7 @@ import { billedLines, isBilledIn } from '../billing/billed-lines'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
 import { maySpend, recordKosCost } from '../costs/kos-costs'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-records'
-import { addTicketLog } from './ticket-logs'
+import { addTicketLog, nextEntryAt } from './ticket-logs'
 import { loadTicket, type TicketView, updateTicketRow } from './ticket-records'
 import { categoryLabel, ticketPlaceText } from './ticket-words'
 
@@ -85,8 +84,10 @@ function chargeTenant(store: StoreService, ticket: TicketView, amountIdr: number
   const tenant_note = `Biaya perbaikan ${rupiahText(amountIdr)} ditagihkan: ${reason}`
   db.transaction(() => {
     updateTicketRow(db, ticket.id, { cost_idr: amountIdr, charge_to_tenant: 1, tenant_note })
-    writeChargeLog(store, ticket, tenant_note)
-    writeAudit(store, 'KOS_TICKET_CHARGE', 'kos_tickets', ticket.id, { amount: amountIdr, reason })
+    const at = nextEntryAt(db, ticket.id)
+    writeChargeLog(store, ticket, tenant_note, at)
+    const charge = { amount: amountIdr, reason }
+    writeAudit(store, 'KOS_TICKET_CHARGE', 'kos_tickets', ticket.id, charge, { at })
     for (const { id } of leases) refreshLeaseInvoices(store, id)
   })
 }
@@ -110,18 +111,24 @@ function leasesToBill(db: LocalDb, { lease_id }: TicketView): KosLease[] {
 }
 
 /** One row for each ticket, of which the last charge is told: its time says on which bill it comes. */
-function writeChargeLog(store: StoreService, { id, status }: TicketView, tenantNote: string) {
+function writeChargeLog(
+  store: StoreService,
+  { id, status }: TicketView,
+  tenantNote: string,
+  at: string,
+) {
   const { db, session } = store
   const logId = sharedIds.ticketCharge(id)
   const earlier = findRow(db, 'kos_ticket_logs', logId)
-  if (!earlier) return addTicketLog(store, id, { id: logId, from: status, to: status, tenantNote })
+  if (!earlier)
+    return addTicketLog(store, id, { id: logId, from: status, to: status, tenantNote, at })
   changeRow(db, 'kos_ticket_logs', earlier, {
     from_status: status,
     to_status: status,
     tenant_note: tenantNote,
     user_id: session.userId,
     device_code: syncDeviceCode(db),
-    at: nowIso(),
+    at,
     deleted_at: null,
   })
 }
