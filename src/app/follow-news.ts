@@ -20,6 +20,7 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
   const guardianIds = idsOf('kos_guardians')
   return {
     'ticket histories': ({ db }) => followTickets(db, idsOf('kos_tickets')),
+    'parcel histories': ({ db }) => followParcels(db, idsOf('kos_packages')),
     // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
@@ -48,6 +49,11 @@ const pick = (passes: Passes, ...names: string[]): Passes =>
 async function followTickets(db: LocalDb, ids: readonly string[]) {
   const { followTicketHistory } = await import('../kos/tickets/ticket-history')
   await inSteps(ids, (some) => db.transaction(() => followTicketHistory(db, some)))
+}
+
+async function followParcels(db: LocalDb, ids: readonly string[]) {
+  const { followParcelHistory } = await import('../kos/parcels/parcel-history')
+  await inSteps(ids, (some) => db.transaction(() => followParcelHistory(db, some)))
 }
 
 async function refunds({ db }: AppContext) {

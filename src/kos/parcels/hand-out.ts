@@ -1,4 +1,4 @@
-import { nowIso } from '../../db/clock'
+import { nextEntryAt } from '../../db/entry-time'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
@@ -109,7 +109,7 @@ export function recordHandOut(
     const proof = proofOf(handOut)
     const name = pickerName(handOut)
     const override = Boolean(row.pickup_code) && !isCodeRight(row, handOut)
-    const now = nowIso()
+    const now = nextEntryAt(db, 'kos_package_logs', packageId)
     const purgeAt = photosPurgeAt(now)
     if (proof && photo) {
       const owner = { owner_type: 'PACKAGE', owner_id: packageId } as const

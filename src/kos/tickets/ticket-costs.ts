@@ -1,3 +1,4 @@
+import { nextEntryAt } from '../../db/entry-time'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -11,7 +12,7 @@ import { billedLines, isBilledIn } from '../billing/billed-lines'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
 import { maySpend, recordKosCost } from '../costs/kos-costs'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-records'
-import { addTicketLog, nextEntryAt } from './ticket-logs'
+import { addTicketLog } from './ticket-logs'
 import { loadTicket, type TicketView, updateTicketRow } from './ticket-records'
 import { categoryLabel, ticketPlaceText } from './ticket-words'
 
@@ -84,7 +85,7 @@ function chargeTenant(store: StoreService, ticket: TicketView, amountIdr: number
   const tenant_note = `Biaya perbaikan ${rupiahText(amountIdr)} ditagihkan: ${reason}`
   db.transaction(() => {
     updateTicketRow(db, ticket.id, { cost_idr: amountIdr, charge_to_tenant: 1, tenant_note })
-    const at = nextEntryAt(db, ticket.id)
+    const at = nextEntryAt(db, 'kos_ticket_logs', ticket.id)
     writeChargeLog(store, ticket, tenant_note, at)
     const charge = { amount: amountIdr, reason }
     writeAudit(store, 'KOS_TICKET_CHARGE', 'kos_tickets', ticket.id, charge, { at })

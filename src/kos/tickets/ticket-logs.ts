@@ -1,4 +1,4 @@
-import { laterThan } from '../../db/clock'
+import { nextEntryAt } from '../../db/entry-time'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { findRow, insertRow } from '../../db/rows'
@@ -22,7 +22,7 @@ export interface TicketEvent {
 /** Belongs in the transaction of what happened to the ticket. */
 export function addTicketLog({ db, session }: Actor, ticketId: string, event: TicketEvent) {
   const row = newRow()
-  const { id = row.id, at = nextEntryAt(db, ticketId), photoIds = [] } = event
+  const { id = row.id, at = nextEntryAt(db, 'kos_ticket_logs', ticketId), photoIds = [] } = event
   if (findRow(db, 'kos_ticket_logs', id)) return
   insertRow(db, 'kos_ticket_logs', {
     ...row,
@@ -38,15 +38,6 @@ export function addTicketLog({ db, session }: Actor, ticketId: string, event: Ti
     device_code: syncDeviceCode(db),
   })
 }
-
-/** After all that is known of the ticket: the phone that wrote the last entry may be minutes ahead. */
-export const nextEntryAt = (db: LocalDb, ticketId: string) =>
-  laterThan(
-    db.selectOne<{ at: string | null }>(
-      'SELECT max(at) AS at FROM kos_ticket_logs WHERE ticket_id = ?',
-      [ticketId],
-    )?.at ?? '',
-  )
 
 export type TicketLogRow = Row<'kos_ticket_logs'> & { user_name: string | null }
 
