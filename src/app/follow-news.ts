@@ -21,6 +21,7 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
   return {
     'ticket histories': ({ db }) => followTickets(db, idsOf('kos_tickets')),
     'parcel histories': ({ db }) => followParcels(db, idsOf('kos_packages')),
+    'facility histories': ({ db }) => followFacilities(db, idsOf('kos_facilities')),
     // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
@@ -54,6 +55,11 @@ async function followTickets(db: LocalDb, ids: readonly string[]) {
 async function followParcels(db: LocalDb, ids: readonly string[]) {
   const { followParcelHistory } = await import('../kos/parcels/parcel-history')
   await inSteps(ids, (some) => db.transaction(() => followParcelHistory(db, some)))
+}
+
+async function followFacilities(db: LocalDb, ids: readonly string[]) {
+  const { followFacilityHistory } = await import('../kos/facilities/facility-history')
+  await inSteps(ids, (some) => db.transaction(() => followFacilityHistory(db, some)))
 }
 
 async function refunds({ db }: AppContext) {
