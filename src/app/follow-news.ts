@@ -1,4 +1,3 @@
-import type { LocalDb } from '../db/local-db'
 import type { AppContext } from '../store/app-context'
 import { answerTaps } from '../store/periodic-work'
 import type { PulledNews } from '../sync/pulled-news'
@@ -19,9 +18,7 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
   const full = changed('customers', 'kos_tenant_profiles', 'kos_lease_occupants')
   const guardianIds = idsOf('kos_guardians')
   return {
-    'ticket histories': ({ db }) => followTickets(db, idsOf('kos_tickets')),
-    'parcel histories': ({ db }) => followParcels(db, idsOf('kos_packages')),
-    'facility histories': ({ db }) => followFacilities(db, idsOf('kos_facilities')),
+    ...historyPasses(idsOf),
     // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
@@ -47,20 +44,27 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
 const pick = (passes: Passes, ...names: string[]): Passes =>
   Object.fromEntries(Object.entries(passes).filter(([name]) => names.includes(name)))
 
-async function followTickets(db: LocalDb, ids: readonly string[]) {
-  const { followTicketHistory } = await import('../kos/tickets/ticket-history')
-  await inSteps(ids, (some) => db.transaction(() => followTicketHistory(db, some)))
-}
+/** What happened to a row says how it stands, whichever phone changed it last. */
+const histories = {
+  kos_tickets: async () => (await import('../kos/tickets/ticket-history')).followTicketHistory,
+  kos_packages: async () => (await import('../kos/parcels/parcel-history')).followParcelHistory,
+  kos_facilities: async () =>
+    (await import('../kos/facilities/facility-history')).followFacilityHistory,
+  kos_guest_stays: async () => (await import('../kos/guests/guest-payments')).followGuestPayments,
+} as const
 
-async function followParcels(db: LocalDb, ids: readonly string[]) {
-  const { followParcelHistory } = await import('../kos/parcels/parcel-history')
-  await inSteps(ids, (some) => db.transaction(() => followParcelHistory(db, some)))
-}
-
-async function followFacilities(db: LocalDb, ids: readonly string[]) {
-  const { followFacilityHistory } = await import('../kos/facilities/facility-history')
-  await inSteps(ids, (some) => db.transaction(() => followFacilityHistory(db, some)))
-}
+const historyPasses = (idsOf: PulledNews['idsOf']): Passes =>
+  Object.fromEntries(
+    Object.entries(histories).map(([table, load]) => [
+      table,
+      async ({ db }: AppContext) => {
+        const ids = idsOf(table as keyof typeof histories)
+        if (ids.length === 0) return
+        const follow = await load()
+        await inSteps(ids, (some) => db.transaction(() => follow(db, some)))
+      },
+    ]),
+  )
 
 async function refunds({ db }: AppContext) {
   const { recountRefunds } = await import('../pos/returns/recount-refunds')

@@ -9,30 +9,31 @@ export interface PulledNews {
   idsOf: (table: Followed) => readonly string[]
 }
 
-/** Tables whose rows follow from others, with the column of those others that names them. */
-const followed = {
-  bill_invoices: 'invoice_id',
-  kos_guardians: 'guardian_id',
-  kos_tickets: 'ticket_id',
-  kos_packages: 'package_id',
-  kos_facilities: 'facility_id',
-} as const
+const followed = [
+  ...(['bill_invoices', 'kos_guardians', 'kos_tickets', 'kos_packages'] as const),
+  ...(['kos_facilities', 'kos_guest_stays'] as const),
+]
 
-type Followed = keyof typeof followed
+type Followed = (typeof followed)[number]
 
-const history: Record<string, Followed | undefined> = {
-  bill_invoice_lines: 'bill_invoices',
-  bill_payments: 'bill_invoices',
-  kos_guardian_requests: 'kos_guardians',
-  kos_ticket_logs: 'kos_tickets',
-  kos_package_logs: 'kos_packages',
-  kos_facility_checks: 'kos_facilities',
+/** Tables that tell what happened to a row, with the column that names it. */
+const histories: Record<string, [table: Followed, column: string] | undefined> = {
+  bill_invoice_lines: ['bill_invoices', 'invoice_id'],
+  bill_payments: ['bill_invoices', 'invoice_id'],
+  kos_guardian_requests: ['kos_guardians', 'guardian_id'],
+  kos_ticket_logs: ['kos_tickets', 'ticket_id'],
+  kos_package_logs: ['kos_packages', 'package_id'],
+  kos_facility_checks: ['kos_facilities', 'facility_id'],
 }
 
 function followedRow({ table: { name }, rowId, data }: Moved): [Followed, unknown] | undefined {
-  if (Object.hasOwn(followed, name)) return [name as Followed, rowId]
-  const table = history[name]
-  if (table) return [table, data?.[followed[table]]]
+  const own = followed.find((table) => table === name)
+  if (own) return [own, rowId]
+  const [table, column = ''] = histories[name] ?? []
+  if (table) return [table, data?.[column]]
+  // The sale that a guest paid names the stay in its key.
+  const [kind, stayId] = name === 'sales' ? String(data?.idempotency_key).split('|') : []
+  if (kind === 'kos-guest') return ['kos_guest_stays', stayId]
   // The activity log says what a tenant has to pay for a repair.
   return data?.entity === 'kos_tickets' ? ['kos_tickets', data.entity_id] : undefined
 }
