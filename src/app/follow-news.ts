@@ -18,6 +18,8 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
   const full = changed('customers', 'kos_tenant_profiles', 'kos_lease_occupants')
   const guardianIds = idsOf('kos_guardians')
   return {
+    // First: nobody must be found by the number that came back.
+    'erased tenants': (app) => eraseTenants(app, idsOf('customers')),
     ...historyPasses(idsOf),
     // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
@@ -65,6 +67,12 @@ const historyPasses = (idsOf: PulledNews['idsOf']): Passes =>
       },
     ]),
   )
+
+async function eraseTenants(app: AppContext, ids: readonly string[]) {
+  if (ids.length === 0) return
+  const { eraseAgain } = await import('../kos/tenants/erase-again')
+  await eraseAgain(app, ids)
+}
 
 async function refunds({ db }: AppContext) {
   const { recountRefunds } = await import('../pos/returns/recount-refunds')

@@ -1,12 +1,16 @@
 import type { LocalDb } from '../db/local-db'
 import { isText } from '../values/json'
+import { erasedAmong } from './erased-people'
 import type { PulledChange } from './pulled-change'
 
 /** What other phones changed. */
 export interface PulledNews {
   tables: ReadonlySet<string>
-  /** Rows of which something came: the row itself, or what happened to it. */
-  idsOf: (table: Followed) => readonly string[]
+  /**
+   * Rows of which something came: the row itself, or what happened to it. Of customers only those who
+   * were erased.
+   */
+  idsOf: (table: Followed | 'customers') => readonly string[]
 }
 
 const followed = [
@@ -49,6 +53,7 @@ export function noteNews(db: LocalDb, changes: readonly Moved[]) {
     const [table, id] = followedRow(change) ?? []
     if (table && isText(id)) add(table, id)
   }
+  for (const id of erasedAmong(db, changes)) add('customers', id)
   for (const entry of news.values()) {
     // Written anew, it comes after all that somebody may be following up just now.
     db.execute('INSERT OR REPLACE INTO sync_news (table_name, row_id) VALUES (?, ?)', entry)
