@@ -9,6 +9,8 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
+import { housework, stillKnown } from './housework'
+import { doneWithAllNews } from './informed-deeds'
 import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
 import { webPages } from './web-pages'
 
@@ -56,7 +58,8 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   repeatRandomValues(seed)
   const { cloud, connect, phones } = await threePhones(seed)
   const { random } = phones[0]!.house
-  const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
+  cloud.sync.takeAtMost(30)
+  const turns = [...ofPhones, ...webPages(cloud), ...housework(cloud)].flatMap((operation) =>
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
   const told = new Map(kept.map((table) => [table, new Set<string>()]))
@@ -83,7 +86,11 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   async function syncInTheField(phone: HousePhone) {
     const call = random.oneOf(['POST /api/v1/sync/push', 'GET /api/v1/sync/pull'])
     const breaks = random.oneOf(['before', 'after'] as const)
-    const mend = random.percent(30) ? cloud.fail(call, { breaks }) : () => {}
+    // Few rows go at once, and the line may break between a row and what happened to it.
+    const about = call.startsWith('POST')
+      ? random.oneOf(['', '', 'kos_ticket_logs', 'kos_package_logs'])
+      : ''
+    const mend = random.percent(30) ? cloud.fail(call, { breaks }, { about }) : () => {}
     const dies = random.percent(10)
     log.push(`${phone.name}: ${dies ? 'dies while it syncs' : 'syncs'}`)
     await (dies ? dieDuring(phone, random.below(60), () => sync(phone)) : sync(phone))
@@ -120,12 +127,14 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
         await sync(phone)
       }
     }
+    await doneWithAllNews(phones, phones[0]!.userId, clock)
     for (const { name, house, aheadMs } of phones) {
       clock.aheadMs = aheadMs
       house.pots = countAll(house.db)
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
+      expect([name, ...stillKnown(house)]).toEqual([name])
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])
         expect([name, table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([name, table])
