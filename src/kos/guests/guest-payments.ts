@@ -154,10 +154,13 @@ export function refundGuestPayments(actor: Actor, stay: GuestStay) {
 
 /** One phone may have taken the money while another called the guests off. */
 export function followGuestPayments(db: LocalDb, stayIds: readonly string[]) {
-  for (const id of stayIds) {
-    const stay = findRow(db, 'kos_guest_stays', id)
-    if (stay?.host_customer_id) refundGuestPayments({ db }, stay)
-  }
+  const stays = db.select<GuestStay>(
+    `SELECT * FROM kos_guest_stays
+     WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+       AND pay_mode = 'LANGSUNG' AND status IN ('BATAL', 'DITOLAK') AND host_customer_id IS NOT NULL`,
+    [JSON.stringify(stayIds)],
+  )
+  for (const stay of stays) refundGuestPayments({ db }, stay)
 }
 
 export type GuestDue = NonNullable<ReturnType<typeof guestDue>>

@@ -106,12 +106,18 @@ export const parcelHistories = (db: LocalDb, packageIds: readonly string[]) =>
  */
 export function followParcelHistory(db: LocalDb, packageIds: readonly string[]) {
   const histories = parcelHistories(db, packageIds)
-  for (const [id, history] of histories) {
-    const parcel = findRow(db, 'kos_packages', id)
+  const parcels = db.select<Parcel>(
+    `SELECT * FROM kos_packages
+     WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
+    [JSON.stringify(packageIds)],
+  )
+  for (const parcel of parcels) {
+    const history = histories.get(parcel.id) ?? []
     const state = parcelState(history)
-    if (!parcel || parcel.deleted_at || !state) continue
+    if (!state) continue
+    const isOld = parcel.status !== state.status && isTold(parcel, history)
     const changes = {
-      ...(isTold(parcel, history) && parcel.status !== state.status && stateColumns(db, id, state)),
+      ...(isOld && stateColumns(db, parcel.id, state)),
       ...recipientColumns(db, parcel, history, state),
     }
     changeRow(db, 'kos_packages', parcel, changes, justAfter(parcel.updated_at))
