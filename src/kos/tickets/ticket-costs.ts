@@ -14,7 +14,7 @@ import { maySpend, recordKosCost } from '../costs/kos-costs'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-records'
 import { addTicketLog } from './ticket-logs'
 import { loadTicket, type TicketView, updateTicketRow } from './ticket-records'
-import { categoryLabel, ticketPlaceText } from './ticket-words'
+import { categoryLabel, chargeNote, ticketPlaceText } from './ticket-words'
 
 const MAX_REASON = 400
 
@@ -82,12 +82,12 @@ function chargeTenant(store: StoreService, ticket: TicketView, amountIdr: number
   if (bill) {
     throw new AppError('INVALID', `Biaya ini sudah ada di tagihan ${bill.number}. Ubah di sana.`)
   }
-  const tenant_note = `Biaya perbaikan ${rupiahText(amountIdr)} ditagihkan: ${reason}`
+  const charge = { amount: amountIdr, reason }
+  const tenant_note = chargeNote(charge)
   db.transaction(() => {
     updateTicketRow(db, ticket.id, { cost_idr: amountIdr, charge_to_tenant: 1, tenant_note })
     const at = nextEntryAt(db, 'kos_ticket_logs', ticket.id)
     writeChargeLog(store, ticket, tenant_note, at)
-    const charge = { amount: amountIdr, reason }
     writeAudit(store, 'KOS_TICKET_CHARGE', 'kos_tickets', ticket.id, charge, { at })
     for (const { id } of leases) refreshLeaseInvoices(store, id)
   })

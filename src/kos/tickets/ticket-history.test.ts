@@ -83,6 +83,13 @@ test('a finished repair stays so, with its photos and what the tenant pays, whoe
   addTicketNote(second.app.store(), id, { internalNote: 'Tanya penghuni' })
   for (let round = 0; round < 3; round++) await sync(first, second)
   expect([ticketOf(first), ticketOf(second)]).toEqual([done, done])
+
+  addTicketCost(first.app.store(), id, { ...charge, amountIdr: 300_000 })
+  const corrected = ticketOf(first)
+  setMoment('2026-02-27T05:00:00Z')
+  addTicketNote(second.app.store(), id, { internalNote: 'Sudah ditanya' })
+  for (let round = 0; round < 3; round++) await sync(first, second)
+  expect([ticketOf(first), ticketOf(second)]).toEqual([corrected, corrected])
   const { cursor } = cloud.sync.log()
   for (let round = 0; round < 2; round++) await sync(first, second)
   expect(cloud.sync.log().cursor).toBe(cursor)

@@ -1,11 +1,12 @@
 import { justAfter } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
-import type { Row, RowChanges } from '../../db/schema/tables'
+import type { Row } from '../../db/schema/tables'
 import { groupBy } from '../../values/group-by'
 import { isText, readJsonList, readJsonObject } from '../../values/json'
 import { afterPhotoIds } from './ticket-photos'
 import type { Ticket } from './ticket-records'
+import { chargeNote } from './ticket-words'
 
 type Entry = Row<'kos_ticket_logs'>
 type Step = Pick<Entry, 'from_status' | 'to_status'>
@@ -49,16 +50,7 @@ export function followTicketHistory(db: LocalDb, ticketIds: readonly string[]) {
     ),
     ({ ticket_id }) => ticket_id,
   )
-  const charges = new Map(
-    db
-      .select<{ ticketId: string; after_json: string | null }>(
-        `SELECT entity_id AS ticketId, after_json FROM audit_logs
-         WHERE entity = 'kos_tickets' AND entity_id IN (SELECT value FROM json_each(?))
-           AND action = 'KOS_TICKET_CHARGE' ORDER BY at, id`,
-        ids,
-      )
-      .map(({ ticketId, after_json }) => [ticketId, after_json]),
-  )
+  const charges = groupBy(chargesOf(db, ids), ({ ticketId }) => ticketId)
   const tickets = db.select<Ticket>(
     `SELECT * FROM kos_tickets
      WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
@@ -66,11 +58,13 @@ export function followTicketHistory(db: LocalDb, ticketIds: readonly string[]) {
   )
   for (const ticket of tickets) {
     const history = entries.get(ticket.id) ?? []
+    const charged = charges.get(ticket.id) ?? []
+    const last = charged.at(-1)
     const changes = {
       status: statusOf(ticket, history),
-      tenant_note: tenantNoteOf(ticket, history),
+      tenant_note: tenantNoteOf(ticket, history, charged),
       after_photo_ids_json: photosOf(ticket, history),
-      ...chargeOf(charges.get(ticket.id)),
+      ...(last && { charge_to_tenant: 1, cost_idr: last.amount }),
     }
     changeRow(db, 'kos_tickets', ticket, changes, justAfter(ticket.updated_at))
   }
@@ -80,9 +74,15 @@ const statusOf = ({ status }: Ticket, history: readonly Entry[]) =>
   history.some(({ to_status }) => to_status === status) ? standingStatus(history) : undefined
 
 /** What tenants wrote themselves is no answer to them. */
-function tenantNoteOf({ tenant_note }: Ticket, history: readonly Entry[]) {
+function tenantNoteOf(
+  { tenant_note }: Ticket,
+  history: readonly Entry[],
+  charges: readonly Charge[],
+) {
   const notes = history.flatMap((entry) => (entry.user_id && entry.tenant_note) || [])
-  return tenant_note === null || notes.includes(tenant_note) ? notes.at(-1) : undefined
+  // A charge that was corrected stands only in the activity log.
+  const told = [null, ...notes, ...charges.map(chargeNote)]
+  return told.includes(tenant_note) ? notes.at(-1) : undefined
 }
 
 function photosOf(ticket: Ticket, history: readonly Entry[]) {
@@ -96,7 +96,22 @@ function photosOf(ticket: Ticket, history: readonly Entry[]) {
   return missing.length > 0 ? JSON.stringify([...known, ...missing]) : undefined
 }
 
-function chargeOf(json: string | null | undefined): RowChanges<'kos_tickets'> {
-  const { amount } = readJsonObject(json, 'audit_logs.after_json')
-  return typeof amount === 'number' ? { charge_to_tenant: 1, cost_idr: amount } : {}
+interface Charge {
+  ticketId: string
+  amount: number
+  reason: string
 }
+
+/** What tenants were to pay for repairs, oldest first. */
+const chargesOf = (db: LocalDb, ticketIds: string[]) =>
+  db
+    .select<{ ticketId: string; after_json: string | null }>(
+      `SELECT entity_id AS ticketId, after_json FROM audit_logs
+       WHERE entity = 'kos_tickets' AND entity_id IN (SELECT value FROM json_each(?))
+         AND action = 'KOS_TICKET_CHARGE' ORDER BY at, id`,
+      ticketIds,
+    )
+    .flatMap(({ ticketId, after_json }): Charge[] => {
+      const { amount, reason } = readJsonObject(after_json, 'audit_logs.after_json')
+      return typeof amount === 'number' ? [{ ticketId, amount, reason: String(reason) }] : []
+    })
