@@ -40,6 +40,12 @@ const statusAfter: Readonly<Record<string, string>> = {
   FIXED: 'NORMAL',
 }
 
+/** What may have brought a facility there. */
+export const codesOfStatus = (status: string) => [
+  status,
+  ...Object.keys(statusAfter).filter((code) => statusAfter[code] === status),
+]
+
 type FacilityState = Pick<Row<'kos_facilities'>, 'kind' | 'status' | 'stock_json'>
 
 /** What the facility is like afterwards. */

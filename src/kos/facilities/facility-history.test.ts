@@ -3,6 +3,7 @@ import { setMoment } from '../../../test/bills'
 import { sharedStore, sync } from '../../../test/shared-store'
 import type { TestApp } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
+import { changeRow, findRow } from '../../db/rows'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { addFacilitiesFromTemplates } from './add-facilities'
 import { saveFacilityCostRule } from './change-facility'
@@ -46,6 +47,11 @@ test('what two phones bought and swapped counts together, and what is broken sta
   setMoment('2026-02-27T03:05:00Z')
   saveFacilityCostRule(second.app.store(), gas, { costRule: 'PATUNGAN' })
   expect(await agree()).toEqual(['RUSAK', { inUse: 1, spare: 8 }])
+
+  // As another device may say that knows no such events.
+  const needsCheck = { status: 'PERLU_CEK' }
+  changeRow(second.db, 'kos_facilities', findRow(second.db, 'kos_facilities', gas)!, needsCheck)
+  expect(await agree()).toEqual(['PERLU_CEK', { inUse: 1, spare: 8 }])
 
   // The clock of the one is behind.
   setMoment('2026-02-27T02:55:00Z')

@@ -4,7 +4,7 @@ import { changeRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { groupBy } from '../../values/group-by'
 import { readJsonObject } from '../../values/json'
-import { facilityStatusAfter } from './facility-events'
+import { codesOfStatus, facilityStatusAfter } from './facility-events'
 import { type Stock, stockOf } from './facility-records'
 
 type StockEvent = Pick<Row<'kos_facility_checks'>, 'facility_id' | 'status' | 'stock_json'>
@@ -39,13 +39,23 @@ export function followFacilityHistory(db: LocalDb, facilityIds: readonly string[
   for (const { last, ...facility } of facilities) {
     const stock = stockOf(facility)
     const spare = spareAfter(events.get(facility.id) ?? [])
+    const status = last ? facilityStatusAfter(last) : facility.status
     const changes = {
-      ...(last && { status: facilityStatusAfter(last) }),
+      ...(status !== facility.status && isTold(db, facility) && { status }),
       ...(stock && spare !== undefined && spare !== stock.spare && withSpare(stock, spare)),
     }
     changeRow(db, 'kos_facilities', facility, changes, justAfter(facility.updated_at))
   }
 }
+
+/** Otherwise what tells of it is still on its way. */
+const isTold = (db: LocalDb, { id, status }: Row<'kos_facilities'>) =>
+  status === 'NORMAL' ||
+  db.selectOne(
+    `SELECT 1 FROM kos_facility_checks WHERE facility_id = ? AND deleted_at IS NULL
+       AND status IN (SELECT value FROM json_each(?))`,
+    [id, JSON.stringify(codesOfStatus(status))],
+  ) !== undefined
 
 const withSpare = (stock: Stock, spare: number) => ({
   stock_json: JSON.stringify({ ...stock, spare }),

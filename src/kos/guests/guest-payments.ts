@@ -136,7 +136,7 @@ function guestSales(db: LocalDb, stayId: string) {
  * What was paid for guests who were called off becomes their host's credit. Each payment goes back by
  * itself: another phone may know of others.
  */
-export function refundGuestPayments(actor: Actor, stay: GuestStay) {
+export function refundGuestOverpayment(actor: Actor, stay: GuestStay) {
   const { id, host_customer_id: customerId, number, pay_mode, status } = stay
   if (pay_mode !== 'LANGSUNG' || !isCalledOff(status)) return
   const { db } = actor
@@ -157,10 +157,10 @@ export function followGuestPayments(db: LocalDb, stayIds: readonly string[]) {
   const stays = db.select<GuestStay>(
     `SELECT * FROM kos_guest_stays
      WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
-       AND pay_mode = 'LANGSUNG' AND status IN ('BATAL', 'DITOLAK') AND host_customer_id IS NOT NULL`,
+       AND pay_mode = 'LANGSUNG' AND status = 'BATAL' AND host_customer_id IS NOT NULL`,
     [JSON.stringify(stayIds)],
   )
-  for (const stay of stays) refundGuestPayments({ db }, stay)
+  for (const stay of stays) refundGuestOverpayment({ db }, stay)
 }
 
 export type GuestDue = NonNullable<ReturnType<typeof guestDue>>

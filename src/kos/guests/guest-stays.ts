@@ -15,7 +15,7 @@ import { currentNight } from '../gate/gate-closing'
 import { nextKosDocumentNumber } from '../leases/kos-document-numbers'
 import { loadKosLease } from '../leases/lease-records'
 import { loadKosUnit } from '../rooms/room-records'
-import { refundGuestPayments } from './guest-payments'
+import { refundGuestOverpayment } from './guest-payments'
 import { checkGuestStay, type PlannedStay } from './guest-quote'
 import { type GuestStay, loadGuestStay } from './guest-records'
 import { guestRulesForUnit, isGuestPayMode } from './guest-rules'
@@ -110,7 +110,7 @@ export function cancelGuestStay(store: StoreService, stayId: string) {
     if (changeRow(db, 'kos_guest_stays', stay, { status: 'BATAL', amount_idr: 0 })) {
       writeAudit(store, 'KOS_GUEST_CANCEL', 'kos_guest_stays', stayId)
     }
-    refundGuestPayments(store, loadGuestStay(db, stayId))
+    refundGuestOverpayment(store, loadGuestStay(db, stayId))
     if (stay.pay_mode === 'TAGIHAN' && stay.lease_id) refreshGuestBills(store, stay.lease_id)
   })
 }
