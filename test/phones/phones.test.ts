@@ -9,9 +9,9 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
-import { housework, stillKnown } from './housework'
-import { doneWithAllNews } from './informed-deeds'
 import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
+import { housework, stillKnown } from './repairs-and-parcels'
+import { doneWithAllNews } from './told-everything'
 import { webPages } from './web-pages'
 
 // PHONES_SEED=7 PHONES_OPERATIONS=6000 npx vitest run test/phones
@@ -32,7 +32,7 @@ const renaming: Operation = {
   },
 }
 
-const ofPhones = [...operations, ...dailyRecords, renaming]
+const ofPhones = [...operations, ...dailyRecords, ...housework, renaming]
 
 /** What a phone said was saved is never gone. */
 const kept = [
@@ -58,8 +58,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   repeatRandomValues(seed)
   const { cloud, connect, phones } = await threePhones(seed)
   const { random } = phones[0]!.house
-  cloud.sync.takeAtMost(30)
-  const turns = [...ofPhones, ...webPages(cloud), ...housework(cloud)].flatMap((operation) =>
+  const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
   const told = new Map(kept.map((table) => [table, new Set<string>()]))
@@ -86,6 +85,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   async function syncInTheField(phone: HousePhone) {
     const call = random.oneOf(['POST /api/v1/sync/push', 'GET /api/v1/sync/pull'])
     const breaks = random.oneOf(['before', 'after'] as const)
+    cloud.sync.takeAtMost(30)
     // Few rows go at once, and the line may break between a row and what happened to it.
     const about = call.startsWith('POST')
       ? random.oneOf(['', '', 'kos_ticket_logs', 'kos_package_logs'])
@@ -136,10 +136,10 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
     for (const { name, house, aheadMs } of phones) {
       clock.aheadMs = aheadMs
       house.pots = countAll(house.db)
+      expect([name, ...stillKnown(house)]).toEqual([name])
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
-      expect([name, ...stillKnown(house)]).toEqual([name])
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])
         expect([name, table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([name, table])

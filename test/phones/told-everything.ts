@@ -4,8 +4,8 @@ import type { Row } from '../../src/db/schema/tables'
 import { AppError } from '../../src/values/app-error'
 import type { House } from '../money/house'
 import { signInAs } from '../store'
-import { type Standing, steps } from './housework'
 import { type HousePhone, sync } from './phone'
+import { type Standing, steps } from './repairs-and-parcels'
 
 const ROUNDS = 15
 const MINUTE = 60_000

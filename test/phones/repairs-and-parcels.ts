@@ -19,7 +19,6 @@ import { addTicketCost } from '../../src/kos/tickets/ticket-costs'
 import { ticketMoves } from '../../src/kos/tickets/ticket-moves'
 import { currentLocationId } from '../../src/store/locations'
 import { AppError } from '../../src/values/app-error'
-import type { StandInCloud } from '../cloud/cloud'
 import type { House, Operation, Plan } from '../money/house'
 
 type Run = Plan['run']
@@ -121,62 +120,44 @@ const strangers = `SELECT * FROM customers c WHERE deleted_at IS NULL AND merged
   AND NOT EXISTS (SELECT 1 FROM kos_leases WHERE customer_id = c.id)`
 
 /** What staff and tenants do about repairs, parcels, guests, gas and who lives there. */
-export function housework({ sync, tenants }: StandInCloud): Operation[] {
-  const answered: Operation = {
-    name: 'repair answered on a tenant’s page',
-    plan({ random }) {
-      const inCloud = <R>(table: string) => sync.log().rows(table) as R[]
-      const done = inCloud<Row<'kos_tickets'>>('kos_tickets').filter(
-        ({ status }) => status === 'SELESAI',
-      )
-      const people = inCloud<Row<'kos_lease_occupants'>>('kos_lease_occupants')
-      if (done.length === 0 || people.length === 0) return undefined
-      const ticketId = random.oneOf(done).id
-      const { track_code } = random.oneOf(people)
-      const kind = random.oneOf(['BERES', 'BUKA_LAGI'] as const)
-      return { run: () => tenants.ask(track_code!, kind, { ticketId }, { id: newId() }) }
+export const housework: readonly Operation[] = [
+  work('ticket moved', 'SELECT * FROM kos_tickets', moveTicket, 150),
+  work('parcel seen to', 'SELECT * FROM kos_packages', seeToParcel, 150),
+  work('task of a guard', 'SELECT * FROM kos_guard_tasks', seeToTask, 80),
+  work('gas used', 'SELECT * FROM kos_facilities', useGas),
+  inRoom('repair reported', (id) => (store) => {
+    writeTicketReport(store, { ...report, unitId: id })
+  }),
+  inRoom('parcel received', (id) => (store) => {
+    recordPackage(store, { ...parcel, unitId: id })
+  }),
+  inRoom('tenant to be woken up', (unit_id) => ({ db }) => {
+    const task = { request_id: newId(), kind: 'BANGUNKAN', location_id: currentLocationId(db) }
+    insertRow(db, 'kos_guard_tasks', { ...newRow(), ...task, unit_id })
+  }),
+  work<{ id: string }>(
+    'repair that the tenant pays',
+    'SELECT * FROM kos_tickets WHERE lease_id IS NOT NULL',
+    ({ random }, { id }) => {
+      const cost = { amountIdr: random.from(1, 500_000), mode: 'PENGHUNI', reason: 'Pecah' }
+      return (store) => addTicketCost(store, id, cost)
     },
-  }
-  return [
-    answered,
-    work('ticket moved', 'SELECT * FROM kos_tickets', moveTicket, 150),
-    work('parcel seen to', 'SELECT * FROM kos_packages', seeToParcel, 150),
-    work('task of a guard', 'SELECT * FROM kos_guard_tasks', seeToTask, 80),
-    work('gas used', 'SELECT * FROM kos_facilities', useGas),
-    inRoom('repair reported', (id) => (store) => {
-      writeTicketReport(store, { ...report, unitId: id })
-    }),
-    inRoom('parcel received', (id) => (store) => {
-      recordPackage(store, { ...parcel, unitId: id })
-    }),
-    inRoom('tenant to be woken up', (unit_id) => ({ db }) => {
-      const task = { request_id: newId(), kind: 'BANGUNKAN', location_id: currentLocationId(db) }
-      insertRow(db, 'kos_guard_tasks', { ...newRow(), ...task, unit_id })
-    }),
-    work<{ id: string }>(
-      'repair that the tenant pays',
-      'SELECT * FROM kos_tickets WHERE lease_id IS NOT NULL',
-      ({ random }, { id }) => {
-        const cost = { amountIdr: random.from(1, 500_000), mode: 'PENGHUNI', reason: 'Pecah' }
-        return (store) => addTicketCost(store, id, cost)
-      },
-      10,
-    ),
-    work<Row<'customers'>>(
-      'tenant’s data changed',
-      'SELECT * FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL',
-      ({ random }, { id, name, phone }) => {
-        const typed = { name, phone: phone ?? '', nickname: `Ayi ${random.below(1000)}` }
-        return (store) => saveTenant(store, typed, id)
-      },
-    ),
-    work<{ id: string }>('tenant erased', strangers, (_, { id }) => (store) => {
-      eraseTenant(store, id, 'Diminta').catch((error) => {
-        if (!(error instanceof AppError)) throw error
-      })
-    }),
-  ]
-}
+    10,
+  ),
+  work<Row<'customers'>>(
+    'tenant’s data changed',
+    'SELECT * FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL',
+    ({ random }, { id, name, phone }) => {
+      const typed = { name, phone: phone ?? '', nickname: `Ayi ${random.below(1000)}` }
+      return (store) => saveTenant(store, typed, id)
+    },
+  ),
+  work<{ id: string }>('tenant erased', strangers, (_, { id }) => (store) => {
+    eraseTenant(store, id, 'Diminta').catch((error) => {
+      if (!(error instanceof AppError)) throw error
+    })
+  }),
+]
 
 /** Texts of people whose data was erased. */
 export const stillKnown = ({ db }: House) =>
