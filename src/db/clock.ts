@@ -32,9 +32,3 @@ export function laterThan(previous: string, now = nowIso()) {
   const after = Date.parse(previous) + 1
   return now > previous || Number.isNaN(after) ? now : isoUtc(new Date(after))
 }
-
-/** For what follows from a row as it came: whatever somebody changed since holds against it. */
-export const justAfter = (time: string) => {
-  const after = Date.parse(time) + 1
-  return Number.isNaN(after) ? nowIso() : isoUtc(new Date(after))
-}

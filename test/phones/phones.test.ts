@@ -97,17 +97,6 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
     mend()
   }
 
-  /** What a phone makes of the news of others is news to them. */
-  async function agree() {
-    for (let round = 0; round < 8; round++) {
-      for (const phone of phones) {
-        clock.now += MINUTE
-        clock.aheadMs = phone.aheadMs
-        await sync(phone)
-      }
-    }
-  }
-
   const copied = phones[1]!
   const isLost = seed % 2 === 0
   let restore: Awaited<ReturnType<typeof backUp>> | undefined
@@ -130,9 +119,15 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       const isAway = phone === away.phone && clock.now < away.until
       if (random.percent(15) && !isAway) await syncInTheField(phone)
     }
-    await agree()
+    // What a phone makes of the news of others is news to them.
+    for (let round = 0; round < 8; round++) {
+      for (const phone of phones) {
+        clock.now += MINUTE
+        clock.aheadMs = phone.aheadMs
+        await sync(phone)
+      }
+    }
     await doneWithAllNews(phones, phones[0]!.userId, clock)
-    await agree()
     for (const { name, house, aheadMs } of phones) {
       clock.aheadMs = aheadMs
       house.pots = countAll(house.db)

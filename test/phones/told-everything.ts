@@ -1,6 +1,5 @@
 import { expect } from 'vitest'
-import { changeRow } from '../../src/db/rows'
-import type { Row } from '../../src/db/schema/tables'
+import { changeRow, findRow } from '../../src/db/rows'
 import { AppError } from '../../src/values/app-error'
 import type { House } from '../money/house'
 import { signInAs } from '../store'
@@ -29,11 +28,19 @@ export async function doneWithAllNews(
   clock: { now: number; aheadMs: number },
 ) {
   const { random } = phones[0]!.house
+  async function syncInTurn(several: readonly HousePhone[]) {
+    for (const phone of several) {
+      clock.now += MINUTE
+      clock.aheadMs = phone.aheadMs
+      await sync(phone)
+    }
+  }
   for (const { house } of phones) signInAs(house, ownerId)
   for (let round = 0; round < ROUNDS; round++) {
     const table = random.oneOf(Object.keys(columns))
     const [doer, other] = random.oneOf(pairsOf(phones))
-    const row = random.oneOf([...rowsOf(doer.house, table), undefined])
+    const rows = rowsOf(doer.house, table)
+    const row = rows[random.below(rows.length || 1)]
     const run = row && steps[table]!(doer.house, row)
     if (!run) continue
     const shown = ({ db }: House) =>
@@ -49,20 +56,18 @@ export async function doneWithAllNews(
     const done = shown(doer.house)
     clock.aheadMs = other.aheadMs
     noteIn(other.house, table, row.id, `Catatan ${round}`)
-    for (const phone of [doer, other, ...phones, ...phones]) {
-      clock.now += MINUTE
-      clock.aheadMs = phone.aheadMs
-      await sync(phone)
-    }
+    await syncInTurn([doer, other, ...phones, ...phones])
     for (const { name, house } of phones) {
       expect([name, table, row.id, shown(house)]).toEqual([name, table, row.id, done])
     }
   }
+  // Bills follow from some of it.
+  for (let time = 0; time < 8; time++) await syncInTurn(phones)
 }
 
 /** As a screen does that shows the row as it was. */
 function noteIn({ db }: House, table: string, id: string, text: string) {
-  const row = db.selectOne<Row<'kos_tickets'>>(`SELECT * FROM ${table} WHERE id = ?`, [id])!
+  const row = findRow(db, table as 'kos_tickets', id)!
   changeRow(db, table as 'kos_tickets', row, { [columns[table]!.noted]: text })
 }
 

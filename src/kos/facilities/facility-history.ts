@@ -1,4 +1,3 @@
-import { justAfter } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -44,7 +43,7 @@ export function followFacilityHistory(db: LocalDb, facilityIds: readonly string[
       ...(status !== facility.status && isTold(db, facility) && { status }),
       ...(stock && spare !== undefined && spare !== stock.spare && withSpare(stock, spare)),
     }
-    changeRow(db, 'kos_facilities', facility, changes, justAfter(facility.updated_at))
+    changeRow(db, 'kos_facilities', facility, changes, facility.updated_at)
   }
 }
 

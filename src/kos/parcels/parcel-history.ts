@@ -1,4 +1,3 @@
-import { justAfter } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import type { Row, RowChanges } from '../../db/schema/tables'
@@ -120,7 +119,7 @@ export function followParcelHistory(db: LocalDb, packageIds: readonly string[]) 
       ...(isOld && stateColumns(db, parcel.id, state)),
       ...recipientColumns(db, parcel, history, state),
     }
-    changeRow(db, 'kos_packages', parcel, changes, justAfter(parcel.updated_at))
+    changeRow(db, 'kos_packages', parcel, changes, parcel.updated_at)
   }
 }
 

@@ -1,4 +1,3 @@
-import { justAfter } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -66,7 +65,8 @@ export function followTicketHistory(db: LocalDb, ticketIds: readonly string[]) {
       after_photo_ids_json: photosOf(ticket, history),
       ...(last && { charge_to_tenant: 1, cost_idr: last.amount }),
     }
-    changeRow(db, 'kos_tickets', ticket, changes, justAfter(ticket.updated_at))
+    // Just after the row as it came: whatever somebody has changed since holds against it.
+    changeRow(db, 'kos_tickets', ticket, changes, ticket.updated_at)
   }
 }
 
