@@ -1,5 +1,6 @@
 import type { LocalDb } from '../db/local-db'
 import type { AppContext } from '../store/app-context'
+import { removeReplacedDatabase } from '../store/live-database'
 import { answerTaps } from '../store/periodic-work'
 import type { StoreService } from '../store/store-service'
 import { syncFlag } from '../store/sync-flag'
@@ -48,8 +49,14 @@ export async function mergeCustomers(db: LocalDb, scope: { full: boolean }) {
 /** What is kept only as long as it is needed. */
 export const removals: Passes = {
   async 'identity cards'(app) {
+    const { followRestoredPeople } = await import('../kos/identity/card-end-dates')
     const { purgeExpiredIdentityDocs } = await import('../kos/identity/delete-identity-docs')
+    followRestoredPeople(app.db)
     await purgeExpiredIdentityDocs(app)
+  },
+  async 'replaced data'(app) {
+    // The sample store lies beside the real one.
+    if (!app.own) await removeReplacedDatabase(app)
   },
   async 'gate book'({ db }) {
     const { purgeOldGateEvents } = await import('../kos/gate/purge-gate-events')

@@ -25,10 +25,22 @@ export const isoUtc = (moment: Date) => moment.toISOString()
 export const nowIso = () => isoUtc(appClock())
 
 /**
- * The time of a change: now, or just after the row it replaces when the clock of another phone was
- * ahead. Phones keep the later of two rows. For several rows at once, give the latest of their times.
+ * The time of a change: now, or soon after the row it replaces when the clock of another phone was
+ * ahead. Phones keep the later of two rows, so no two of them may come to the same time there. For
+ * several rows at once, give the latest of their times.
  */
 export function laterThan(previous: string, now = nowIso()) {
-  const after = Date.parse(previous) + 1
-  return now > previous || Number.isNaN(after) ? now : isoUtc(new Date(after))
+  if (now > previous || Number.isNaN(Date.parse(previous))) return now
+  const [random = 0] = crypto.getRandomValues(new Uint16Array(1))
+  return shifted(previous, 1 + (random % 1000))
 }
+
+/**
+ * The time of a change that follows from others and tells nothing new: what somebody did to the row
+ * on another phone meanwhile stands, and the change is made again after it. `at`: when what it follows
+ * from happened.
+ */
+export const justAfter = (previous: string, at = previous) =>
+  at > previous || Number.isNaN(Date.parse(previous)) ? at : shifted(previous, 1)
+
+const shifted = (time: string, ms: number) => isoUtc(new Date(Date.parse(time) + ms))

@@ -291,6 +291,8 @@ describe('the settings of the kos', () => {
     pull(setting(minute, value), { table: 'settings' })
 
   beforeEach(() => {
+    db.execute("DELETE FROM settings WHERE key = 'kos'")
+    sentAll()
     pullSetting(9_000_000, { rules: 'lama', lateFee: 1, wifi: 'a' })
     sentAll()
   })
@@ -301,6 +303,17 @@ describe('the settings of the kos', () => {
     const wifi = minute > 9_000_003 ? 'c' : 'b'
     expect(readSettingObject(db, 'kos')).toEqual({ rules: 'baru', lateFee: 2, wifi })
     expect(pendingRowCount(db)).toBe(1)
+  })
+
+  test('are kept for each building, and a bank with its account', () => {
+    const kos = (rules: string, guest: number, bank: string, account: string) => ({
+      buildings: { l1: { rules }, l2: { guest } },
+      payInfo: { bank, account },
+    })
+    pullSetting(9_000_001, kos('lama', 1, 'BCA', '1'))
+    writeSetting(db, 'kos', kos('baru', 1, 'BCA', '2'), at(9_000_002))
+    pullSetting(9_000_003, kos('lama', 2, 'BRI', '1'))
+    expect(readSettingObject(db, 'kos')).toEqual(kos('baru', 2, 'BRI', '1'))
   })
 
   test('outlive a damaged version, for the other phones, too', () => {

@@ -9,6 +9,8 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
+import { houseSettings } from './house-settings'
+import { daysWithoutSync } from './membership'
 import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
 import { housework, stillKnown } from './repairs-and-parcels'
 import { doneWithAllNews } from './told-everything'
@@ -56,8 +58,11 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   // Later than any other test's, as row ids only count on.
   const clock = wrongClocks('2041-01-02T01:00:00Z')
   repeatRandomValues(seed)
-  const { cloud, connect, phones } = await threePhones(seed)
+  const { cloud, connect, phones, join } = await threePhones(seed)
   const { random } = phones[0]!.house
+  const settings = houseSettings()
+  const absences = daysWithoutSync(phones[0]!.userId, random)
+  const joinsAt = random.below(count)
   const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
@@ -110,19 +115,25 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       if (done === Math.floor(count * 0.4)) restore = await backUp(copied, phones[0]!.userId)
       if (done === Math.floor(count * 0.7)) {
         log.push(`${copied.name}: gets an old backup${isLost ? ' on a new phone' : ''}`)
+        await absences.end(copied)
         await sync(copied)
         await restore?.(isLost ? connect : undefined)
+        settings.restored(copied.house)
       }
+      if (done === joinsAt) await join()
       const phone = random.oneOf(phones)
       clock.aheadMs = phone.aheadMs
-      perform(phone, random.oneOf(turns))
+      perform(phone, random.percent(25) ? settings.changed : random.oneOf(turns))
+      await absences.pass(phone, clock.now)
       const isAway = phone === away.phone && clock.now < away.until
       if (random.percent(15) && !isAway) await syncInTheField(phone)
     }
+    for (const phone of phones) await absences.end(phone)
     // What a phone makes of the news of others is news to them.
     for (let round = 0; round < 8; round++) {
       for (const phone of phones) {
-        clock.now += MINUTE
+        // Clocks are whole minutes apart, and hardly ever show two phones the same moment.
+        clock.now += MINUTE + 17
         clock.aheadMs = phone.aheadMs
         await sync(phone)
       }
@@ -135,6 +146,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
+      expect([name, ...settings.lost(house)]).toEqual([name])
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])
         expect([name, table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([name, table])

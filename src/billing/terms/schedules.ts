@@ -1,4 +1,4 @@
-import { laterThan, nowIso } from '../../db/clock'
+import { justAfter, laterThan, nowIso } from '../../db/clock'
 import { newId, newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow } from '../../db/rows'
@@ -86,7 +86,7 @@ export function addScheduleTerms(
     let at = history.reduce((time, entry) => laterThan(entry.at, time), nowIso())
     for (const { day, terms } of changed) {
       insertScheduleTerms(store, scheduleId, day, terms, reason, at)
-      at = laterThan(at, at)
+      at = justAfter(at)
     }
     const after = { effectiveOn, later: laterDays }
     writeAudit(store, 'BILL_TERMS', 'bill_schedules', scheduleId, after, { note: reason })

@@ -3,6 +3,7 @@ import { businessToday } from '../../store/business-zone'
 import { groupBy } from '../../values/group-by'
 import { currentNight } from '../gate/gate-closing'
 import { compareFloorThenCode } from '../rooms/rooms'
+import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
 import { type AnnouncementTarget, isInTarget } from './targets'
 
 /** A room in which somebody lives today. */
@@ -25,11 +26,9 @@ export function inhabitedRooms(db: LocalDb): AudienceRoom[] {
     // From the rooms: their running leases are found without reading those that ended.
     `SELECT u.id AS unitId, u.code, u.floor, u.location_id AS locationId, o.id AS occupantId
      FROM kos_units u
-     CROSS JOIN kos_leases l ON l.unit_id = u.id AND l.status IN ('AKTIF', 'AKAN_KELUAR')
-     CROSS JOIN kos_lease_occupants o ON o.lease_id = l.id
-     WHERE u.status <> 'NONAKTIF' AND coalesce(o.from_on, l.start_on, '') <= ?1
-       AND (o.to_on IS NULL OR o.to_on >= ?1)
-       AND u.deleted_at IS NULL AND l.deleted_at IS NULL AND o.deleted_at IS NULL
+     CROSS JOIN kos_leases l ON l.unit_id = u.id AND ${livesThere('?1')}
+     CROSS JOIN kos_lease_occupants o ON o.lease_id = l.id AND ${isOccupantOn('?1')}
+     WHERE u.status <> 'NONAKTIF' AND u.deleted_at IS NULL
      ORDER BY o.id`,
     [businessToday(db)],
   )

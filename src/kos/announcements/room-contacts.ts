@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { groupBy } from '../../values/group-by'
+import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
 
 export interface RoomContact {
   unitId: string
@@ -16,11 +17,10 @@ export function roomContacts(db: LocalDb, unitIds: readonly string[]) {
   const contacts = db.select<RoomContact>(
     `SELECT l.unit_id AS unitId, o.id AS occupantId, c.name, c.phone, o.track_code AS trackCode
      FROM json_each(?2) room
-     CROSS JOIN kos_leases l ON l.unit_id = room.value AND l.status IN ('AKTIF', 'AKAN_KELUAR')
-     CROSS JOIN kos_lease_occupants o ON o.lease_id = l.id
+     CROSS JOIN kos_leases l ON l.unit_id = room.value AND ${livesThere('?1')}
+     CROSS JOIN kos_lease_occupants o ON o.lease_id = l.id AND ${isOccupantOn('?1')}
      CROSS JOIN customers c ON c.id = o.customer_id
-     WHERE coalesce(o.from_on, l.start_on, '') <= ?1 AND (o.to_on IS NULL OR o.to_on >= ?1)
-       AND trim(coalesce(c.phone, '')) <> '' AND o.deleted_at IS NULL AND l.deleted_at IS NULL
+     WHERE trim(coalesce(c.phone, '')) <> ''
      ORDER BY o.role DESC, o.id`,
     [businessToday(db), JSON.stringify(unitIds)],
   )

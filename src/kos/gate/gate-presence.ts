@@ -1,9 +1,16 @@
 import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { businessZone, localDateInZone, startOfDayInZone } from '../../store/business-zone'
+import {
+  businessToday,
+  businessZone,
+  localDateInZone,
+  startOfDayInZone,
+} from '../../store/business-zone'
 import { HOUR } from '../../store/periodic-work'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { sameInTenancy, sameRowOn } from '../tenancies/same-tenancy'
+import { effectiveGateSettings } from './gate-config'
 import type { Direction } from './gate-events'
 import { applyGateFixes, type GateMove, latestTimeAt, reduceGateChain } from './gate-fixes'
 import { listGateTenants } from './gate-tenants'
@@ -83,7 +90,11 @@ export function tenantPresence(
 ): PersonPresence | undefined {
   const scope = { locationId, subject: 'occupant_id', ids: [occupantId], at } as const
   const { last } = reduceGateChain(lastMoves(db, scope).get(occupantId) ?? [])
-  return last && personPresence(last, businessDay(db, at).today)
+  if (!last) return undefined
+  const { today } = businessDay(db, at)
+  const { vehicle_id: id } = last
+  const vehicle_id = id && (sameRowOn(db, 'kos_lease_vehicles', id, today) ?? id)
+  return personPresence({ ...last, vehicle_id }, today)
 }
 
 /** The same of one vehicle. */
@@ -118,11 +129,7 @@ const movesSince = (db: LocalDb, locationId: string, since: string) =>
     [locationId, since],
   )
 
-/** By what a renewed lease knows the same people and vehicles again. */
-const renewed: Record<Subject, { table: string; sameness: string }> = {
-  occupant_id: { table: 'kos_lease_occupants', sameness: 'customer_id' },
-  vehicle_id: { table: 'kos_lease_vehicles', sameness: 'plate' },
-}
+const tables = { occupant_id: 'kos_lease_occupants', vehicle_id: 'kos_lease_vehicles' } as const
 
 interface Scope {
   locationId: string
@@ -136,18 +143,15 @@ function lastMoves(db: LocalDb, scope: Scope) {
   const moves = movesToTheEnd(db, scope)
   const unseen = scope.ids.filter((id) => !moves.has(id))
   if (unseen.length === 0) return moves
-  const { table, sameness } = renewed[scope.subject]
-  const earlier = db.select<{ id: string; earlierId: string }>(
-    `SELECT now.id, before.id AS earlierId FROM json_each(?) unseen
-     JOIN ${table} now ON now.id = unseen.value JOIN kos_leases l ON l.id = now.lease_id
-     JOIN ${table} before ON before.lease_id = l.prev_lease_id AND before.${sameness} = now.${sameness}`,
-    [JSON.stringify(unseen)],
-  )
-  if (earlier.length === 0) return moves
-  const before = movesToTheEnd(db, { ...scope, ids: earlier.map(({ earlierId }) => earlierId) })
-  for (const { id, earlierId } of earlier) {
-    const known = before.get(earlierId)
-    if (known) moves.set(id, known)
+  // Older movements are forgotten.
+  const { retentionDays } = effectiveGateSettings(db, scope.locationId)
+  const since = addDays(businessToday(db), -retentionDays)
+  const same = sameInTenancy(db, tables[scope.subject], unseen, since)
+  const before = movesToTheEnd(db, { ...scope, ids: unseen.flatMap((id) => same.get(id)!) })
+  if (before.size === 0) return moves
+  for (const id of unseen) {
+    const last = same.get(id)!.find((earlier) => before.has(earlier))
+    if (last) moves.set(id, before.get(last)!)
   }
   return moves
 }

@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { compareFloorThenCode } from '../rooms/rooms'
+import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
 import { gatePostLocationId } from './gate-config'
 
 /** Somebody who lives in the building now. */
@@ -38,27 +39,22 @@ type TenantRow = Omit<GateTenant, 'displayName' | 'vehicles' | 'unitCode' | 'flo
   nickname: string | null
 }
 
-/** A renewal runs beside the lease that it renews until its first day; nobody lives here twice. */
-const livesHere = `l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
-  AND (l.prev_lease_id IS NULL OR l.start_on <= ?1)`
-
-const lastRead = new WeakMap<LocalDb, { state: string; tenants: readonly GateTenant[] }>()
-
-/** By floor, room and name. Read again only after something was written: a guard post asks all day. */
+/** By floor, room and name. A guard post asks all day, and seldom has anything of this changed. */
 export function listGateTenants(
   { db }: Pick<StoreService, 'db'>,
   locationId = gatePostLocationId(db),
 ): readonly GateTenant[] {
   const today = businessToday(db)
-  // What a transaction sees may be undone.
-  if (db.inTransaction) return readTenants(db, locationId, today)
-  const state = `${locationId} ${today} ${db.writtenRows()}`
-  const last = lastRead.get(db)
-  if (last?.state === state) return last.tenants
-  const tenants = readTenants(db, locationId, today)
-  lastRead.set(db, { state, tenants })
-  return tenants
+  const read = () => readTenants(db, locationId, today)
+  return db.remember(`gate tenants ${locationId} ${today}`, read, [
+    ...['kos_units', 'kos_leases', 'kos_lease_occupants', 'kos_lease_vehicles'],
+    ...['customers', 'kos_tenant_profiles'],
+  ])
 }
+
+/** Of all rooms that somebody rents here. */
+export const vehiclesOfPerson = (tenants: readonly GateTenant[], { customerId }: GateTenant) =>
+  tenants.filter((one) => one.customerId === customerId).flatMap(({ vehicles }) => vehicles)
 
 /** SQL brings them nearly in their order, which saves most comparisons. */
 function readTenants(db: LocalDb, locationId: string, today: Day): GateTenant[] {
@@ -68,9 +64,8 @@ function readTenants(db: LocalDb, locationId: string, today: Day): GateTenant[] 
       `SELECT o.id AS occupantId, o.customer_id AS customerId, l.id AS leaseId, u.id AS unitId,
          u.code, u.floor, coalesce(c.name, 'Penghuni') AS name, p.nickname
        FROM kos_units u
-       JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
-       JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
-         AND (o.to_on IS NULL OR o.to_on >= ?1)
+       JOIN kos_leases l ON l.unit_id = u.id AND ${livesThere('?1')}
+       JOIN kos_lease_occupants o ON o.lease_id = l.id AND ${isOccupantOn('?1')}
        LEFT JOIN customers c ON c.id = o.customer_id
        LEFT JOIN kos_tenant_profiles p ON p.customer_id = o.customer_id AND p.deleted_at IS NULL
        WHERE u.location_id = ?2 ORDER BY u.floor, length(u.code), u.code, c.name, o.id`,
@@ -91,7 +86,7 @@ const currentVehicles = (db: LocalDb, locationId: string, today: string) =>
   db.select<TenantVehicle>(
     `SELECT v.id AS vehicleId, v.kind, v.plate, l.id AS leaseId
      FROM kos_units u
-     JOIN kos_leases l ON l.unit_id = u.id AND ${livesHere}
+     JOIN kos_leases l ON l.unit_id = u.id AND ${livesThere('?1')}
      JOIN kos_lease_vehicles v ON v.lease_id = l.id AND v.deleted_at IS NULL
        AND v.plate IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?1)
      WHERE u.location_id = ?2 ORDER BY v.created_at, v.id`,

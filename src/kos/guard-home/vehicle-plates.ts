@@ -2,6 +2,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { gateDisplayName } from '../gate/gate-tenants'
 import { listActiveLocations } from '../settings/kos-settings'
+import { hasRoom } from '../tenancies/who-lives-there'
 
 /** A vehicle that may stand here, and whose it is. */
 export interface FoundPlate {
@@ -43,8 +44,7 @@ export function searchVehiclePlates(store: StoreService, typed: string): FoundPl
        LEFT JOIN locations b ON b.id = u.location_id
        LEFT JOIN customers c ON c.id = l.customer_id
        LEFT JOIN kos_tenant_profiles p ON p.customer_id = l.customer_id AND p.deleted_at IS NULL
-       WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
-         AND (l.prev_lease_id IS NULL OR l.start_on <= ?1)
+       WHERE ${hasRoom('?1')} AND (l.prev_lease_id IS NULL OR l.start_on <= ?1)
          AND instr(upper(replace(v.plate, ' ', '')), ?2) > 0
        ORDER BY u.code, v.plate, v.id`,
       [businessToday(db), part],

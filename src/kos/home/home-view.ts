@@ -15,7 +15,8 @@ import { guardHome } from '../guard-home/guard-home'
 import { todayTasks } from '../guard-home/today-tasks'
 import { guardianApprovals } from '../guardians/guardian-approvals'
 import { countLinkGuestsWaiting } from '../guests/link-guests'
-import { listLeasesEnding } from '../leases/ending-leases'
+import { type EndingLease, endingAndEndedLeases } from '../leases/ending-leases'
+import { pastEndText } from '../leases/lease-standing'
 import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
 import { isNotificationPromptDue } from '../notifications/notification-prompt'
 import { countDueForRtReport } from '../reports/rt-residents'
@@ -79,7 +80,7 @@ function houseToday(store: StoreService) {
       ...booking,
       details: `Dipesan sampai ${shortDateText(booking.bookedUntil)}. Perpanjang, hanguskan, atau kembalikan.`,
     })),
-    endingLeases: endingLeases(store),
+    ...leaseEnds(store),
     rtReportText: rtReportText(store),
     menu: kosMenu(store, 'home').filter(({ key }) => key !== 'home-meters' || meters.length > 0),
   }
@@ -96,15 +97,22 @@ const setUpText = ({ db }: StoreService) =>
 
 const SHOWN_ENDING = 5
 
-function endingLeases({ db }: StoreService) {
-  const leases = listLeasesEnding(db)
+function leaseEnds({ db }: StoreService) {
+  const today = businessToday(db)
+  const { ended, ending } = endingAndEndedLeases(db, today)
+  const row = ({ id, unitCode, tenantName }: EndingLease, details: string) => ({
+    id,
+    title: `${unitCode} · ${tenantName}`,
+    details,
+  })
   return {
-    count: leases.length,
-    first: leases.slice(0, SHOWN_ENDING).map(({ id, unitCode, tenantName, endsOn }) => ({
-      id,
-      title: `${unitCode} · ${tenantName}`,
-      details: `Habis ${shortDateText(endsOn)}`,
-    })),
+    endedLeases: ended.map((lease) => row(lease, pastEndText(lease.status, lease.endsOn, today))),
+    endingLeases: {
+      count: ending.length,
+      first: ending
+        .slice(0, SHOWN_ENDING)
+        .map((lease) => row(lease, `Habis ${shortDateText(lease.endsOn)}`)),
+    },
   }
 }
 

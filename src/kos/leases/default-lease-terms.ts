@@ -5,7 +5,7 @@ import { resolveCurrentLocationId } from '../../store/locations'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
-import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
+import { loadKosUnit, typeOfUnit } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { type UtilityRule, unitUtilityRule } from '../settings/utility-rules'
@@ -69,7 +69,7 @@ export function defaultLeaseTerms(
 
 function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: number) {
   const listPrice = (period: number) => {
-    const type = unit.type_id ? loadKosUnitType(db, unit.type_id) : undefined
+    const type = typeOfUnit(db, unit)
     const prices = type ? unitTypePricesByMonths(type) : {}
     return priceForMonths(prices, period, unitFeatures(unit).priceDeltaIdr ?? 0)
   }

@@ -5,6 +5,7 @@ import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { seesTenantNames } from '../rooms/room-listing'
 import { compareNatural } from '../rooms/rooms'
+import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
 
 /** Somebody who lives in a room, by their place in its lease. */
 export interface Occupant {
@@ -21,12 +22,11 @@ export const currentOccupants = (db: LocalDb, today: Day = businessToday(db)) =>
     `SELECT o.id, o.customer_id AS customerId, l.unit_id AS unitId, coalesce(u.code, '') AS unitCode,
        c.name, p.nickname
      FROM kos_leases l
-     JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
+     JOIN kos_lease_occupants o ON o.lease_id = l.id AND ${isOccupantOn('?1')}
      JOIN customers c ON c.id = o.customer_id
      LEFT JOIN kos_units u ON u.id = l.unit_id AND u.deleted_at IS NULL
      LEFT JOIN kos_tenant_profiles p ON p.customer_id = o.customer_id AND p.deleted_at IS NULL
-     WHERE l.status IN ('AKTIF', 'AKAN_KELUAR') AND l.deleted_at IS NULL
-       AND coalesce(o.from_on, l.start_on) <= ?1 AND (o.to_on IS NULL OR o.to_on >= ?1)
+     WHERE ${livesThere('?1')}
      ORDER BY o.id`,
     [today],
   )

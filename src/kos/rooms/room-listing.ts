@@ -2,6 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
+import { hasRoom, livesThere } from '../tenancies/who-lives-there'
 import { listUnitTypes } from './room-records'
 import { unitStatusLabel } from './room-status'
 import {
@@ -46,8 +47,9 @@ interface Scope {
 export function listRoomBoard(store: StoreService, scope: Scope = {}): RoomBoardRow[] {
   const { db } = store
   const types = new Map(listUnitTypes(db).map((type) => [type.id, unitTypeSpecs(type)]))
-  const leases = openLeases(store, scope)
-  return unitsWithLateDays(db, scope).map((unit) => {
+  const today = businessToday(db)
+  const leases = openLeases(store, scope, today)
+  return unitsWithLateDays(db, scope, today).map((unit) => {
     const type = types.get(unit.type_id ?? '')
     return {
       unit,
@@ -66,9 +68,11 @@ export const roomTone = ({ unit, lateDays }: RoomBoardRow) => (lateDays > 0 ? 'T
 export const roomStatusText = ({ unit, lateDays }: RoomBoardRow) =>
   lateDays > 0 ? `Telat ${lateDays} hari` : unitStatusLabel(unit.status)
 
-function unitsWithLateDays(db: LocalDb, { locationId, unitId }: Scope) {
-  const only = { 'u.location_id': locationId, 'u.id': unitId }
+/** What somebody before still owes says nothing about who lives there now. */
+function unitsWithLateDays(db: LocalDb, { locationId, unitId }: Scope, today: Day) {
+  const only = { 'u.id': unitId, 'u.location_id': locationId }
   const conditions = Object.entries(only).filter((entry): entry is [string, string] => !!entry[1])
+  const where = conditions.map(([column], index) => `AND ${column} = ?${index + 2}`).join(' ')
   return db
     .select<KosUnit & { building_name: string | null; late_days: number }>(
       `SELECT u.*, b.name AS building_name,
@@ -76,18 +80,19 @@ function unitsWithLateDays(db: LocalDb, { locationId, unitId }: Scope) {
        FROM kos_units u
        LEFT JOIN locations b ON b.id = u.location_id
        LEFT JOIN (
-         SELECT l.unit_id, MAX(julianday(?) - julianday(i.due_on)) AS days,
+         SELECT owing.unit_id, MAX(julianday(?1) - julianday(i.due_on)) AS days,
            COALESCE(MAX(i.grace_days), 0) AS grace
          FROM bill_invoices i
          JOIN bill_schedules s ON s.id = i.schedule_id
-         JOIN kos_leases l ON l.id = s.ref_id
+         JOIN kos_leases owing ON owing.id = s.ref_id
          WHERE i.status IN ('ISSUED', 'PART') AND i.deleted_at IS NULL AND s.app = 'KOS'
-           ${unitId ? 'AND l.unit_id = ?' : ''}
-         GROUP BY l.unit_id
+           ${unitId ? 'AND owing.unit_id = ?2' : ''}
+           AND coalesce((SELECT max(l.customer_id = owing.customer_id) FROM kos_leases l
+             WHERE l.unit_id = owing.unit_id AND ${livesThere('?1')}), 1)
+         GROUP BY owing.unit_id
        ) late ON late.unit_id = u.id
-       WHERE u.deleted_at IS NULL ${conditions.map(([column]) => `AND ${column} = ?`).join(' ')}
-       ORDER BY u.id`,
-      [businessToday(db), ...(unitId ? [unitId] : []), ...conditions.map(([, id]) => id)],
+       WHERE u.deleted_at IS NULL ${where} ORDER BY u.id`,
+      [today, ...conditions.map(([, id]) => id)],
     )
     .sort(compareFloorThenCode)
 }
@@ -105,8 +110,8 @@ interface LeaseRow {
 export const seesTenantNames = (store: StoreService) =>
   store.hasPermission('customers.view') || store.hasPermission('customers.manage')
 
-/** The lease that says who is in a room, by room. */
-function openLeases(store: StoreService, { unitId }: Scope) {
+/** The lease of who lives in a room, or else of who will, by room. */
+function openLeases(store: StoreService, { unitId }: Scope, today: Day) {
   const seesNames = seesTenantNames(store)
   const leases = new Map<string, OpenLease>()
   const rows = store.db.select<LeaseRow>(
@@ -117,10 +122,9 @@ function openLeases(store: StoreService, { unitId }: Scope) {
      FROM kos_leases l
      LEFT JOIN customers c ON c.id = l.customer_id
      LEFT JOIN kos_tenant_profiles p ON p.customer_id = l.customer_id AND p.deleted_at IS NULL
-     WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
-       ${unitId ? 'AND l.unit_id = ?' : ''}
+     WHERE ${hasRoom('?1')} ${unitId ? 'AND l.unit_id = ?2' : ''}
      ORDER BY l.status = 'DIPESAN', l.start_on, l.id`,
-    unitId ? [unitId] : [],
+    [today, ...(unitId ? [unitId] : [])],
   )
   for (const { id, unit_id, status, until_on, name, nickname } of rows) {
     if (leases.has(unit_id)) continue

@@ -7,6 +7,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { hasRoom } from '../tenancies/who-lives-there'
 import { loadKosUnit } from './room-records'
 
 export type RoomStatus = 'KOSONG' | 'DIPESAN' | 'TERISI' | 'AKAN_KOSONG' | HandSetStatus
@@ -32,12 +33,12 @@ const leaseSpan = `l.status, l.start_on AS startOn, l.move_out_on AS moveOutOn,
   CASE WHEN EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
       AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR'))
     THEN NULL ELSE l.end_on END AS endOn`
-const isOpenLease = "l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')"
 
-export const openLeaseSpansOfUnit = (db: LocalDb, unitId: string) =>
+/** Without those after whom somebody else has moved in. */
+export const openLeaseSpansOfUnit = (db: LocalDb, unitId: string, today: Day) =>
   db.select<LeaseSpan>(
-    `SELECT ${leaseSpan} FROM kos_leases l WHERE l.unit_id = ? AND ${isOpenLease}`,
-    [unitId],
+    `SELECT ${leaseSpan} FROM kos_leases l WHERE l.unit_id = ?2 AND ${hasRoom('?1')}`,
+    [today, unitId],
   )
 
 const SOON_DAYS = 30
@@ -60,7 +61,7 @@ export function unitStatusOf(stored: string | null, leases: LeaseSpan[], today: 
 export function refreshUnitStatus(db: LocalDb, unitId: string, today = businessToday(db)) {
   const unit = findRow(db, 'kos_units', unitId)
   if (!unit) return
-  const status = unitStatusOf(unit.status, openLeaseSpansOfUnit(db, unitId), today)
+  const status = unitStatusOf(unit.status, openLeaseSpansOfUnit(db, unitId, today), today)
   changeRow(db, 'kos_units', unit, { status })
 }
 
@@ -68,7 +69,8 @@ export function refreshUnitStatus(db: LocalDb, unitId: string, today = businessT
 export function refreshUnitStatuses(db: LocalDb, today = businessToday(db)) {
   const spans = db.select<LeaseSpan & { unitId: string }>(
     `SELECT u.id AS unitId, ${leaseSpan} FROM kos_units u JOIN kos_leases l ON l.unit_id = u.id
-     WHERE u.deleted_at IS NULL AND ${isOpenLease}`,
+     WHERE u.deleted_at IS NULL AND ${hasRoom('?1')}`,
+    [today],
   )
   const leases = groupBy(spans, ({ unitId }) => unitId)
   // A room without a lease is empty: the others are those whose status can be another one.
@@ -97,11 +99,12 @@ export function setUnitStatus(store: StoreService, unitId: string, status: HandS
     if (status === 'NONAKTIF' || unit.status === 'NONAKTIF') {
       store.requirePermission('settings.manage')
     }
-    const leases = openLeaseSpansOfUnit(db, unitId)
-    if (status === 'NONAKTIF' && leases.length > 0) {
+    // Also who has left and isn't settled yet.
+    if (status === 'NONAKTIF' && hasOpenLease(db, unitId)) {
       throw new AppError('INVALID', `Kamar ${unit.code} masih punya kontrak berjalan`)
     }
-    const next = status ?? unitStatusOf(null, leases, businessToday(db))
+    const today = businessToday(db)
+    const next = status ?? unitStatusOf(null, openLeaseSpansOfUnit(db, unitId, today), today)
     if (changeRow(db, 'kos_units', unit, { status: next })) {
       writeAudit(
         store,
@@ -114,3 +117,10 @@ export function setUnitStatus(store: StoreService, unitId: string, status: HandS
     }
   })
 }
+
+const hasOpenLease = (db: LocalDb, unitId: string) =>
+  db.selectOne(
+    `SELECT 1 FROM kos_leases
+     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')`,
+    [unitId],
+  ) !== undefined

@@ -43,8 +43,9 @@ export function vacantRoomText(store: StoreService, unitId: string): string {
 function availabilityText(db: LocalDb, { id, status }: KosUnit) {
   if (status === 'KOSONG') return 'Kamar kosong, bisa langsung masuk.'
   if (status === 'PERBAIKAN' || status === 'NONAKTIF') return null
-  const spans = openLeaseSpansOfUnit(db, id)
-  const from = unitFreeFromDate(spans, businessToday(db))
+  const today = businessToday(db)
+  const spans = openLeaseSpansOfUnit(db, id, today)
+  const from = unitFreeFromDate(spans, today)
   if (!from) return null
   // Somebody else has booked it for later.
   const next = spans

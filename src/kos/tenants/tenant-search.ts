@@ -3,6 +3,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { foldText } from '../../values/letter-case'
+import { hasRoom } from '../tenancies/who-lives-there'
 
 export interface TenantListRow {
   id: string
@@ -100,7 +101,7 @@ function openStays({ db }: StoreService) {
     lives: 0 | 1
   }>(
     `SELECT COALESCE(c.merged_into, o.customer_id) AS customer_id, l.status, u.code,
-       o.to_on IS NULL OR o.to_on >= ? AS lives
+       ${hasRoom('?1')} AND coalesce(o.to_on, ?1) >= ?1 AS lives
      FROM kos_leases l
      JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
      LEFT JOIN customers c ON c.id = o.customer_id

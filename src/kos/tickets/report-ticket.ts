@@ -3,6 +3,7 @@ import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { cleanPublicText } from '../../values/texts'
@@ -10,6 +11,7 @@ import { nextPhoneNumber } from '../leases/kos-document-numbers'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
 import { loadKosUnit } from '../rooms/room-records'
 import { listActiveLocations } from '../settings/kos-settings'
+import { leasesLivedIn } from '../tenancies/who-lives-there'
 import { responseTargets, ticketDueAt } from './response-target'
 import { MAX_INTERNAL_NOTE, MAX_TICKET_PHOTOS } from './ticket-limits'
 import { addTicketLog } from './ticket-logs'
@@ -89,16 +91,10 @@ function placeOf(db: LocalDb, unitId: string | null, area: string) {
   if (!unitId) {
     return { area: area === 'KAMAR' ? 'LAIN' : area, location_id: mainLocation?.id ?? null }
   }
-  const lease = db.selectOne<{ id: string }>(
-    `SELECT id FROM kos_leases
-     WHERE unit_id = ? AND status IN ('AKTIF', 'AKAN_KELUAR') AND deleted_at IS NULL
-     ORDER BY start_on DESC, id LIMIT 1`,
-    [unitId],
-  )
   return {
     area: 'KAMAR',
     unit_id: unitId,
-    lease_id: lease?.id ?? null,
+    lease_id: leasesLivedIn(db, unitId, businessToday(db))[0] ?? null,
     location_id: loadKosUnit(db, unitId).location_id ?? mainLocation?.id ?? null,
   }
 }

@@ -21,7 +21,7 @@ import { NotificationPrompt } from '../../notifications/screens/NotificationProm
 import type { MenuEntry } from '../home-menu'
 import type { HouseToday } from '../home-view'
 import { ComfortCard } from './ComfortCard'
-import { EndingLeases, OverdueBookings } from './LeaseCards'
+import { EndedLeases, EndingLeases, OverdueBookings } from './LeaseCards'
 import { MoneyBlock } from './MoneyBlock'
 import { menuIcons } from './menu-icons'
 import { RoomCounts } from './RoomCounts'
@@ -90,6 +90,7 @@ function Today({ view, offersNotifications }: TodayProps) {
         {rooms && <RoomCounts counts={rooms} />}
         {money && <MoneyBlock money={money} />}
         <OverdueBookings bookings={view.overdueBookings} />
+        <EndedLeases leases={view.endedLeases} />
         <EndingLeases leases={view.endingLeases} />
         {view.rtReportText && (
           <Card>
