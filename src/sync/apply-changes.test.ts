@@ -248,6 +248,26 @@ describe('what a phone that has not heard of it cannot undo', () => {
     expect(pendingRowCount(db)).toBe(1)
   })
 
+  test.each([
+    ['kos_guard_tasks', 'SELESAI', 'TIDAK_TERJAWAB'],
+    ['kos_guard_tasks', 'DIKERJAKAN', 'BARU'],
+    ['kos_guest_stays', 'BATAL', 'MENGINAP'],
+  ])('in %s what is %s is not %s again', (table, further, other) => {
+    const row = (minute: number, status: string) => ({
+      ...{ id: 'x1', status, created_at: at(0), updated_at: at(minute) },
+      ...(table === 'kos_guard_tasks'
+        ? { request_id: 'r1', kind: 'BANGUNKAN' }
+        : { unit_id: 'u1', number: 'T-1', guest_name: 'Budi', from_on: '-', to_on: '-' }),
+    })
+    pull(row(1, further), { table })
+    pull(row(5, other), { table })
+    expect(db.select(`SELECT status FROM ${table}`)).toEqual([{ status: further }])
+    expect(pendingRowCount(db)).toBe(1)
+    db.execute(`UPDATE ${table} SET status = ?`, [other])
+    pull(row(3, further), { table })
+    expect(db.select(`SELECT status FROM ${table}`)).toEqual([{ status: further }])
+  })
+
   test('of several profiles of the business the oldest stands', () => {
     const profile = (id: string, created_at: string) => ({
       ...{ id, name: id, created_at, updated_at: at(1) },

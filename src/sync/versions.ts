@@ -61,6 +61,9 @@ const stages: Record<string, Record<string, number>> = {
   // Who was stopped from seeing a tenant doesn't see them again.
   kos_guardians: { DICABUT: 1 },
   receivables: { CANCELLED: 1 },
+  // Who was woken up has been, although another phone gave it up later.
+  kos_guard_tasks: { DIKERJAKAN: 1, TIDAK_TERJAWAB: 2, DIBATALKAN: 3, SELESAI: 4 },
+  kos_guest_stays: { BATAL: 1 },
 }
 
 /** Some things are not undone by a phone that has not heard of them yet. */

@@ -12,6 +12,8 @@ import { dailyRecords } from './daily-records'
 import { houseSettings } from './house-settings'
 import { daysWithoutSync } from './membership'
 import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
+import { housework, stillKnown } from './repairs-and-parcels'
+import { doneWithAllNews } from './told-everything'
 import { webPages } from './web-pages'
 
 // PHONES_SEED=7 PHONES_OPERATIONS=6000 npx vitest run test/phones
@@ -32,7 +34,7 @@ const renaming: Operation = {
   },
 }
 
-const ofPhones = [...operations, ...dailyRecords, renaming]
+const ofPhones = [...operations, ...dailyRecords, ...housework, renaming]
 
 /** What a phone said was saved is never gone. */
 const kept = [
@@ -88,7 +90,12 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   async function syncInTheField(phone: HousePhone) {
     const call = random.oneOf(['POST /api/v1/sync/push', 'GET /api/v1/sync/pull'])
     const breaks = random.oneOf(['before', 'after'] as const)
-    const mend = random.percent(30) ? cloud.fail(call, { breaks }) : () => {}
+    cloud.sync.takeAtMost(30)
+    // Few rows go at once, and the line may break between a row and what happened to it.
+    const about = call.startsWith('POST')
+      ? random.oneOf(['', '', 'kos_ticket_logs', 'kos_package_logs'])
+      : ''
+    const mend = random.percent(30) ? cloud.fail(call, { breaks }, { about }) : () => {}
     const dies = random.percent(10)
     log.push(`${phone.name}: ${dies ? 'dies while it syncs' : 'syncs'}`)
     await (dies ? dieDuring(phone, random.below(60), () => sync(phone)) : sync(phone))
@@ -131,9 +138,11 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
         await sync(phone)
       }
     }
+    await doneWithAllNews(phones, phones[0]!.userId, clock)
     for (const { name, house, aheadMs } of phones) {
       clock.aheadMs = aheadMs
       house.pots = countAll(house.db)
+      expect([name, ...stillKnown(house)]).toEqual([name])
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)

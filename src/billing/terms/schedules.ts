@@ -1,5 +1,5 @@
 import { justAfter, laterThan, nowIso } from '../../db/clock'
-import { newId, newRow } from '../../db/ids'
+import { newId, newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -124,7 +124,7 @@ function insertScheduleTerms(
   at: string,
 ) {
   insertRow(store.db, 'bill_schedule_terms', {
-    id: newId(),
+    id: withIdsOfPart(`terms|${schedule_id}|${effective_on}`, newId),
     schedule_id,
     effective_on,
     terms_json: JSON.stringify(terms),
