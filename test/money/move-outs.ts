@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { customerCreditBalance } from '../../src/backoffice/customers/customer-credit'
 import type { BillInvoice } from '../../src/billing/invoices/invoice-rows'
 import { computeLateFee } from '../../src/billing/invoices/late-fee'
+import type { LocalDb } from '../../src/db/local-db'
 import type { Row } from '../../src/db/schema/tables'
 import { depositHeld, tenantCredit } from '../../src/kos/leases/held-money'
 import { validateMoveOutNotice } from '../../src/kos/leases/move-out-notice'
@@ -32,24 +33,40 @@ const notice: Operation = {
   },
 }
 
-/** What the bills of a tenant still come to; below 0 where too much was paid. */
+/**
+ * What the bills of a tenant still come to; below 0 where too much was paid. Rent for the time after
+ * their last day is not owed.
+ */
 function owedBills({ db }: House, lease: Row<'kos_leases'>) {
   const today = businessToday(db)
   const lastDay = lease.move_out_on!
-  const bills = db.select<BillInvoice>(
-    `WITH RECURSIVE mine(id) AS (SELECT ? UNION
+  const bills = db.select<BillInvoice & { isAfter: number }>(
+    `WITH RECURSIVE mine(id) AS (SELECT ?1 UNION
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
-     SELECT i.* FROM mine JOIN kos_leases l ON l.id = mine.id
+     SELECT i.*, l.id = ?1 AND i.period_from > ?2 AS isAfter
+     FROM mine JOIN kos_leases l ON l.id = mine.id
        JOIN bill_invoices i ON i.schedule_id = l.schedule_id
-     WHERE i.deleted_at IS NULL AND i.status NOT IN ('PAID', 'VOID')
+     WHERE i.deleted_at IS NULL AND i.status <> 'VOID' AND (i.status <> 'PAID' OR isAfter)
        -- Another phone may have issued one before it heard that the tenant leaves.
-       AND (i.period_from <= ? OR i.status IN ('ISSUED', 'PART'))`,
+       AND (i.period_from <= ?2 OR i.status IN ('ISSUED', 'PART', 'PAID'))`,
     [lease.id, lastDay],
   )
-  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr }) => {
+  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr, isAfter }) => {
     const fee = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
-    return subtotal_idr - (late_fee_idr ?? 0) + fee - paid_idr
+    const asked = subtotal_idr - (late_fee_idr ?? 0)
+    return (isAfter ? usedOn(db, id) : asked) + fee - paid_idr
   })
+}
+
+/** What a bill asks beside the rent and fees of its own month; a discount never makes that less than 0. */
+function usedOn(db: LocalDb, invoiceId: string) {
+  const lines = db.select<{ sum: number | null }>(
+    `SELECT sum(amount_idr) AS sum FROM bill_invoice_lines
+     WHERE invoice_id = ? AND deleted_at IS NULL AND code IS NOT 'AFTER_LEAVING' AND kind <> 'LATE_FEE'
+       AND NOT (source = 'AUTO' AND kind IN ('RENT', 'FEE', 'ADDON'))`,
+    [invoiceId],
+  )
+  return Math.max(0, lines[0]?.sum ?? 0)
 }
 
 /** Guests and repairs for the next bill, which no longer comes. */
