@@ -77,7 +77,10 @@ const unbilled = ({ db }: House, leaseId: string) =>
      SELECT coalesce(sum(amount_idr), 0) AS sum FROM (
          SELECT id, lease_id, amount_idr FROM kos_guest_stays
          WHERE pay_mode = 'TAGIHAN' AND status <> 'BATAL'
-         UNION ALL SELECT id, lease_id, cost_idr FROM kos_tickets WHERE charge_to_tenant = 1) g
+         UNION ALL SELECT id, lease_id, cost_idr FROM kos_tickets t WHERE charge_to_tenant = 1
+           -- Without the day on which somebody said so, which may be on its way, it is on no bill.
+           AND EXISTS (SELECT 1 FROM kos_ticket_logs
+             WHERE ticket_id = t.id AND tenant_note LIKE 'Biaya perbaikan %')) g
      WHERE lease_id IN (SELECT id FROM mine)
        AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines WHERE ref_id = g.id AND deleted_at IS NULL)`,
     [leaseId],
