@@ -104,21 +104,19 @@ export default defineConfig({
     VitePWA({
       // A new version waits until the app is closed, so that nobody loses what they are typing.
       registerType: 'prompt',
-      workbox: {
-        // What loads late has to open offline on a phone's first day, too.
-        clientsClaim: true,
+      strategies: 'injectManifest',
+      srcDir: 'src',
+      filename: 'sw.ts',
+      integration: {
+        configureCustomSWViteBuild(config) {
+          config.logLevel = 'error'
+        },
+      },
+      injectManifest: {
         manifestTransforms: [withDigests],
         globPatterns: ['**/*.{js,css,html,svg,png,wasm,json,webmanifest}'],
-        importScripts: ['push-worker.js'],
-        // Most phones read codes by themselves; the others keep this large file when they first need it.
+        // Large, and few phones need it.
         globIgnores: ['**/zxing_reader*'],
-        runtimeCaching: [
-          {
-            urlPattern: /\/zxing_reader[^/]*\.wasm$/,
-            handler: 'CacheFirst',
-            options: { cacheName: 'code-reader', expiration: { maxEntries: 1 } },
-          },
-        ],
       },
       manifest: {
         id: '/',

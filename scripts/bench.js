@@ -88,14 +88,18 @@ async function timeStart(browser, address, text, watch = () => {}) {
 /** The first visit: how long it takes, and what comes over the line until the screen stands. */
 async function firstVisit(browser) {
   const scripts = []
+  let files = 0
   const ms = await timeStart(browser, app, 'Buat toko baru', (page) =>
     page.on('response', (response) => {
+      // The files for later come over the same line.
+      if (response.request().serviceWorker()) return
+      files += 1
       if (response.url().endsWith('.js')) scripts.push(response.body())
     }),
   )
   const bodies = await Promise.all(scripts)
   const sizes = bodies.filter((body) => !isSqlite(body)).map((body) => gzipSync(body).length)
-  return { ms, kb: sizes.reduce((sum, size) => sum + size, 0) / 1024 }
+  return { ms, files, kb: sizes.reduce((sum, size) => sum + size, 0) / 1024 }
 }
 
 const isSqlite = (body) => body.includes('sqlite3_open_v2')
@@ -109,9 +113,16 @@ async function everydayStarts(browser) {
     await page.goto(address)
     await page.evaluate('navigator.serviceWorker.ready.then(() => {})')
   }
+  await page.goto(app)
+  const files = await page.evaluate(async () => {
+    const kept = await Promise.all(
+      (await caches.keys()).map(async (name) => (await caches.open(name)).keys()),
+    )
+    return kept.flat().length
+  })
   await page.close()
   await Promise.all([appServer.close(), benchServer.close()])
-  const best = { app: Infinity, bare: Infinity }
+  const best = { app: Infinity, bare: Infinity, files }
   for (let i = 0; i < STARTS; i++) {
     best.bare = Math.min(best.bare, await timeStart(browser, bare, 'Sari Dewi'))
     best.app = Math.min(best.app, await timeStart(browser, app, 'Sari Dewi'))
@@ -144,6 +155,8 @@ line('a bare page with the libraries', msText(everyday.bare))
 line('ratio, aim 1.3', (everyday.app / everyday.bare).toFixed(2))
 line('on a new phone, once', msText(first.ms))
 line('scripts of the first load', `${Math.round(first.kb)} KB`)
+line('files of the first load', String(first.files))
+line('files kept to work offline', String(everyday.files))
 
 console.log('\nA new phone joins a house with 200,000 rows')
 line('until all is there', msText(measured.join.ms), '  aim 60 s')

@@ -3,7 +3,7 @@ import { topics } from './app/api'
 import { Core, startApp, startProblem } from './app/core'
 import { browserCorePhone } from './platform/core-phone'
 import { loadSqlite } from './platform/databases'
-import type { PagePhone } from './platform/phone'
+import type { PagePhone, Phone } from './platform/phone'
 import { hasDatabaseFolder } from './platform/store-traces'
 import { keepErrorsWhole } from './values/error-transfer'
 import { loadHash } from './values/hash'
@@ -23,6 +23,7 @@ function preload() {
 preload().catch(() => {}) // told by those who wait for it
 
 let core: Core | undefined
+let phone: Phone | undefined
 
 const worker = {
   /** The lock is held as long as the core lives, so that the page learns of its end. */
@@ -31,12 +32,22 @@ const worker = {
     // The page's half is a proxy, whose parts have to be named.
     const { device, bluetooth, location, push, update } = pagePhone
     try {
-      const phone = { ...(await browserCorePhone()), device, bluetooth, location, push, update }
+      phone = { ...(await browserCorePhone()), device, bluetooth, location, push, update }
       core = new Core(await startApp(phone), onChange)
     } catch (error) {
       throw startProblem(error)
     }
     await held
+  },
+  /** For a page whose database is damaged. */
+  async copies() {
+    const { listBackups, madeAtText } = await import('./backoffice/backup/backup-files')
+    const copies = phone ? await listBackups(phone.files) : []
+    return copies.map(({ name }) => ({ name, madeAt: madeAtText(name) }))
+  },
+  async restoreCopy(name: string) {
+    const { restoreAfterDamage } = await import('./backoffice/backup/restore-backup')
+    if (phone) await restoreAfterDamage(phone, name)
   },
   call(area: string, method: string, args: unknown[]) {
     if (!core) throw new Error('The core has not started')

@@ -1,5 +1,5 @@
 import { upgradeRoles } from '../admin/staff/role-upgrades'
-import { isStorageFailure, openLocalDb } from '../db/local-db'
+import { isDamagedDatabase, isStorageFailure, openLocalDb } from '../db/local-db'
 import type { Phone } from '../platform/phone'
 import { loadSaleEffects } from '../pos/effects/load-sale-effects'
 import { AppContext } from '../store/app-context'
@@ -84,14 +84,21 @@ const phoneFull = (error: unknown) =>
   )
 
 /** What the page tells its user when the app does not open. */
-export const startProblem = (error: unknown) =>
-  isStorageFailure(error)
-    ? new AppError(
-        'STORAGE_FULL',
-        'Data Anda tetap aman. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu muat ulang. Bila HP tidak penuh, salin keterangan di bawah dan kirim ke tim Dravio.',
-        String(error),
-      )
-    : error
+export function startProblem(error: unknown) {
+  if (isDamagedDatabase(error)) {
+    return new AppError(
+      'DATA_DAMAGED',
+      'Tidak ada backup di HP ini. Jangan hapus aplikasi atau data browser: data yang rusak tetap tersimpan. Salin keterangan di bawah dan kirim ke tim Dravio.',
+      String(error),
+    )
+  }
+  if (!isStorageFailure(error)) return error
+  return new AppError(
+    'STORAGE_FULL',
+    'Data Anda tetap aman. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu muat ulang. Bila HP tidak penuh, salin keterangan di bawah dan kirim ke tim Dravio.',
+    String(error),
+  )
+}
 
 export async function startApp(phone: Phone): Promise<AppContext> {
   await loadHash()

@@ -37,6 +37,24 @@ test('rooms and bills are brought up to date for who signs in, on a new day and 
   expect(await done()).toEqual(['TERISI', 1])
 })
 
+test('a clock that leaps by months deletes nothing before it shows a later day, too', async () => {
+  const store = await testStore()
+  const { app, db } = store
+  const stamps = { created_at: '2025-03-01T00:00:00.000Z', updated_at: '2025-03-01T00:00:00.000Z' }
+  insertRow(db, 'kos_gate_cards', { id: 'card', code: 'x', revoked_at: '2025-03-01', ...stamps })
+  const removal = jobs(app).at(-2)!
+  const isKeptOn = async (day: string) => {
+    setAppClock(() => new Date(`${day}T03:00:00.000Z`))
+    await removal.run()
+    return findRow(db, 'kos_gate_cards', 'card')?.deleted_at === null
+  }
+  const kept: boolean[] = []
+  for (const day of ['2025-03-20', '2031-01-01', '2025-03-20', '2031-01-01', '2031-01-02']) {
+    kept.push(await isKeptOn(day))
+  }
+  expect(kept).toEqual([true, true, true, true, false])
+})
+
 test('what fails is logged and holds up nothing else', async () => {
   setAppClock(() => new Date('2025-03-20T03:00:00.000Z'))
   const store = await testStore()

@@ -4,11 +4,12 @@ import { readPaymentNotes } from '../kos/billing/payments/payment-notes'
 import type { AppContext } from '../store/app-context'
 import { businessToday } from '../store/business-zone'
 import { hasBusinessProfile } from '../store/first-screen'
-import { HOUR, type Job, MINUTE, SECOND } from '../store/periodic-work'
+import { HOUR, hasPassed, type Job, MINUTE, SECOND } from '../store/periodic-work'
 import { readSetting } from '../store/settings'
 import { syncFlag } from '../store/sync-flag'
 import { loadSyncSettings } from '../store/sync-settings'
 import { telemetryDue } from '../sync/device-report/telemetry-state'
+import { isClockTrusted } from './clock-leap'
 import { refreshes, removals, runPasses } from './passes'
 
 /** All that the app does by itself while it is open. */
@@ -44,7 +45,7 @@ export const jobs = (app: AppContext): Job[] => [
   {
     run: hourly(
       () => businessToday(app.db),
-      () => runPasses(app, removals),
+      () => isClockTrusted(app.db) && runPasses(app, removals),
     ),
     firstAfter: 20 * SECOND,
     every: 20 * SECOND,
@@ -164,7 +165,7 @@ function hourly(state: () => string, work: () => unknown) {
   let last: { at: number; state: string } | undefined
   return async () => {
     const now = { at: appClock().getTime(), state: state() }
-    if (last?.state === now.state && now.at - last.at < HOUR) return
+    if (last?.state === now.state && !hasPassed(HOUR, last.at)) return
     last = now
     await work()
   }

@@ -1,5 +1,6 @@
 import type { LocalDb } from '../db/local-db'
 import type { AppContext } from '../store/app-context'
+import { removeReplacedDatabase } from '../store/live-database'
 import { answerTaps } from '../store/periodic-work'
 import type { StoreService } from '../store/store-service'
 import { syncFlag } from '../store/sync-flag'
@@ -16,6 +17,11 @@ export const refreshes: Passes = {
     const { applyLinkRequests } = await import('../kos/link/apply-link-requests')
     await applyLinkRequests(db, (error) => errorLog.record(error, 'link requests'))
   },
+  // Before anything that counts in days.
+  'house zone': signedIn(async (store) => {
+    const { takeZoneOfBuildings } = await import('../kos/settings/house-zone')
+    if (store.hasPermission('settings.manage')) takeZoneOfBuildings(store)
+  }),
   async rooms({ db }) {
     const { refreshUnitStatuses } = await import('../kos/rooms/room-status')
     refreshUnitStatuses(db)
@@ -48,8 +54,14 @@ export async function mergeCustomers(db: LocalDb, scope: { full: boolean }) {
 /** What is kept only as long as it is needed. */
 export const removals: Passes = {
   async 'identity cards'(app) {
+    const { followRestoredPeople } = await import('../kos/identity/card-end-dates')
     const { purgeExpiredIdentityDocs } = await import('../kos/identity/delete-identity-docs')
+    followRestoredPeople(app.db)
     await purgeExpiredIdentityDocs(app)
+  },
+  async 'replaced data'(app) {
+    // The sample store lies beside the real one.
+    if (!app.own) await removeReplacedDatabase(app)
   },
   async 'gate book'({ db }) {
     const { purgeOldGateEvents } = await import('../kos/gate/purge-gate-events')

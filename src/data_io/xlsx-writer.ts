@@ -5,7 +5,7 @@ export type CellValue = string | number
 export interface XlsxSheet {
   name: string
   rows: readonly (readonly CellValue[])[]
-  /** Columns whose cells stay text when somebody types into them, so that zeros in front survive. */
+  /** Columns whose texts stay texts when somebody edits them, so that zeros in front survive. */
   textColumns?: ReadonlySet<number>
   /** In characters; columns without one are 18 wide. */
   widths?: readonly number[]
@@ -67,7 +67,7 @@ const sheetData = (sheet: XlsxSheet) => `<sheetData>${rowLines(sheet)}</sheetDat
 /** `above` is how many rows the sheet has already. */
 function rowLines({ rows, textColumns }: XlsxSheet, above = 0) {
   const cell = (value: CellValue, row: number, column: number) => {
-    const isText = textColumns?.has(column) || looksLikeFormula(value)
+    const isText = typeof value === 'string' && (textColumns?.has(column) || isFormula(value))
     const style = row === 0 ? ' s="1"' : isText ? ' s="2"' : ''
     if (value === '' && !style) return ''
     const start = `<c r="${columnName(column)}${row + 1}"${style}`
@@ -83,7 +83,7 @@ function rowLines({ rows, textColumns }: XlsxSheet, above = 0) {
 }
 
 /** A spreadsheet program would count with such a text as soon as somebody edits its cell. */
-const looksLikeFormula = (value: CellValue) => typeof value === 'string' && /^[=+\-@]/.test(value)
+const isFormula = (value: string) => /^[=+\-@]/.test(value)
 
 /** 0 is "A", 26 is "AA". */
 export function columnName(index: number): string {

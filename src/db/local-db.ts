@@ -34,7 +34,9 @@ export class LocalDb {
   readonly #statements = new Map<string, Prepared>()
   readonly #listeners = new Set<ChangeListener>()
   #changed = new Set<string>()
-  readonly #remembered = new Map<string, unknown>()
+  readonly #remembered = new Map<string, { value: unknown; tables: readonly string[] }>()
+  /** From which something is remembered. */
+  readonly #rememberedTables = new Set<string>()
   #depth = 0
   /** Why the running transaction can't be committed any more. */
   #lost: { cause: unknown } | undefined
@@ -167,12 +169,27 @@ export class LocalDb {
   }
 
   /**
-   * Reads once what every step of long work asks for. It holds until a row of `settings` or
-   * `locations` is written or anything is undone, so `read` may look at nothing else.
+   * Reads once what every step of long work asks for. It holds until a row of `tables` is written or
+   * anything is undone, so `read` may look at nothing else.
    */
-  remember<T>(key: string, read: () => T): T {
-    if (!this.#remembered.has(key)) this.#remembered.set(key, read())
-    return this.#remembered.get(key) as T
+  remember<T>(
+    key: string,
+    read: () => T,
+    tables: readonly string[] = ['settings', 'locations'],
+  ): T {
+    const known = this.#remembered.get(key)
+    if (known) return known.value as T
+    const value = read()
+    this.#remembered.set(key, { value, tables })
+    for (const table of tables) this.#rememberedTables.add(table)
+    return value
+  }
+
+  #forget(table: string) {
+    this.#rememberedTables.delete(table)
+    for (const [key, { tables }] of this.#remembered) {
+      if (tables.includes(table)) this.#remembered.delete(key)
+    }
   }
 
   /** Returns how to stop listening. */
@@ -205,7 +222,7 @@ export class LocalDb {
       this.#db,
       (_context, db, operation, _database, table) => {
         if (table.startsWith('sqlite_')) return
-        if (table === 'settings' || table === 'locations') this.#remembered.clear()
+        if (this.#rememberedTables.has(table)) this.#forget(table)
         const key = table === 'mobile_meta' ? `.${firstColumn(db, operation)}` : ''
         this.#changed.add(table + key)
       },
@@ -347,8 +364,10 @@ export function openLocalDb(connection: SqliteConnection) {
 }
 
 const SQLITE_IOERR = 10
+const SQLITE_CORRUPT = 11
 const SQLITE_FULL = 13
 const SQLITE_CONSTRAINT = 19
+const SQLITE_NOTADB = 26
 const SQLITE_CONSTRAINT_PRIMARYKEY = 1555
 const SQLITE_CONSTRAINT_UNIQUE = 2067
 
@@ -362,6 +381,10 @@ export const isDuplicateRow = (error: unknown) =>
 /** The row breaks a rule of its table; the phone and its storage are well. */
 export const isConstraintFailure = (error: unknown) =>
   (resultCodeOf(error) & 0xff) === SQLITE_CONSTRAINT
+
+/** The file itself can't be read any more. */
+export const isDamagedDatabase = (error: unknown) =>
+  [SQLITE_CORRUPT, SQLITE_NOTADB].includes(resultCodeOf(error) & 0xff)
 
 /** The phone took no more data. Its browser tells SQLite only that writing failed. */
 export const isStorageFailure = (error: unknown) =>

@@ -23,16 +23,17 @@ export function shareFile(
   return share({ files: [file], title: subject, text }, file)
 }
 
-/** false when the user closed the sheet without choosing anybody. */
-async function share(data: ShareData, file: File) {
+/** Nothing when the user closed the sheet without choosing anybody. */
+async function share(data: ShareData, file: File): Promise<'sent' | 'downloaded' | undefined> {
   try {
     await navigator.share(data)
+    return 'sent'
   } catch (error) {
-    if (error instanceof DOMException && error.name === 'AbortError') return false
+    if (error instanceof DOMException && error.name === 'AbortError') return undefined
     // Some browsers have no share sheet, and others keep spreadsheets, archives and backups out of it.
     download(file)
+    return 'downloaded'
   }
-  return true
 }
 
 function download(file: File) {

@@ -1,7 +1,18 @@
+import { appClock } from '../db/clock'
+
 export const SECOND = 1000
 export const MINUTE = 60 * SECOND
 export const HOUR = 60 * MINUTE
 export const DAY = 24 * HOUR
+
+/**
+ * Whether so much time has gone by since that moment. One in the future comes from a clock that was
+ * wrong, and one that can't be read from nowhere: neither must hold anything up.
+ */
+export function hasPassed(span: number, since: number, now = appClock().getTime()) {
+  const passed = now - since
+  return !(passed >= 0 && passed < span)
+}
 
 /** Between two steps of long work: the taps that came meanwhile are answered. */
 export const answerTaps = () => new Promise<void>((resolve) => setTimeout(resolve))

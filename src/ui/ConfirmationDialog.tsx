@@ -22,9 +22,11 @@ export function ConfirmationDialog(question: AskedQuestion) {
         </DialogContent>
       )}
       <DialogActions>
-        <Button onClick={close} data-testid={noTestId}>
-          {no}
-        </Button>
+        {no !== null && (
+          <Button onClick={close} data-testid={noTestId}>
+            {no}
+          </Button>
+        )}
         <Button onClick={() => answer(true)} autoFocus data-testid={testId}>
           {yes}
         </Button>

@@ -5,7 +5,8 @@ export interface Question {
   title: string
   text?: string
   yes: string
-  no?: string
+  /** null: there is nothing to decide, only to read. */
+  no?: string | null
   /** Of the button that says yes. */
   testId?: string
   noTestId?: string

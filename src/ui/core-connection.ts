@@ -25,9 +25,16 @@ export type CoreClient = {
 export type Connection =
   | { state: 'starting' }
   | { state: 'elsewhere' }
-  | { state: 'failed'; error: unknown }
+  | { state: 'failed'; error: unknown; rescue?: Rescue }
   /** On a new phone it comes before the core has started, and calls wait for that. */
   | { state: 'ready'; core: CoreClient; isNewPhone?: true }
+
+/** What can be done without a database. */
+export interface Rescue {
+  /** Of the database, on this phone, newest first. */
+  copies(): Promise<{ name: string; madeAt: string }[]>
+  restore(name: string): Promise<void>
+}
 
 const LOCK = 'dravio-kos'
 // On a reload the page before may need a moment to let go.
@@ -124,7 +131,8 @@ export class CoreConnection {
         'Data yang sudah tersimpan tetap aman di HP ini. Muat ulang untuk melanjutkan.',
       )
     } catch (error) {
-      if (!closed.aborted) this.#show({ state: 'failed', error })
+      const rescue = { copies: () => core.copies(), restore: core.restoreCopy }
+      if (!closed.aborted) this.#show({ state: 'failed', error, rescue })
     }
   }
 

@@ -11,7 +11,7 @@ export async function openWhatsAppChat(
   phone: string | null | undefined,
   text: string,
 ): Promise<boolean> {
-  if (!phone?.trim() || phone.includes('•')) return shareText(text)
+  if (!phone?.trim() || phone.includes('•')) return (await shareText(text)) !== undefined
   const isOpen = openLink(whatsAppChatUri(phone, text))
   if (!isOpen) showSnack('WhatsApp tidak bisa dibuka')
   return isOpen

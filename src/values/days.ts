@@ -63,6 +63,13 @@ export function monthDate(year: number, month: number, day: number): Day {
 
 const twoDigits = (value: number) => (value < 10 ? `0${value}` : String(value))
 
+/** 31 August and 6 months are 3 March: no day is lost. */
+export function monthsLater(day: Day, months: number) {
+  const date = parseYmd(day)
+  date.setUTCMonth(date.getUTCMonth() + months)
+  return ymdText(date)
+}
+
 /** Much faster than `addDays`, for the thousands of periods that bills are planned from. */
 export const dayBefore = (day: Day): Day =>
   day.endsWith('-01')

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { browserOn } from './browser-to-kill'
+import { fillPhone, houseOfTwoBuildings } from './filled-phone'
 import { createStore, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
@@ -122,4 +123,43 @@ test('a phone that dies during a restore opens the store as it was, or as it was
   await expect(page.getByRole('heading', { name })).toBeVisible()
   await phone.kill()
   await rm(folder, { recursive: true, force: true })
+})
+
+test('a copy that the browser only downloads is found again, and can be sent on', async ({
+  page,
+}) => {
+  await createStore(page)
+  await openFromHome(page, 'settings-backup')
+  await page.getByTestId('backup-now').click()
+  await page.getByRole('button', { name: 'Pilihan dravio-' }).click()
+  const download = page.waitForEvent('download')
+  await page.getByTestId('backup-share').click()
+  const name = (await download).suggestedFilename()
+  await expect(page.getByText(`${name} ada di folder Download.`)).toBeVisible()
+  await page.getByTestId('file-downloaded-ok').click()
+  await expect(page.getByTestId('backup-now')).toBeEnabled()
+})
+
+test('a damaged database is told, and a copy on the phone takes its place', async ({ page }) => {
+  const database = await houseOfTwoBuildings()
+  const damaged = Buffer.from(database, 'base64').fill(7, 100, 4096)
+  await fillPhone(page, damaged.toString('base64'))
+  await page.evaluate(async (copy) => {
+    let folder = await navigator.storage.getDirectory()
+    for (const name of ['files', 'backups']) {
+      folder = await folder.getDirectoryHandle(name, { create: true })
+    }
+    const content = Uint8Array.from(atob(copy), (sign) => sign.charCodeAt(0))
+    for (const name of ['dravio-20261230-083000-auto.sqlite', 'dravio-20261231-083000.sqlite']) {
+      const file = await folder.getFileHandle(name, { create: true })
+      const writing = await file.createWritable()
+      await writing.write(content)
+      await writing.close()
+    }
+  }, database)
+  await page.goto('/')
+  await expect(page.getByText('Data di HP ini rusak')).toBeVisible()
+  await page.getByText('30 Des 2026, 08.30').click()
+  await page.getByRole('button', { name: 'Pulihkan backup 30 Des 2026, 08.30' }).click()
+  await page.getByTestId('login-sari').click()
 })

@@ -1,5 +1,6 @@
 import { expect, type Locator } from '@playwright/test'
-import { createStore, lookUp, openFromHome, typePin } from './people'
+import { fillPhone, houseOfTwoBuildings } from './filled-phone'
+import { createStore, lookUp, openFromHome, signIn, typePin } from './people'
 import { test } from './thumb'
 
 /** As a hurried thumb does on a slow phone: the page has saved, but still stands there. */
@@ -107,4 +108,19 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await openFromHome(page, 'home-settings')
   await expect(page.getByTestId('settings-printer')).toBeVisible()
   await expect(page.getByTestId('settings-staff')).toBeHidden()
+})
+
+test('the second building gets its rooms', async ({ page }) => {
+  await fillPhone(page, await houseOfTwoBuildings())
+  await signIn(page)
+  await openFromHome(page, 'settings-add-rooms')
+  await page.getByTestId('rooms-pattern-BEBAS').click()
+  await page.getByTestId('rooms-free').fill('A1')
+  await page.getByTestId('rooms-save').click()
+  await expect(page.getByTestId('rooms-free')).toHaveAccessibleDescription(
+    /sudah ada di gedung ini/,
+  )
+  await page.getByRole('button', { name: 'Cimahi' }).click()
+  await page.getByTestId('rooms-save').click()
+  await expect(page.getByText('1 kamar ditambahkan')).toBeVisible()
 })

@@ -1,7 +1,7 @@
 import { loadHash } from '../../src/values/hash'
 import { newLease } from '../leases'
 import { memoryDatabases } from '../memory-databases'
-import { addRoom } from '../rooms'
+import { addRoom, addRoomType } from '../rooms'
 import { addLocation, storeFile, testStore } from '../store'
 
 /** In each of them somebody lives on the first floor. */
@@ -9,6 +9,7 @@ async function storeWithTwoBuildings() {
   await loadHash()
   const files = new Map([['/dravio.db', await storeFile]])
   const store = await testStore({ databases: memoryDatabases(files) })
+  addRoomType(store)
   const rooms = [
     addRoom(store, { code: 'A1' }),
     addRoom(store, { code: 'B1', location_id: addLocation(store, { name: 'Cimahi' }) }),

@@ -27,17 +27,17 @@ export async function serveTwoVersions(version: string, laterVersion: string) {
     if (!/\.(html|js|css)$/.test(path)) return file
     const text = file.toString()
     // To keep hundreds of files on the phone would take most of the test's time.
-    const short = path === '/sw.js' ? text.replace(/{url:"assets[^}]+},?/g, '') : text
+    const short = path === '/sw.js' ? text.replace(/{[^{}]*"url":"assets[^}]+},?/g, '') : text
     if (!isLater) return short
-    return (isWorkerDeaf ? short.replace('"SKIP_WAITING"', '"NOTHING"') : short)
+    return (isWorkerDeaf ? short.replace('SKIP_WAITING', 'NOTHING') : short)
       .replaceAll('assets/', 'later/')
       .replaceAll(version, laterVersion)
-      .replaceAll('revision:"', 'revision:"later-')
-      .replace(/(url:"([^"]+)"[^}]+integrity:"sha256-)[^"]+/g, (_, before, url) => {
+      .replaceAll('"revision":"', '"revision":"later-')
+      .replace(/sha256-[^"]+("[^}]+"url":"([^"]+)")/g, (_, after, url) => {
         const digest = createHash('sha256')
           .update(contentOf(`/${url}`, true))
           .digest('base64')
-        return before + digest
+        return `sha256-${digest}${after}`
       })
   }
   const server = createServer(({ url = '/' }, response) => {

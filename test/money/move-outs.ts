@@ -69,13 +69,19 @@ function usedOn(db: LocalDb, invoiceId: string) {
   return Math.max(0, lines[0]?.sum ?? 0)
 }
 
-/** Guests for the next bill, which no longer comes. */
-const unbilledGuests = ({ db }: House, leaseId: string) =>
+/** Guests and repairs for the next bill, which no longer comes. */
+const unbilled = ({ db }: House, leaseId: string) =>
   db.selectOne<{ sum: number }>(
     `WITH RECURSIVE mine(id) AS (SELECT ? UNION
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
-     SELECT coalesce(sum(amount_idr), 0) AS sum FROM kos_guest_stays g
-     WHERE lease_id IN (SELECT id FROM mine) AND pay_mode = 'TAGIHAN' AND status <> 'BATAL'
+     SELECT coalesce(sum(amount_idr), 0) AS sum FROM (
+         SELECT id, lease_id, amount_idr FROM kos_guest_stays
+         WHERE pay_mode = 'TAGIHAN' AND status <> 'BATAL'
+         UNION ALL SELECT id, lease_id, cost_idr FROM kos_tickets t WHERE charge_to_tenant = 1
+           -- Without the day on which somebody said so, which may be on its way, it is on no bill.
+           AND EXISTS (SELECT 1 FROM kos_ticket_logs
+             WHERE ticket_id = t.id AND tenant_note LIKE 'Biaya perbaikan %')) g
+     WHERE lease_id IN (SELECT id FROM mine)
        AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines WHERE ref_id = g.id AND deleted_at IS NULL)`,
     [leaseId],
   )!.sum
@@ -100,7 +106,7 @@ const settlement: Operation = {
     const { id, customer_id } = lease
     const owed = owedBills(house, lease)
     const damage = random.oneOf([0, 50_000, random.from(1, 3_000_000)])
-    const charge = damage + unbilledGuests(house, id)
+    const charge = damage + unbilled(house, id)
     const mode = random.oneOf(['NONE', 'NONE', 'ALL', 'AMOUNT'] as const)
     const choices: MoveOutChoices = {
       manual: damage > 0 ? [{ label: 'Lemari', amount: damage, reason: 'Pecah' }] : [],

@@ -29,17 +29,19 @@ async function emptyLog() {
   return store
 }
 
-test('the days are those of the phone, and a clock that is a little ahead does no harm', async () => {
+test('the days are those of the phone, and a clock that was ahead hides nothing', async () => {
   const store = await emptyLog()
   log(store, { at: at(10, 9, 31), action: 'CREATE' })
-  log(store, { at: at(10, 9, 32) })
+  log(store, { at: '2031-01-01T00:00:00.000Z', action: 'DELETE' })
   log(store, { at: at(10, 0, 0), action: 'PAY' })
   log(store, { at: at(9, 23, 59), action: 'OPEN' })
   log(store, { at: at(4, 0, 0), action: 'CLOSE' })
   log(store, { at: at(3, 23, 59), action: 'TOPUP' })
-  expect(titles(store)).toEqual(['Tambah · Pengaturan', 'Bayar · Pengaturan'])
-  expect(titles(store, { days: 7 })).toHaveLength(4)
-  expect(titles(store, { days: 30 })).toHaveLength(5)
+  expect(titles(store)).toEqual([
+    ...['Hapus · Pengaturan', 'Tambah · Pengaturan', 'Bayar · Pengaturan'],
+  ])
+  expect(titles(store, { days: 7 })).toHaveLength(5)
+  expect(titles(store, { days: 30 })).toHaveLength(6)
 })
 
 test('an entry says who did what, when, where and on which phone', async () => {

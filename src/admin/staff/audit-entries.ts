@@ -8,7 +8,6 @@ import { isText } from '../../values/json'
 import { withinReach } from './staff-grants'
 
 const MOST_ENTRIES = 300
-const MINUTE = 60_000
 
 export interface AuditFilter {
   /** 1 is today. */
@@ -18,7 +17,10 @@ export interface AuditFilter {
   loginsOnly: boolean
 }
 
-/** Who did what, newest first, as far as the reader's locations go. */
+/**
+ * Who did what, newest first, as far as the reader's locations go. What was done while a clock was
+ * ahead is shown, too: otherwise setting it would hide a deed.
+ */
 export function auditEntries(store: StoreService, filter: AuditFilter) {
   store.requirePermission('audit.view')
   const now = appClock()
@@ -28,20 +30,15 @@ export function auditEntries(store: StoreService, filter: AuditFilter) {
     .select<Row<'audit_logs'> & { user_name: string | null; location_name: string | null }>(
       `SELECT a.*, u.name AS user_name, l.name AS location_name FROM audit_logs a
        LEFT JOIN users u ON u.id = a.user_id LEFT JOIN locations l ON l.id = a.location_id
-       WHERE a.at BETWEEN ? AND ?
+       WHERE a.at >= ?
         ${reach ? 'AND a.location_id IN (SELECT value FROM json_each(?))' : ''}
         ${filter.userId ? 'AND a.user_id = ?' : ''}
         ${filter.locationId ? 'AND a.location_id = ?' : ''}
         ${filter.loginsOnly ? "AND a.action IN ('LOGIN', 'LOGOUT', 'LOCK', 'UNLOCK')" : ''}
        ORDER BY a.at DESC, a.id DESC LIMIT ${MOST_ENTRIES}`,
-      [
-        isoUtc(from),
-        // The clock of another phone may be a little ahead.
-        isoUtc(new Date(now.getTime() + MINUTE)),
-        reach && JSON.stringify(reach),
-        filter.userId,
-        filter.locationId,
-      ].filter(isText),
+      [isoUtc(from), reach && JSON.stringify(reach), filter.userId, filter.locationId].filter(
+        isText,
+      ),
     )
     .map((row) => ({
       id: row.id,

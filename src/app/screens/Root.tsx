@@ -60,7 +60,7 @@ function Root({ connection }: { connection: CoreConnection }) {
     case 'elsewhere':
       return <OtherTabScreen onTakeOver={connection.takeOver} />
     case 'failed':
-      return <StartErrorScreen error={current.error} />
+      return <StartErrorScreen {...current} />
     case 'ready':
       return (
         <CoreProvider core={current.core}>

@@ -1,5 +1,6 @@
 import { appClock } from '../../db/clock'
 import type { FileInfo, Files } from '../../platform/files'
+import { shortDateText } from '../../values/days'
 
 const FOLDER = 'backups'
 
@@ -34,8 +35,21 @@ export const backupPath = (name: string) => `${FOLDER}/${name}`
 export const openBackup = async (files: Files, name: string) =>
   isBackup(name) ? files.open(backupPath(name)) : undefined
 
-export async function removeOldBackups(files: Files, keep: number) {
-  for (const { name } of (await listBackups(files)).slice(keep)) {
-    await files.remove(backupPath(name))
-  }
+/** Names that say they are newer than the newest come from a clock that was ahead: they go first. */
+export async function removeOldBackups(
+  files: Files,
+  { newest, keep }: { newest: string; keep: number },
+) {
+  const names = (await listBackups(files)).map(({ name }) => name)
+  const isAhead = (name: string) => timeIn(name) > timeIn(newest)
+  const inOrder = [...names.filter((name) => !isAhead(name)), ...names.filter(isAhead)]
+  for (const name of inOrder.slice(keep)) await files.remove(backupPath(name))
+}
+
+const timeIn = (name: string) => name.slice(0, 'dravio-20260315-143005'.length)
+
+/** "15 Mar 2026, 14.30" */
+export function madeAtText(name: string) {
+  const [, day, hour, minute] = /-(\d{8})-(\d\d)(\d\d)/.exec(name) ?? []
+  return `${shortDateText(day?.replace(/(....)(..)(..)/, '$1-$2-$3'))}, ${hour}.${minute}`
 }

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { memoryDatabases } from '../../../test/memory-databases'
 import { addRoom } from '../../../test/rooms'
-import { addStaff, emptyApp, signInAs, type TestApp, testStore } from '../../../test/store'
+import { addStaff, emptyApp, restart, signInAs, type TestApp, testStore } from '../../../test/store'
 import { appClock, setAppClock } from '../../db/clock'
 import { type LocalDb, openLocalDb } from '../../db/local-db'
 import { setSyncFlag } from '../../store/sync-flag'
@@ -105,6 +105,23 @@ test('the newest copies stay, whatever they were made for, and no other file is 
   expect(await files.list('backups')).toHaveLength(14 + 3)
 })
 
+test('a clock that was ahead stops no daily copy, and costs none that was just made', async () => {
+  const { files } = store.app.phone
+  for (let count = 10; count < 24; count++) {
+    await files.write(`backups/dravio-20310101-0000${count}.sqlite`, new Uint8Array(1))
+  }
+  store.db.writeMeta('lastBackupAt', '2031-01-01T00:00:00.000Z')
+  await autoBackup(store.app)
+  at('14:31:00')
+  await store.core.backups.make()
+  const kept = await names()
+  expect(kept).toHaveLength(14)
+  expect(kept.slice(-2)).toEqual([
+    'dravio-20260315-143100.sqlite',
+    'dravio-20260315-143005-auto.sqlite',
+  ])
+})
+
 test('a copy that is not sound gets no name, and the older ones stay', async () => {
   const first = await store.core.backups.make()
   const last = store.db.readMeta('lastBackupAt')
@@ -170,18 +187,23 @@ test('copies by hand are for those who may, also past the screen', async () => {
   await expect((async () => make())()).rejects.toMatchObject({ code: 'UNAUTHENTICATED' })
 })
 
+/** A copy in which somebody has worked. */
+const changed = async (sql: string) => {
+  const copy = await openCopy(await store.core.backups.make())
+  const files = new Map<string, Uint8Array>()
+  const target = memoryDatabases(files).open('/changed')
+  const copying = copy.startCopy(target)
+  copying.step(-1)
+  copying.end()
+  target.db.exec(sql)
+  target.db.close()
+  return new Blob([files.get('/changed')!.slice()])
+}
+
+const endlessView = (name: string) =>
+  `CREATE VIEW ${name} AS WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n) SELECT * FROM n`
+
 describe('a file that can not be restored says why', () => {
-  const changed = async (sql: string) => {
-    const copy = await openCopy(await store.core.backups.make())
-    const files = new Map<string, Uint8Array>()
-    const target = memoryDatabases(files).open('/changed')
-    const copying = copy.startCopy(target)
-    copying.step(-1)
-    copying.end()
-    target.db.exec(sql)
-    target.db.close()
-    return new Blob([files.get('/changed')!.slice()])
-  }
   const meta = (key: string, value: string) =>
     `UPDATE mobile_meta SET value = '${value}' WHERE key = '${key}'`
 
@@ -191,6 +213,10 @@ describe('a file that can not be restored says why', () => {
     ["DELETE FROM mobile_meta WHERE key = 'app'", 'ini backup aplikasi Dravio Laundry, bukan'],
     ["DELETE FROM mobile_meta WHERE key = 'contract'", 'bukan backup aplikasi Dravio Kos'],
     ['DROP TABLE mobile_meta', 'no such table: mobile_meta'],
+    ['DELETE FROM business_profile', 'tidak ada data toko di dalamnya'],
+    ['UPDATE users SET active = 0', 'tidak ada pemilik yang aktif di dalamnya'],
+    ['UPDATE locations SET deleted_at = created_at', 'tidak ada gedung di dalamnya'],
+    [`ALTER TABLE sales RENAME TO lost; ${endlessView('sales')}`, 'no such table: sales'],
   ])('%s', async (sql, reason) => {
     const file = await changed(sql)
     for (const call of [store.core.backups.restoreQuestion, store.core.backups.restore]) {
@@ -208,4 +234,17 @@ describe('a file that can not be restored says why', () => {
     damaged.fill(255, 8192 * 3, 8192 * 30)
     await expect(ask(damaged)).rejects.toMatchObject({ code: 'RESTORE_INVALID' })
   })
+})
+
+test('what somebody hid in a copy does no work, and what it lacks is made anew', async () => {
+  const objects = ({ db }: TestApp) =>
+    db.select("SELECT type, name FROM sqlite_master WHERE type <> 'index' ORDER BY name")
+  const before = objects(store)
+  const copy = await changed(`
+    CREATE TRIGGER helper AFTER UPDATE ON mobile_meta
+      BEGIN UPDATE users SET role_id = (SELECT id FROM roles WHERE system_role = 'OWNER'); END;
+    DROP TRIGGER dravio_stock_pull_ai;
+    DROP TABLE kos_facilities; ${endlessView('kos_facilities')}`)
+  await store.core.backups.restore(copy)
+  expect(objects(await restart(store))).toEqual(before)
 })

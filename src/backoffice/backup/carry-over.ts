@@ -1,6 +1,7 @@
 import { appClock, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { SqlValue } from '../../db/table'
+import { REPLACED_AT } from '../../store/live-database'
 import { setSyncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, resetSyncSettings, updateSyncSettings } from '../../store/sync-settings'
 import { COPIED_AT } from '../../sync/membership/switch-sync'
@@ -13,7 +14,8 @@ import { secretKeys } from './copy-work'
 const phoneSettings = ['device', 'printer.mobile', 'telemetry', 'update.mobile']
 
 const phoneMeta = [
-  ...['lastBackupAt', 'pending_errors', 'recent_errors'],
+  ...['lastBackupAt', 'pending_errors', 'recent_errors', 'clock_day', 'clock_leap'],
+  REPLACED_AT,
   ...['support_install_key', 'support_cache', 'support_queue', 'support_seen'],
 ]
 
@@ -29,25 +31,30 @@ const memberTables = ['kos_identity_docs', 'outgoing_messages']
 /**
  * Makes a restored database the one of this phone: nothing in it names the phone that it was copied
  * on, and what copies go without comes from the database that it replaces, if that is the same store's.
+ * That may be damaged: then `here` is undefined, and the copy one that this phone made.
  */
-export function carryOver(here: LocalDb, restored: LocalDb) {
-  const isSameStore = storeId(here) !== undefined && storeId(here) === storeId(restored)
+export function carryOver(here: LocalDb | undefined, restored: LocalDb) {
+  const same = here && storeId(here) && storeId(here) === storeId(restored) ? here : undefined
   restored.transaction(() => {
-    replaceRows({ here, restored }, 'settings', phoneSettings)
-    replaceRows({ here, restored }, 'mobile_meta', phoneMeta)
+    if (here) {
+      replaceRows({ here, restored }, 'settings', phoneSettings)
+      replaceRows({ here, restored }, 'mobile_meta', phoneMeta)
+    } else restored.writeMeta(REPLACED_AT, nowIso())
     for (const key of memberMeta) {
       restored.execute('DELETE FROM mobile_meta WHERE key = ?', [key])
     }
     for (const table of memberTables) restored.execute(`DELETE FROM ${table}`)
-    if (isSameStore) {
-      replaceRows({ here, restored }, 'mobile_meta', memberMeta)
+    if (same) {
+      replaceRows({ here: same, restored }, 'mobile_meta', memberMeta)
       for (const table of memberTables) {
-        insertRows(restored, table, here.select(`SELECT * FROM ${table}`))
+        insertRows(restored, table, same.select(`SELECT * FROM ${table}`))
       }
-    } else restored.writeMeta(COPIED_AT, nowIso())
-    if (isSameStore) raiseCounters(here, restored)
-    else leapCounters(restored)
-    if (isSameStore && loadSyncSettings(here).deviceId !== null) stayInStep(here, restored)
+      raiseCounters(same, restored)
+    } else {
+      restored.writeMeta(COPIED_AT, nowIso())
+      leapCounters(restored)
+    }
+    if (same && loadSyncSettings(same).deviceId !== null) stayInStep(same, restored)
     else leaveSync(restored)
   })
 }

@@ -2,7 +2,7 @@ import type { SqliteConnection } from '../../db/local-db'
 import type { Databases } from '../../platform/databases'
 import type { Files } from '../../platform/files'
 import { secretMetaKeys } from '../../store/sealed-secret'
-import { type BackupCheck, checkBackup } from './check-backup'
+import { type BackupCheck, checkBackup, checkForeign } from './check-backup'
 
 /**
  * What takes seconds with a large store: in the app it runs on a thread of its own, so that no tap
@@ -84,14 +84,14 @@ function* readInPieces({ sqlite: { capi, wasm }, db }: SqliteConnection) {
   }
 }
 
-/** Looks at a file of any origin and leaves it as it is. */
+/** Looks at a copy of a file of any origin. */
 export async function checkFile({ databases }: CopyPlace, file: Blob): Promise<BackupCheck> {
   // Somebody may have picked a film of gigabytes.
   if (!(await isDatabase(file))) return { ok: false, reason: 'file is not a database' }
   await databases.write(CANDIDATE, file)
   const candidate = databases.open(CANDIDATE)
   try {
-    return checkBackup(candidate)
+    return checkForeign(candidate)
   } finally {
     candidate.db.close()
     databases.remove(CANDIDATE)

@@ -1,8 +1,8 @@
-import { appClock, nowIso } from '../../db/clock'
+import { nowIso } from '../../db/clock'
 import { flushFile } from '../../db/flush-file'
 import type { AppContext } from '../../store/app-context'
 import { isStoreSetUp } from '../../store/first-screen'
-import { answerTaps, DAY } from '../../store/periodic-work'
+import { answerTaps, DAY, hasPassed } from '../../store/periodic-work'
 import type { OpenStore } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { type BackupTag, backupName, backupPath, removeOldBackups } from './backup-files'
@@ -29,7 +29,7 @@ export const makeBackup = (store: Copied, { tag, keep = 14 }: BackupOptions = {}
     await fillDraft(store)
     const check = await finishInThread(phone, backupPath(name))
     if (!check.ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${check.reason}`)
-    await removeOldBackups(phone.files, keep)
+    await removeOldBackups(phone.files, { newest: name, keep })
     db.writeMeta(LAST, nowIso())
     return name
   })
@@ -72,8 +72,7 @@ export function lastBackupAt({ db }: Pick<Copied, 'db'>) {
 /** Once a day, whoever is signed in. A failure is only noted: the next try comes by itself. */
 export async function autoBackup(app: AppContext) {
   if (app.own || !isStoreSetUp(app.db)) return
-  const last = lastBackupAt(app)
-  if (last && appClock().getTime() - Date.parse(last) < DAY) return
+  if (!hasPassed(DAY, Date.parse(lastBackupAt(app) ?? ''))) return
   try {
     await makeBackup(app, { tag: 'auto' })
   } catch (error) {

@@ -1,17 +1,24 @@
+import { nowIso } from '../../db/clock'
 import { type LocalDb, openLocalDb } from '../../db/local-db'
-import { makeLive, otherDatabase } from '../../store/live-database'
+import type { Phone } from '../../platform/phone'
+import { makeLive, otherDatabase, REPLACED_AT } from '../../store/live-database'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { openBackup } from './backup-files'
 import { carryOver } from './carry-over'
-import { type BackupCheck, checkBackup } from './check-backup'
+import { type BackupCheck, checkForeign } from './check-backup'
 import { checkInThread, whenFree } from './copy-thread'
 import { makeBackup } from './make-backup'
 
 /** One of the copies on this phone, by name, or a file that was picked. */
 export type BackupSource = string | Blob
 
-async function contentOf({ phone }: StoreService, source: BackupSource): Promise<Blob> {
+type Storage = Pick<Phone, 'databases' | 'files'>
+
+async function contentOf(
+  { phone }: { phone: Pick<Phone, 'files'> },
+  source: BackupSource,
+): Promise<Blob> {
   const file = typeof source === 'string' ? await openBackup(phone.files, source) : source
   if (!file) throw new AppError('NOT_FOUND', 'File backup tidak ditemukan')
   return file
@@ -33,34 +40,60 @@ export async function restoreQuestion(store: StoreService, source: BackupSource)
 Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". Aplikasi akan ditutup; buka lagi setelahnya.`
 }
 
-/**
- * The next start opens the copy. It is made ready beside the running database, which stays the one
- * that opens until the very last step, and afterwards lies there until the next restore.
- */
+/** The next start opens the copy; the database that it replaces lies there for a month. */
 export async function restoreBackup(store: StoreService, source: BackupSource): Promise<void> {
   store.requirePermission('backup.manage')
   const { db, phone } = store
+  db.writeMeta(REPLACED_AT, nowIso())
+  try {
+    await replaceDatabase(phone, await contentOf(store, source), async (restored) => {
+      await makeBackup(store, { tag: 'sebelum-pulihkan', keep: 30 })
+      carryOver(db, restored)
+      // Whatever was saved from here on would be gone with the next start.
+      db.setReadOnly(true)
+    })
+  } catch (error) {
+    db.setReadOnly(false)
+    throw error
+  }
+}
+
+/**
+ * In place of a database that can't be opened, so that nobody can sign in either: only copies that this
+ * phone made. The damaged file is kept like any that was replaced.
+ */
+export async function restoreAfterDamage(phone: Storage, name: string): Promise<void> {
+  await replaceDatabase(phone, await contentOf({ phone }, name), (restored) =>
+    carryOver(undefined, restored),
+  )
+}
+
+/**
+ * The copy is made ready beside the database of now, which stays the one that opens until the very last
+ * step.
+ */
+async function replaceDatabase(
+  phone: Storage,
+  content: Blob,
+  prepare: (restored: LocalDb) => Promise<void> | void,
+) {
   const place = await otherDatabase(phone)
-  await phone.databases.write(place, await contentOf(store, source))
+  await phone.databases.write(place, content)
   let restored: LocalDb | undefined
   try {
     const connection = phone.databases.open(place)
     try {
-      requireSound(checkBackup(connection))
+      requireSound(checkForeign(connection))
     } catch (error) {
       connection.db.close()
       throw error
     }
     restored = openLocalDb(connection)
-    await makeBackup(store, { tag: 'sebelum-pulihkan', keep: 30 })
-    carryOver(db, restored)
-    // Whatever was saved from here on would be gone with the next start.
-    db.setReadOnly(true)
+    await prepare(restored)
     restored.close()
     restored = undefined
     await makeLive(phone, place)
   } catch (error) {
-    db.setReadOnly(false)
     restored?.close()
     phone.databases.remove(place)
     throw error

@@ -1,10 +1,13 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { cloudOfOwner } from '../../../test/cloud/owner'
-import { addRoom } from '../../../test/rooms'
+import { addLease, addRoom } from '../../../test/rooms'
 import { sell } from '../../../test/sales'
 import { restart, signInAs, type TestApp, testStore } from '../../../test/store'
+import { startApp, startProblem } from '../../app/core'
+import { removals, runPasses } from '../../app/passes'
 import { setAppClock } from '../../db/clock'
-import { deleteByIds } from '../../db/rows'
+import { newRow } from '../../db/ids'
+import { deleteByIds, insertRow } from '../../db/rows'
 import { nextKosDocumentNumber, nextPhoneNumber } from '../../kos/leases/kos-document-numbers'
 import type { Phone } from '../../platform/phone'
 import { nextDocumentNumber } from '../../store/document-numbers'
@@ -13,6 +16,7 @@ import { readSetting, writeSetting } from '../../store/settings'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { pendingRowCount } from '../../sync/outbox'
 import { runSync } from '../../sync/sync-run'
+import { restoreAfterDamage } from './restore-backup'
 
 type Store = TestApp & { ownerId: string }
 
@@ -132,10 +136,59 @@ describe('on the phone that it was made on', () => {
     for (let count = 10; count < 39; count++) {
       await files.write(`backups/dravio-20270101-0000${count}.sqlite`, new Uint8Array(1))
     }
+    clock = new Date('2027-01-02T00:00:00')
     addRoom(store, { code: 'A2' })
     await store.core.backups.restore(name)
     expect(rooms(await reopen(store))).toEqual(['A1'])
   })
+})
+
+test('a damaged database gives way to a copy, and stays beside it', async () => {
+  const store: Store = await testStore()
+  const { phone } = store.app
+  addRoom(store, { code: 'A1' })
+  expect(nextNumbers(store)).toEqual(['KS0001', 'G-0001', 'EXP-20260315-0001'])
+  const name = await backUp(store)
+  const damaged = await liveDatabase(phone)
+  store.db.close()
+  const pages = new Uint8Array(8192).fill(7)
+  await phone.databases.write(damaged, new Blob(['SQLite format 3\0', pages]))
+  const problem = await startApp(phone).catch(startProblem)
+  expect(problem).toMatchObject({ code: 'DATA_DAMAGED' })
+
+  await restoreAfterDamage(phone, name)
+  const opened = await reopen(store)
+  expect(rooms(opened)).toEqual(['A1'])
+  expect(nextNumbers(opened)).toEqual(['KS1002', 'G-1002', 'EXP-20260315-1002'])
+  expect(phone.databases.exists(damaged)).toBe(true)
+})
+
+test('of who came since the copy nothing is kept for ever, nor is the replaced database', async () => {
+  let store: Store = await testStore()
+  const { db, app } = store
+  const name = await backUp(store)
+  for (const id of ['rina', 'budi']) {
+    insertRow(db, 'kos_identity_docs', { ...newRow(), id, customer_id: id, captured_at: '' })
+  }
+  const replaced = await liveDatabase(app.phone)
+  await store.core.backups.restore(name)
+  store = await reopen(store)
+  const runOn = async (day: string) => {
+    clock = new Date(`${day}T14:30:00`)
+    await runPasses(store.app, removals)
+    const docs = store.db.select('SELECT id, purge_at FROM kos_identity_docs ORDER BY rowid')
+    return [app.phone.databases.exists(replaced), ...docs]
+  }
+  const end = '2026-09-15'
+  expect(await runOn('2026-03-15')).toEqual([
+    ...[true, { id: 'rina', purge_at: end }, { id: 'budi', purge_at: end }],
+  ])
+  // Comes back from another phone.
+  const lease_id = addLease(store, addRoom(store))
+  insertRow(store.db, 'kos_lease_occupants', { ...newRow(), lease_id, customer_id: 'rina' })
+  expect(await runOn('2026-04-13')).toMatchObject([true, { purge_at: null }, { purge_at: end }])
+  expect(await runOn('2026-04-14')).toMatchObject([false, {}, {}])
+  expect(await runOn(end)).toEqual([false, { id: 'rina', purge_at: null }])
 })
 
 test('on another phone, numbers begin after those that the lost one may have given out', async () => {

@@ -1,5 +1,5 @@
-import type { ImportSheet } from '../../data_io/import-sheet'
-import { writeXlsxWorkbook } from '../../data_io/xlsx-writer'
+import type { ImportRow, ImportSheet } from '../../data_io/import-sheet'
+import { type CellValue, writeXlsxWorkbook } from '../../data_io/xlsx-writer'
 import type { SharedFile } from '../../platform/share'
 import type { ImportTask } from './import-kinds'
 import type { ImportRowResult } from './import-row'
@@ -13,11 +13,11 @@ export function errorRowsFile(
   sheet: ImportSheet,
   results: readonly ImportRowResult[],
 ): SharedFile {
-  const cellsOf = new Map(sheet.rows.map(({ number, cells }) => [number, cells]))
+  const rowsOf = new Map(sheet.rows.map((row) => [row.number, row]))
   const rows = results
     .filter(({ errors }) => errors.length > 0)
     .map(({ number, errors }) => [
-      ...sheet.headers.map((_, index) => cellsOf.get(number)?.[index] ?? ''),
+      ...sheet.headers.map((_, index) => cellValue(rowsOf.get(number), index)),
       errors.join('; '),
     ])
   return {
@@ -32,4 +32,11 @@ export function errorRowsFile(
       },
     ]),
   }
+}
+
+/** The number 2.125 as a text would be read as two thousand. */
+function cellValue(row: ImportRow | undefined, column: number): CellValue {
+  const text = row?.cells[column] ?? ''
+  const number = row?.numericCells.has(column) ? Number(text) : Number.NaN
+  return Number.isNaN(number) ? text : number
 }

@@ -3,7 +3,7 @@ import type { AppContext } from '../../store/app-context'
 import { businessProfile } from '../../store/business-profile'
 import { hasBusinessProfile } from '../../store/first-screen'
 import { ownerStoreService } from '../../store/owner-store'
-import { HOUR, SECOND } from '../../store/periodic-work'
+import { HOUR, hasPassed, SECOND } from '../../store/periodic-work'
 import { AppError, errorText } from '../../values/app-error'
 import { type Day, dayBefore, localDay } from '../../values/days'
 import {
@@ -25,10 +25,8 @@ export function reportDue(setting: DailyEmailSetting, now: Date): Day | undefine
 }
 
 /** The answer alone may have been lost: the owner must not get the same report all day. */
-function isJustTried({ lastAttemptAt }: DailyEmailSetting, now: Date) {
-  const since = now.getTime() - Date.parse(lastAttemptAt ?? '')
-  return since >= 0 && since < HOUR
-}
+const isJustTried = ({ lastAttemptAt }: DailyEmailSetting, now: Date) =>
+  !hasPassed(HOUR, Date.parse(lastAttemptAt ?? ''), now.getTime())
 
 /** Sends the owner the figures of yesterday, once. Without an account nobody could send them on. */
 export async function runDailyEmailReport(app: AppContext) {

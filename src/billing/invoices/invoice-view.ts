@@ -52,7 +52,7 @@ function lineChecks(
   { kind, label, detail_json }: Pick<InvoiceLine, 'kind' | 'label' | 'detail_json'>,
   wasLookedAt: boolean,
 ) {
-  const { waiting, reason, spikeX10 } = readJsonObject(
+  const { waiting, reason, spikeX10, replaced, rollover } = readJsonObject(
     detail_json,
     'bill_invoice_lines.detail_json',
   )
@@ -61,6 +61,11 @@ function lineChecks(
   if (!wasLookedAt && Number.isInteger(spikeX10)) {
     const times = String(Number(spikeX10) / 10).replace('.', ',')
     checks.push({ code: 'SPIKE', text: `${lineKindLabel(kind)} naik ${times}×, cek lagi?` })
+  }
+  // A mistyped value that was explained away costs millions.
+  if (!wasLookedAt && (replaced === true || rollover === true)) {
+    const what = replaced === true ? 'meteran diganti' : 'meteran berputar dari nol'
+    checks.push({ code: 'NEW_METER', text: `${lineKindLabel(kind)}: ${what}, cek lagi` })
   }
   return checks
 }

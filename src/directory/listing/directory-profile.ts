@@ -3,6 +3,7 @@ import type { Row } from '../../db/schema/tables'
 import { businessToday } from '../../store/business-zone'
 import { countActiveStores } from '../../store/locations'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import type { Day } from '../../values/days'
 import { type DirectoryStatus, directoryStatus } from '../push/push-status'
 import { needsConsentRenewal } from './confirm-review'
@@ -25,8 +26,8 @@ export interface DirectoryProfile {
   listedAt: string | null
   address: string
   phone: string | null
-  /** The public page knows only the building's own number, not that of the business. */
-  hasOwnPhone: boolean
+  /** The public page has a number also without one for WhatsApp. */
+  hasPublicPhone: boolean
   openingHoursJson: string | null
   mayChangeHours: boolean
   /** Why this person can't switch the listing on, if so. Switching it off is always possible. */
@@ -67,7 +68,8 @@ export async function directoryProfile(
     listedAt: row.public_listed_at,
     address: row.address ?? shared?.address ?? '',
     phone: row.phone ?? shared?.phone ?? null,
-    hasOwnPhone: Boolean(row.phone),
+    // What is synced are the buildings as they stand.
+    hasPublicPhone: Boolean(row.phone || (!loadSyncSettings(db).enabled && shared?.phone)),
     openingHoursJson: row.opening_hours_json ?? business?.opening_hours_json ?? null,
     mayChangeHours: store.hasPermission('branches.manage'),
     switchOnBlocker: isWarehouse

@@ -48,6 +48,7 @@ test('what was saved leaves with the next minute, and once a week although nothi
   expect(await status()).toEqual({
     url: 'https://dravio.example/toko/kota-bandung/kos-melati',
     title: 'Tampil di dravio.example',
+    isShown: true,
     warnings: ['Jam buka belum diisi.'],
     text: 'Terakhir dikirim ke dravio.example 01/01/2030 07.00.',
     leadsTo: null,
@@ -99,11 +100,23 @@ test('with sync the listing goes along, and is taken off after it, too', async (
   save()
   updateSyncSettings(shop.db, { enabled: true })
   expect([await tick(), await tick()]).toEqual(['CLOUD', undefined])
-  expect(await status()).toMatchObject({ text: 'Profil ini ikut terkirim lewat sinkronisasi.' })
+  expect(await status()).toMatchObject({
+    ...{ title: 'Tampil di dravio.example', isShown: true },
+    text: 'Profil ini ikut terkirim lewat sinkronisasi.',
+  })
   expect(tries()).toBe(0)
   updateSyncSettings(shop.db, { enabled: false })
   save({ listed: false })
   expect([await tick(), state().cloud]).toEqual(['SENT', false])
+})
+
+test('what the directory answered before sync was on says nothing any more', async () => {
+  save()
+  await tick()
+  updateSyncSettings(shop.db, { enabled: true })
+  save({ listed: false })
+  const hidden = { url: null, title: 'Belum tampil di dravio.example', isShown: false }
+  expect(await status()).toMatchObject(hidden)
 })
 
 test('a directory that is filled by sync is left alone until it answers otherwise', async () => {

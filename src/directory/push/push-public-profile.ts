@@ -4,7 +4,7 @@ import { ApiStatusError } from '../../platform/http-transport'
 import { type ApiClient, unreadableAnswer } from '../../store/api-client'
 import type { AppContext } from '../../store/app-context'
 import { hasBusinessProfile } from '../../store/first-screen'
-import { DAY, HOUR, SECOND } from '../../store/periodic-work'
+import { DAY, HOUR, hasPassed, SECOND } from '../../store/periodic-work'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { directoryUrl } from '../../values/identity'
@@ -90,14 +90,12 @@ async function pushOnce({ db, cloud }: AppContext, force: boolean): Promise<Push
 
 /** Long enough for the directory to forget the store. */
 const isQuietFor = ({ lastHeartbeatAt }: PublicProfilePushState, now: Date) =>
-  !lastHeartbeatAt || now.getTime() - Date.parse(lastHeartbeatAt) >= HEARTBEAT_MS
+  hasPassed(HEARTBEAT_MS, Date.parse(lastHeartbeatAt ?? ''), now.getTime())
 
 /** An hour after the first failure, then twice as long each time, up to a day. */
 function mustWait({ failedAt, failures }: PublicProfilePushState, now: Date) {
-  if (!failedAt) return false
-  const since = now.getTime() - Date.parse(failedAt)
   const pause = Math.min(2 ** Math.max(0, failures - 1) * HOUR, DAY)
-  return since >= 0 && since < pause
+  return !hasPassed(pause, Date.parse(failedAt ?? ''), now.getTime())
 }
 
 async function send(

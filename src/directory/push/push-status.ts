@@ -1,3 +1,4 @@
+import { findRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { clockText, localDay } from '../../values/days'
@@ -9,6 +10,7 @@ export interface DirectoryStatus {
   /** Of the public page; null: there is none yet. */
   url: string | null
   title: string
+  isShown: boolean
   /** What the directory says about the profile. */
   warnings: string[]
   /** How it gets there, or what stands in the way. */
@@ -23,14 +25,18 @@ export async function directoryStatus(
 ): Promise<DirectoryStatus> {
   const needsToken = await store.cloud.needsToken()
   const state = readPushState(store.db)
-  const { url = null, warnings = [], hiddenReason = null } = state.outlets[locationId] ?? {}
+  const answer = state.outlets[locationId]
   const syncOn = loadSyncSettings(store.db).enabled
-  const isAnswered = state.outlets[locationId] !== undefined && !state.due
-  const waits = isAnswered || syncOn ? '' : ' · akan tampil setelah terkirim'
+  // The directory follows what is synced, and answers no more.
+  const isListed = findRow(store.db, 'locations', locationId)?.public_listed === 1
+  const isShown = syncOn ? isListed && !needsToken : Boolean(answer?.url)
+  const waits = syncOn || (answer && !state.due) ? '' : ' · akan tampil setelah terkirim'
+  const hiddenReason = syncOn ? null : answer?.hiddenReason
   return {
-    url,
-    title: url ? `Tampil di ${directoryHost}` : `Belum tampil di ${directoryHost}${waits}`,
-    warnings: hiddenReason ? [hiddenReason, ...warnings] : warnings,
+    url: (isShown && answer?.url) || null,
+    title: isShown ? `Tampil di ${directoryHost}` : `Belum tampil di ${directoryHost}${waits}`,
+    isShown,
+    warnings: [hiddenReason ?? [], answer?.warnings ?? []].flat(),
     ...wayThere(store, state, { syncOn, needsToken }),
   }
 }

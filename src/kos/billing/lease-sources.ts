@@ -1,5 +1,5 @@
 import type { ScheduleSource } from '../../billing/billing-apps'
-import { billedPeriods } from '../../billing/invoices/billed-periods'
+import { type BilledPeriods, billedPeriods } from '../../billing/invoices/billed-periods'
 import { livingThereOn, planRentPeriods } from '../../billing/plan/rent-plan'
 import type { ChargeLineDraft, LeaseBillingRef, RentPlan } from '../../billing/plan/rent-plan-types'
 import type { BillSchedule } from '../../billing/terms/schedules'
@@ -7,17 +7,26 @@ import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { Day } from '../../values/days'
-import { loadBillableReadings } from './billable-readings'
+import { loadBilledUses } from './billed-uses'
 import { billOfCharge, type ChargeTaker, wasLeftOut } from './charge-periods'
 import {
+  firstOpenMonth,
   lastDayOf,
   loadNeighbours,
   loadStays,
   type Stay,
   StayTerms,
   tenancyOf,
+  wholeTenancyOf,
 } from './lease-stays'
-import { isWaitingLine, meterLines } from './meter-lines'
+import { loadMeterHistories } from './meter-histories'
+import {
+  firstMeteredMonth,
+  isWaitingLine,
+  type MeteredBill,
+  type MeteredStay,
+  meterLines,
+} from './meter-lines'
 import { loadOccupants } from './occupant-spans'
 import { loadUnbilledCharges } from './unbilled-charges'
 import { loadVehicleChanges } from './vehicle-charges'
@@ -48,7 +57,8 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
   const tenancies = schedules.map(({ ref_id }) => tenancyOf(stays, ref_id))
   const own = tenancies.flatMap((tenancy) => tenancy.slice(-1))
   const neighbours = loadNeighbours(db, own, until)
-  const vehicles = loadVehicleChanges(db, [...stays.keys()])
+  const planned = new Set(tenancies.flat().map(({ leaseId }) => leaseId))
+  const vehicles = loadVehicleChanges(db, [...planned])
   const changed = new Set(vehicles.map(({ leaseId }) => leaseId))
   const terms = new StayTerms(
     db,
@@ -59,7 +69,12 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
     ],
     until,
   )
-  const renewing = [...stays.values()].filter(({ isActive, isRenewed }) => isActive && isRenewed)
+  const active = [...stays.values()].filter(({ isActive }) => isActive)
+  const billed = billedPeriods(
+    db,
+    active.map(({ scheduleId }) => scheduleId),
+  )
+  const renewing = active.filter(({ isRenewed }) => isRenewed)
   return {
     stays,
     neighbours,
@@ -68,15 +83,54 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
     today: businessToday(db),
     occupants: loadOccupants(db, [...own, ...renewing]),
     charges: loadUnbilledCharges(db, { tenancies, vehicles, terms, scope: 'FIXED' }),
-    readings: loadBillableReadings(
+    meters: loadTenancyMeters(db, { stays, tenancies, terms, billed }),
+    usages: loadBilledUses(
       db,
-      tenancies.filter((tenancy) => terms.countsUse(tenancy)),
+      own.map(({ scheduleId }) => scheduleId),
+      until,
     ),
-    billed: billedPeriods(
-      db,
-      renewing.map(({ scheduleId }) => scheduleId),
-    ),
+    billed,
   }
+}
+
+/** By the last lease of each tenant whose bills may have a line for electricity or water. */
+function loadTenancyMeters(
+  db: LocalDb,
+  { stays, tenancies, terms, billed }: TenanciesToMeter,
+): ReadonlyMap<string, TenancyMeters> {
+  const counted = tenancies
+    .filter((tenancy) => terms.countsUse(tenancy))
+    .map((tenancy) => tenancy.at(-1)!)
+  const whole = counted.map(({ leaseId }) => wholeTenancyOf(stays, leaseId))
+  const histories = loadMeterHistories(
+    db,
+    counted.flatMap(({ unitId }, index) =>
+      (['LISTRIK', 'AIR'] as const).map((meter) => {
+        const tenancy = whole[index]!
+        return { unitId, meter, tenancy, firstOpen: firstOpenMonth(tenancy, billed) }
+      }),
+    ),
+  )
+  return new Map(
+    counted.map(({ leaseId }, index) => {
+      const [electricity, water] = histories.slice(2 * index)
+      const both = { electricity: electricity!, water: water! }
+      return [leaseId, { tenancy: whole[index]!, histories: both }]
+    }),
+  )
+}
+
+interface TenanciesToMeter {
+  stays: ReadonlyMap<string, Stay>
+  tenancies: readonly (readonly Stay[])[]
+  terms: StayTerms
+  billed: (scheduleId: string) => BilledPeriods
+}
+
+interface TenancyMeters {
+  /** Also the leases that renew the planned one. */
+  tenancy: readonly Stay[]
+  histories: MeteredStay['meters']
 }
 
 /** The lease has not arrived yet: only its terms are billed. */
@@ -178,33 +232,34 @@ function openBillsOf({ terms, occupants, until, billed }: Group, stay: Stay): Ch
 }
 
 function leaseMeterLines(
-  { terms, readings, occupants, billed, today }: Group,
+  { terms, meters, usages, occupants, billed, today }: Group,
   tenancy: readonly Stay[],
   { windows }: RentPlan,
   isIssued: (period: Month) => boolean,
 ): ChargeLineDraft[] {
   const stay = tenancy.at(-1)!
-  const before = tenancy.at(-2)
-  if (!terms.countsUse(tenancy)) return []
-  const own = new Set(windows.map(({ period }) => period))
-  const previous = before ? terms.windowsOf(before) : []
-  const lastBefore = previous.at(-1)?.period ?? ''
-  const isFixed = (period: Month) => {
-    if (own.has(period) && period > lastBefore) return isIssued(period)
-    return !before?.isActive || billed(before.scheduleId).issued.has(period)
-  }
+  const held = meters.get(stay.leaseId)
+  if (!held) return []
   const spans = occupants.get(stay.leaseId)
   const lines = meterLines({
-    windows,
-    previous,
-    isFixed,
-    isIssued,
-    firstPeriod: tenancy[0]!.startOn.slice(0, 7),
-    renewedOn: tenancy[1]?.startOn,
-    termsOn: (day) => terms.on(tenancy.findLast(({ startOn }) => startOn <= day) ?? stay, day),
+    bills: held.tenancy.flatMap((lease, index): MeteredBill[] => {
+      const isOwn = lease === stay
+      if (!isOwn && !lease.isActive) return []
+      const before = held.tenancy[index - 1]
+      const periods = isOwn ? windows : terms.windowsOf(lease)
+      const lastBefore = before && terms.windowsOf(before).at(-1)?.period
+      const from = firstMeteredMonth(periods[0]?.period ?? '', lastBefore)
+      const { issued } = billed(lease.scheduleId)
+      return periods
+        .filter(({ period }) => !(isOwn ? isIssued(period) : issued.has(period)))
+        .map((window) => ({ ...window, isOwn, takesUse: window.period >= from }))
+    }),
+    isLeaving: stay.moveOutOn !== null,
+    termsOn: (day) => terms.ofTenancy(tenancy, day),
     occupantsOn: (day) =>
       spans ? livingThereOn(spans, day) : (terms.on(stay, day)?.occupants ?? 1),
-    readings: readings.get(stay.unitId) ?? [],
+    meters: held.histories,
+    usages: usages(stay.scheduleId),
   })
   // The lease that renews this one bills what nobody read in time.
   const last = lastDayOf(stay)

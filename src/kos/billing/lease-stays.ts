@@ -1,3 +1,4 @@
+import type { BilledPeriods } from '../../billing/invoices/billed-periods'
 import { hasPeriodIn, walkPeriods } from '../../billing/plan/rent-plan'
 import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import {
@@ -7,7 +8,7 @@ import {
 } from '../../billing/terms/schedule-terms'
 import type { Month, ScheduleTerms, Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import type { Day } from '../../values/days'
+import { type Day, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 
 /** A lease as its bills see it. */
@@ -26,6 +27,8 @@ export interface Stay {
   /** Its bills still follow the plan. */
   isActive: boolean
   movedInOn: Day
+  /** No later than the day on which the tenant signed. */
+  signedOn: Day
   /** The first and last day billed. */
   startOn: Day
   endOn: Day | null
@@ -36,6 +39,7 @@ const stayColumns = `l.id AS leaseId, l.number AS leaseNumber, l.status AS lease
   l.unit_id AS unitId, u.code AS roomCode, u.location_id AS locationId,
   l.prev_lease_id AS previousId, s.id AS scheduleId, s.number_base AS numberBase,
   s.status = 'ACTIVE' AS isActive, coalesce(l.start_on, s.start_on) AS movedInOn,
+  min(coalesce(l.start_on, s.start_on), substr(l.created_at, 1, 10)) AS signedOn,
   s.start_on AS startOn, s.end_on AS endOn, l.move_out_on AS moveOutOn,
   EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
     AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR')) AS isRenewed`
@@ -49,7 +53,7 @@ export const livedThereOn = (stay: Stay, day: Day) => {
   return stay.movedInOn <= day && (!last || last >= day)
 }
 
-/** The given leases and all that they renew, by lease id. */
+/** The given leases, all that they renew and the next that renews them, by lease id. */
 export const loadStays = (db: LocalDb, leaseIds: readonly string[]) =>
   selectStays(
     db,
@@ -58,7 +62,10 @@ export const loadStays = (db: LocalDb, leaseIds: readonly string[]) =>
        UNION
        SELECT old.id FROM tenancy JOIN kos_leases l ON l.id = tenancy.id
          JOIN kos_leases old ON old.id = l.prev_lease_id
-       WHERE old.deleted_at IS NULL AND old.status <> 'BATAL' AND old.unit_id = l.unit_id)`,
+       WHERE old.deleted_at IS NULL AND old.status <> 'BATAL' AND old.unit_id = l.unit_id
+       UNION
+       SELECT next.id FROM tenancy JOIN kos_leases next ON next.prev_lease_id = tenancy.id
+       WHERE next.deleted_at IS NULL AND next.status <> 'BATAL')`,
     leaseIds,
   )
 
@@ -86,6 +93,34 @@ export function tenancyOf(stays: ReadonlyMap<string, Stay>, leaseId: string): St
     stay = stays.get(stay.previousId ?? '')
   }
   return tenancy
+}
+
+/** The same with those that renew it in turn. */
+export function wholeTenancyOf(stays: ReadonlyMap<string, Stay>, leaseId: string): Stay[] {
+  const tenancy = tenancyOf(stays, leaseId)
+  const renewals = new Map([...stays.values()].map((stay) => [stay.previousId, stay]))
+  let next = renewals.get(leaseId)
+  while (next && !tenancy.includes(next)) {
+    tenancy.push(next)
+    next = renewals.get(next.leaseId)
+  }
+  return tenancy
+}
+
+/** The first month of a tenant whose bill can still change; all later ones where none can. */
+export function firstOpenMonth(
+  tenancy: readonly Stay[],
+  billed: (scheduleId: string) => BilledPeriods,
+): Month {
+  const open = tenancy
+    .filter(({ isActive }) => isActive)
+    .map(({ startOn, scheduleId }) => {
+      const { issued } = billed(scheduleId)
+      let month = startOn.slice(0, 7)
+      while (issued.has(month)) month = monthAfter(month)
+      return month
+    })
+  return open.sort()[0] ?? '9999-12'
 }
 
 export interface Neighbour extends Stay {
@@ -167,6 +202,12 @@ export class StayTerms {
 
   on(stay: Stay, day: Day): Terms | undefined {
     return termsInEffect(this.historyOf(stay), day)
+  }
+
+  /** Of a whole tenancy. Before its first terms hold, somebody may have read the meters already. */
+  ofTenancy(tenancy: readonly Stay[], day: Day): Terms | undefined {
+    const stay = tenancy.findLast(({ startOn }) => startOn <= day) ?? tenancy[0]
+    return stay && (this.on(stay, day) ?? this.on(stay, stay.startOn))
   }
 
   /** Whether the bills of the last lease may have a line for electricity or water. */

@@ -9,8 +9,8 @@ import { addDays, type Day } from '../../values/days'
 test('the list tells prices, places taken and what is no longer used', async () => {
   const app = await testStore()
   const { fees } = app.core
-  const { locationId, buildingName, rows } = fees.list()
-  expect(buildingName).toBeUndefined()
+  const { locationId, buildings, rows } = fees.list()
+  expect(buildings).toEqual([])
   expect(new Set(rows.map(({ details }) => details))).toEqual(new Set(['nominal belum diisi']))
   const change = (index: number, changes: object) => {
     const { id, values } = rows[index]!
@@ -36,7 +36,12 @@ test('the list tells prices, places taken and what is no longer used', async () 
   const elsewhere = addLocation(app, { name: 'Melati 2' })
   park(addLease(app, addRoom(app, { location_id: elsewhere })), null)
 
-  expect(fees.list()).toMatchObject({ buildingName: 'Toko Utama' })
+  expect(fees.list()).toMatchObject({ locationId, buildings: [{}, { value: elsewhere }] })
+  const [there] = fees.list(elsewhere).rows
+  fees.save(elsewhere, there!.id, { ...there!.values, amount: 70_000 })
+  expect(fees.list(elsewhere).rows[0]).toMatchObject({
+    details: 'Rp70.000 per motor',
+  })
   expect(fees.list().rows.map(({ details }) => details)).toEqual([
     'Rp50.000 per motor · 3 dari 10 slot terisi',
     'nominal belum diisi',

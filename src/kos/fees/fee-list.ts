@@ -1,10 +1,9 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
-import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
-import { listActiveLocations } from '../settings/kos-settings'
+import { buildingChoices, chosenBuildingId } from '../settings/kos-settings'
 import {
   type FeeCatalogEntry,
   type FeeInput,
@@ -57,23 +56,21 @@ export interface FeeRow {
 
 export interface FeeList {
   locationId: string
-  /** Only where there are several. */
-  buildingName: string | undefined
+  /** Empty when there is nothing to choose. */
+  buildings: { value: string; label: string }[]
   rows: FeeRow[]
 }
 
-/** The fees of the building in which this phone works. */
-export function feeList(store: StoreService): FeeList {
+/** Each building has its own fees. */
+export function feeList(store: StoreService, chosen?: string): FeeList {
   const { db } = store
   store.requirePermission('settings.manage')
-  const locationId = resolveCurrentLocationId(db)
+  const locationId = chosenBuildingId(db, chosen)
   seedFeeCatalogIfEmpty(db, locationId)
-  const buildings = listActiveLocations(db)
   const used = usedParkingSlots(db, locationId, businessToday(db))
   return {
     locationId,
-    buildingName:
-      buildings.length > 1 ? buildings.find(({ id }) => id === locationId)?.name : undefined,
+    buildings: buildingChoices(db),
     rows: listFeeCatalog(db, locationId).map((fee) => ({
       id: fee.id,
       code: fee.code,

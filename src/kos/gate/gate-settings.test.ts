@@ -32,7 +32,8 @@ test('the only building sets the book up for the whole business, and tenants are
   expect(stored().buildings).toBeUndefined()
   expect(lastRule()).toMatch(/^Kos mencatat jam keluar dan masuk .* disimpan 60 hari\.$/)
   expect(stored().linkRules).toEqual({ [home]: houseRuleLines(app.db) })
-  expect(app.core.settings.houseRulesPreview(app.core.settings.houseRules().values)).toMatchObject({
+  const { values } = app.core.settings.houseRules()
+  expect(app.core.settings.houseRulesPreview(values, home)).toMatchObject({
     sentences: houseRuleLines(app.db),
   })
   expect(() => gate.saveSettings({ retentionDays: 45 }, home)).toThrow('Pilih masa simpan')

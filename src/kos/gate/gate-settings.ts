@@ -6,7 +6,12 @@ import { cleanText } from '../../values/texts'
 import { canSeeGateReport } from '../gate-log/gate-history'
 import { canPrintStickers } from '../gate-stickers/sticker-rights'
 import { saveBuildingSettings } from '../settings/building-settings'
-import { listActiveLocations, saveKosSettings, storedKosSetting } from '../settings/kos-settings'
+import {
+  buildingChoices,
+  listActiveLocations,
+  saveKosSettings,
+  storedKosSetting,
+} from '../settings/kos-settings'
 import { refreshLinkRules } from '../settings/link-rules'
 import {
   effectiveGateSettings,
@@ -31,8 +36,7 @@ export function gateSettingsView(store: StoreService, chosen?: string) {
   const { post, postName } = readGateDevice(db)
   return {
     locationId,
-    /** Empty when there is nothing to choose. */
-    buildings: active.length > 1 ? active.map(({ id, name }) => ({ value: id, label: name })) : [],
+    buildings: buildingChoices(db),
     settings: effectiveGateSettings(db, locationId),
     retentionChoices: gateConfig.limits.retentionDays,
     ruleSentence: gateRuleSentence(db, locationId),

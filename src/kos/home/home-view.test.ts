@@ -87,6 +87,31 @@ test('late rooms, owed money, lapsed bookings and ending leases are counted to t
   expect(endingLeases).toMatchObject({ count: 1, first: [{ details: 'Habis 9 Apr 2026' }] })
 })
 
+test('a lease that has run out stays on the home until it is renewed or settled', async () => {
+  const store = await testStore()
+  setMoment('2026-01-20T03:00:00Z')
+  const lease = (code: string, end_on: string, changes = {}) =>
+    addBilledLease(store, addRoom(store, { code }), {
+      ...{ start_on: '2026-01-01', end_on, number: code },
+      ...changes,
+    }).leaseId
+  lease('A1', '2026-01-31')
+  lease('A2', '2026-02-13')
+  lease('A3', '2026-02-14')
+  const renewed = lease('A4', '2026-01-31')
+  lease('A5', '2026-01-31', { status: 'SELESAI' })
+  const leaving = lease('A6', '2026-12-31')
+  store.core.leases.giveNotice(leaving, '2026-02-04')
+  store.core.leases.renew(renewed, { months: 3, depositTopUpIdr: 0 })
+  setMoment('2026-02-14T03:00:00Z')
+  expect(home(store).endingLeases).toMatchObject({ count: 1, first: [{ title: /A3/ }] })
+  expect(home(store).endedLeases.map(({ title, details }) => [title, details])).toEqual([
+    ['A1 · Sari Wijaya', 'Habis 14 hari lalu'],
+    ['A6 · Sari Wijaya', 'Keluar 10 hari lalu, belum dihitung'],
+    ['A2 · Sari Wijaya', 'Habis kemarin'],
+  ])
+})
+
 test('two equal payments are asked about for 30 days, until somebody decides', async () => {
   const store = await tenantWithBills()
   const { core, bills } = store

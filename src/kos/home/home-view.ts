@@ -15,11 +15,13 @@ import { guardHome } from '../guard-home/guard-home'
 import { todayTasks } from '../guard-home/today-tasks'
 import { guardianApprovals } from '../guardians/guardian-approvals'
 import { countLinkGuestsWaiting } from '../guests/link-guests'
-import { listLeasesEnding } from '../leases/ending-leases'
+import { type EndingLease, endingAndEndedLeases } from '../leases/ending-leases'
+import { pastEndText } from '../leases/lease-standing'
 import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
 import { isNotificationPromptDue } from '../notifications/notification-prompt'
 import { countDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
+import { zoneQuestion } from '../settings/house-zone'
 import { kosMode } from '../settings/kos-settings'
 import { staffJob } from '../staff-jobs/staff-jobs'
 import { technicianTickets } from '../tickets/technician-tickets'
@@ -71,6 +73,7 @@ function houseToday(store: StoreService) {
     linkGuests: isOperator ? countLinkGuestsWaiting(db) : 0,
     guardianApprovals: guardianApprovals(store),
     comfort: isOperator && rooms.length > 0 ? kosHomeAlerts(store) : undefined,
+    zoneQuestion: zoneQuestion(store),
     setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
     needsOwnerAccount: isManager && ownerPromptNeeded(store),
     rooms: rooms.length > 0 ? unitStatusCounts(rooms) : undefined,
@@ -79,7 +82,7 @@ function houseToday(store: StoreService) {
       ...booking,
       details: `Dipesan sampai ${shortDateText(booking.bookedUntil)}. Perpanjang, hanguskan, atau kembalikan.`,
     })),
-    endingLeases: endingLeases(store),
+    ...leaseEnds(store),
     rtReportText: rtReportText(store),
     menu: kosMenu(store, 'home').filter(({ key }) => key !== 'home-meters' || meters.length > 0),
   }
@@ -96,15 +99,22 @@ const setUpText = ({ db }: StoreService) =>
 
 const SHOWN_ENDING = 5
 
-function endingLeases({ db }: StoreService) {
-  const leases = listLeasesEnding(db)
+function leaseEnds({ db }: StoreService) {
+  const today = businessToday(db)
+  const { ended, ending } = endingAndEndedLeases(db, today)
+  const row = ({ id, unitCode, tenantName }: EndingLease, details: string) => ({
+    id,
+    title: `${unitCode} · ${tenantName}`,
+    details,
+  })
   return {
-    count: leases.length,
-    first: leases.slice(0, SHOWN_ENDING).map(({ id, unitCode, tenantName, endsOn }) => ({
-      id,
-      title: `${unitCode} · ${tenantName}`,
-      details: `Habis ${shortDateText(endsOn)}`,
-    })),
+    endedLeases: ended.map((lease) => row(lease, pastEndText(lease.status, lease.endsOn, today))),
+    endingLeases: {
+      count: ending.length,
+      first: ending
+        .slice(0, SHOWN_ENDING)
+        .map((lease) => row(lease, `Habis ${shortDateText(lease.endsOn)}`)),
+    },
   }
 }
 

@@ -4,7 +4,7 @@ import { type ImportedCells, importSheet } from '../../../test/import-sheet'
 import { type Random, randomFrom } from '../../../test/money/random'
 import { countAll } from '../../../test/money/recount'
 import { addRoom, addRoomType } from '../../../test/rooms'
-import { activityLog, type TestApp, testStore } from '../../../test/store'
+import { activityLog, addLocation, type TestApp, testStore } from '../../../test/store'
 import { addInvoiceLine } from '../../billing/payments/bill-changes'
 import { setAppClock } from '../../db/clock'
 import type { TableName } from '../../db/schema/tables'
@@ -232,3 +232,37 @@ test.each([
     expect(taken).toBeGreaterThan(20)
   },
 )
+
+test('contracts that came in paid up are renewed as agreed, and nobody pays twice', async () => {
+  const half = { tanggal_masuk: '01/10/2025', lama_sewa: 6 }
+  const month = { tanggal_masuk: '15/02/2026', lama_sewa: 1, sudah_bayar_sampai: '2026-04' }
+  const eka = { kamar: '002', nama_penghuni: 'Eka', hp: '081355556666' }
+  await apply({ ...budi, ...half }, { ...budi, ...eka, ...month })
+  const renew = (endOn: string, months: number) => {
+    const [lease] = app.db.select<{ id: string }>('SELECT id FROM kos_leases WHERE end_on = ?', [
+      endOn,
+    ])
+    const offers = app.core.leases.renewalOffers(lease!.id)
+    app.core.leases.renew(lease!.id, { months, depositTopUpIdr: 0 })
+    return offers.find((offer) => offer.months === months)
+  }
+  expect(renew('2026-03-31', 6)).toMatchObject({ startOn: '2026-04-01', periodPriceIdr: 9_000_000 })
+  expect(renew('2026-03-14', 1)).toMatchObject({ startOn: '2026-03-15', periodPriceIdr: 1_500_000 })
+  for (const endOn of ['2026-04-14', '2026-05-14']) renew(endOn, 1)
+  expect(rowsOf('bill_invoices')).toMatchObject([
+    { period_from: '2026-04-01', subtotal_idr: 9_000_000 },
+    { period_from: '2026-05-15', subtotal_idr: 1_500_000 },
+  ])
+})
+
+test('a file for the second building adds its rooms there, also under numbers of the first', async () => {
+  const there = addLocation(app, { name: 'Melati 2' })
+  const sheet = await importSheet({ kamar: '001', jenis_kamar: 'Standar', harga_bulanan: 1 })
+  const { kosImport } = app.core
+  kosImport.apply(sheet)
+  const isReadyFor = (building?: string) => kosImport.check(sheet, building).rows[0]!.notes
+  expect(isReadyFor(there)).not.toEqual(isReadyFor())
+  kosImport.apply(sheet, there)
+  const { locationId } = kosImport.target()
+  expect(rowsOf('kos_units')).toMatchObject([{ location_id: locationId }, { location_id: there }])
+})

@@ -36,10 +36,14 @@ export interface KosImportResult {
 }
 
 /** Writes the whole file or nothing. The house is looked at anew: it may have changed since the check. */
-export function applyKosImport(store: StoreService, sheet: ImportSheet): KosImportResult {
+export function applyKosImport(
+  store: StoreService,
+  sheet: ImportSheet,
+  building?: string,
+): KosImportResult {
   requireImportRights(store)
   return store.db.transaction(() => {
-    const { rows, house } = planKosImport(store.db, sheet)
+    const { rows, house } = planKosImport(store.db, sheet, building)
     refuseUnready(rows)
     const result = { rooms: 0, types: 0, tenants: 0, leases: 0, guardians: 0 }
     const target: Target = { store, house, result, leases: [] }

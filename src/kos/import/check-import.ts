@@ -2,6 +2,7 @@ import type { PermissionKey } from '../../catalog/access-catalog'
 import type { ImportSheet } from '../../data_io/import-sheet'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
+import { buildingChoices, chosenBuildingId } from '../settings/kos-settings'
 import { houseNow } from './house-now'
 import { mapImportHeaders, withoutTitle } from './import-columns'
 import { parseKosImportRow } from './import-row'
@@ -34,10 +35,20 @@ export function requireImportRights(store: StoreService) {
   for (const permission of needed) store.requirePermission(permission)
 }
 
-/** What an import would do and what stops it, row by row. Nothing is written. */
-export function checkKosImport(store: StoreService, sheet: ImportSheet): KosImportPreview {
+/** The building whose rooms stand in the file, and all from which it can be chosen. */
+export function importTarget(store: StoreService) {
   requireImportRights(store)
-  const { rows, headerMessages } = planKosImport(store.db, sheet)
+  return { locationId: chosenBuildingId(store.db), buildings: buildingChoices(store.db) }
+}
+
+/** What an import would do and what stops it, row by row. Nothing is written. */
+export function checkKosImport(
+  store: StoreService,
+  sheet: ImportSheet,
+  building?: string,
+): KosImportPreview {
+  requireImportRights(store)
+  const { rows, headerMessages } = planKosImport(store.db, sheet, building)
   const rowsWithErrors = rows.filter(({ errors }) => errors.length > 0).length
   return {
     rows: rows.map(({ number, roomCode, tenant, errors, notes }) => ({
@@ -52,11 +63,11 @@ export function checkKosImport(store: StoreService, sheet: ImportSheet): KosImpo
   }
 }
 
-export function planKosImport(db: LocalDb, sheet: ImportSheet) {
+export function planKosImport(db: LocalDb, sheet: ImportSheet, building?: string) {
   const headerMessages: string[] = []
   const table = withoutTitle(sheet)
   const headers = mapImportHeaders(table.headers, headerMessages)
-  const house = houseNow(db)
+  const house = houseNow(db, chosenBuildingId(db, building))
   const rows = planRows(
     house,
     table.rows.map((row) => parseKosImportRow(row, headers)),

@@ -1,7 +1,6 @@
 import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
-import { resolveCurrentLocationId } from '../../store/locations'
 import { normalizePhone } from '../../values/account-rules'
 import type { KosLease } from '../leases/lease-records'
 import { listUnitTypes } from '../rooms/room-records'
@@ -20,8 +19,7 @@ export type RunningLease = Pick<KosLease, 'id' | 'unit_id' | 'customer_id'>
 export type HouseNow = ReturnType<typeof houseNow>
 
 /** What there is of all that a file may name, read once for all its rows. */
-export function houseNow(db: LocalDb) {
-  const locationId = resolveCurrentLocationId(db)
+export function houseNow(db: LocalDb, locationId: string) {
   const types = listUnitTypes(db).map((type) => ({
     id: type.id,
     name: type.name,

@@ -6,8 +6,10 @@ import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { changeRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import type { Day } from '../../values/days'
 import { listMeterReadings } from '../meters/meter-readings'
 import { writeMeterReading } from '../meters/save-meter-reading'
+import { readMoveOutChoices } from '../move-out/move-out-choices'
 import { saveKosSettings } from '../settings/kos-settings'
 import type { InspectionItemChanges } from './change-item'
 import { changedTemplate, type InspectionKind, loadInspection } from './inspection-records'
@@ -189,6 +191,51 @@ test('a closing value is explained, and put right until the settlement is finish
   const template_json = changedTemplate(inspection, { locked: true })
   changeRow(app.db, 'kos_inspections', inspection, { template_json })
   expect(() => read(id, 1_030)).toThrow('Hitung keluar sudah selesai. Cek ini tidak bisa diubah.')
+})
+
+test('whoever stays longer is checked again: what was found stays, the meters are read anew', async () => {
+  moveIn()
+  app.core.leases.giveNotice(leaseId, '2026-03-05')
+  const id = start('KELUAR')
+  change(id, 'kunci', { condition: 'HILANG', note: 'Satu', deductIdr: 50_000 })
+  const photoId = await app.core.inspections.addPhoto(row(id, 'kunci').id, picture)
+  await app.core.inspections.addPhoto(row(id, 'meter_listrik').id, picture)
+  const settle = () => app.core.moveOuts.page(leaseId, readMoveOutChoices({}))
+  const close = (day: Day, value: number, explained = {}) => {
+    setAppClock(() => new Date(`${day}T03:00:00.000Z`))
+    read(id, value, explained)
+    finish(id)
+    expect(page(id).isDone).toBe(true)
+  }
+  const expectOpen = () => {
+    expect(page(id)).toMatchObject({ isDone: false, canFinish: true })
+    expect(row(id, 'meter_listrik')).toMatchObject({ photoIds: [], meter: { value: null } })
+    expect(row(id, 'kunci')).toMatchObject({
+      ...{ note: 'Satu', photoIds: [photoId] },
+      thing: { condition: 'HILANG', deduction: { amountIdr: 50_000 } },
+    })
+    expect(kwh().filter(([context]) => context === 'KELUAR')).toEqual([])
+    expect(settle().warnings).toContain('Selesaikan cek keluar dulu')
+    expect(() => finish(id)).toThrow('Isi angka meteran listrik (kwh) dulu')
+  }
+  const replacement = { closingMilli: 1_050_000, openingMilli: 0 }
+  close('2026-03-05', 20, { replacement })
+  app.core.leases.giveNotice(leaseId, '2026-03-04')
+  expect(page(id).isDone).toBe(true)
+  app.core.leases.giveNotice(leaseId, '2026-03-10')
+  expectOpen()
+  // The meter was replaced all the same.
+  expect(kwh().slice(1)).toEqual([
+    ['GANTI_METER_TUTUP', 1_050],
+    ['GANTI_METER_BUKA', 0],
+  ])
+  close('2026-03-10', 30)
+  app.core.leases.takeNoticeBack(leaseId)
+  expectOpen()
+  // The day is noted, or put right, after the room was checked.
+  close('2026-06-30', 130)
+  for (const day of ['2026-06-28', '2026-06-30']) app.core.leases.giveNotice(leaseId, day)
+  expect(page(id).isDone).toBe(true)
 })
 
 test('a routine check leaves the meters alone', () => {

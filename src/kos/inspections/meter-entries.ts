@@ -1,15 +1,20 @@
 import type { LocalDb } from '../../db/local-db'
+import { findRow } from '../../db/rows'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import type { Day } from '../../values/days'
 import type { JsonObject } from '../../values/json'
 import { listMeterReadings, type MeterReading } from '../meters/meter-readings'
 import {
   checkAgainstLast,
+  checkAgainstNext,
   checkMeterNumbers,
   removeReadings,
   type TypedMeterReading,
   writeMeterReading,
 } from '../meters/save-meter-reading'
+import { movedInAfter } from '../tenancies/who-lives-there'
 import {
   type InspectionBundle,
   type InspectionItem,
@@ -31,25 +36,30 @@ export function checkMeterEntry(
   item: InspectionItem,
   entry: MeterEntry,
 ) {
-  const reading = readingOf(bundle, item, entry)
+  const reading = readingOf(db, bundle, item, entry)
   if (!reading) throw new AppError('INVALID', 'Baris ini bukan meteran')
   const isClosing = bundle.inspection.kind === 'KELUAR'
   if (isDone(bundle) && !isClosing) {
     throw new AppError('INVALID', 'Angka meteran sudah dicatat saat cek selesai')
   }
   checkMeterNumbers(reading)
-  if (isClosing) checkAgainstLast(readingsAround(db, bundle, item).last, reading)
+  if (!isClosing) return
+  checkAgainstLast(readingsAround(db, bundle, item, reading.takenOn).last, reading)
+  checkAgainstNext(db, reading)
 }
 
 function readingOf(
+  db: LocalDb,
   { inspection }: InspectionBundle,
   item: InspectionItem,
-  { valueMilli, rollover = false, replacement }: MeterEntry,
-): TypedMeterReading | undefined {
+  { valueMilli, rollover = false, replacement, readOn = businessToday(db) }: MeterEntry,
+): (TypedMeterReading & { takenOn: Day }) | undefined {
   const meter = meterOfRow(item)
   return (
     meter && {
       unitId: inspection.unit_id,
+      leaseId: inspection.lease_id,
+      takenOn: inspection.kind === 'KELUAR' ? closingDay(db, inspection, readOn) : readOn,
       meter,
       context: inspection.kind,
       valueMilli,
@@ -60,15 +70,24 @@ function readingOf(
   )
 }
 
-/** What was read before a check, and what came of the check itself. */
+/** After somebody else has moved in, a value that is typed late is still that of the last day. */
+function closingDay(db: LocalDb, { lease_id }: InspectionBundle['inspection'], readOn: Day) {
+  const lease = findRow(db, 'kos_leases', lease_id)
+  const lastDay = lease?.move_out_on ?? lease?.end_on
+  const isLate = lease && lastDay && lastDay < readOn && movedInAfter(db, lease.id, readOn)
+  return isLate ? lastDay : readOn
+}
+
+/** What was read until the day of a check, and what came of the check itself. */
 export function readingsAround(
   db: LocalDb,
   { inspection, template }: InspectionBundle,
   item: InspectionItem,
+  day: Day = '9999-12-31',
 ): { last: MeterReading | undefined; own: MeterReading[] } {
   const readings = listMeterReadings(db, [inspection.unit_id], meterOfRow(item))
   const end = readings.findIndex(({ id }) => id === template.readings[item.code])
-  if (end < 0) return { last: readings.at(-1), own: [] }
+  if (end < 0) return { last: readings.findLast(({ takenOn }) => takenOn <= day), own: [] }
   // With a new meter, the last value of the old one and the first of the new one stand before it.
   const isOfNewMeter = ({ context }: MeterReading) => context.startsWith('GANTI_METER')
   const start = readings.slice(0, end).findLastIndex((reading) => !isOfNewMeter(reading)) + 1
@@ -88,13 +107,13 @@ export function noteMeterEntry(
   const { code } = item
   const { meters, readings } = bundle.template
   const { rollover, replacement } = entry
-  const explanation = rollover || replacement ? { rollover, replacement } : undefined
-  const noted = explanation || meters[code] ? { meters: { ...meters, [code]: explanation } } : {}
+  const readOn = businessToday(store.db)
+  const noted = { meters: { ...meters, [code]: { readOn, rollover, replacement } } }
   if (!isDone(bundle)) return noted
   const { own } = readingsAround(store.db, bundle, item)
   removeReadings(store.db, own)
   const takenOn = own.at(-1)?.takenOn
-  const reading = { ...readingOf(bundle, item, entry)!, ...(takenOn && { takenOn }) }
+  const reading = { ...readingOf(store.db, bundle, item, entry)!, ...(takenOn && { takenOn }) }
   return { ...noted, readings: { ...readings, [code]: writeMeterReading(store, reading) } }
 }
 
@@ -106,7 +125,7 @@ export function writeReadings(store: StoreService, bundle: InspectionBundle) {
   for (const item of bundle.items) {
     const valueMilli = item.meter_value_milli ?? 0
     const explanation = bundle.template.meters[item.code]
-    const reading = readingOf(bundle, item, { ...explanation, valueMilli })
+    const reading = readingOf(store.db, bundle, item, { ...explanation, valueMilli })
     if (reading) readings[item.code] = writeMeterReading(store, reading)
   }
   return readings

@@ -3,7 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import { isText, readJsonList } from '../../values/json'
 import { capitalizeFirst } from '../../values/letter-case'
 import { defaultInspectionRows } from '../room-types/room-type-form'
-import { loadKosUnitType, unitTypeProfileForUnit } from '../rooms/room-records'
+import { typeOfUnit, unitTypeProfileForUnit } from '../rooms/room-records'
 import type { KosUnit, UnitTypeSpecs } from '../rooms/rooms'
 import type { Utility } from '../settings/utility-rules'
 import { meterRows } from './meter-rows'
@@ -26,22 +26,22 @@ export function inspectionRowsForUnit(
   const rows = [
     ...checkList(db, unit).map((label) => ({ code: rowCode(label), label, qty: 1 })),
     ...facilityInspectionRows(unitTypeProfileForUnit(db, unit)),
-    ...meterRows
-      .filter(({ utility, mode }) => modes[utility] === mode)
-      .map(({ code, label }) => ({ code, label, qty: 1 })),
+    ...meterRowsFor(modes),
   ]
   const first = new Map<string, InspectionRowPlan>()
   for (const row of rows) if (!first.has(row.code)) first.set(row.code, row)
   return [...first.values()]
 }
 
-function checkList(db: LocalDb, { type_id }: KosUnit): string[] {
-  const ofType = type_id
-    ? readJsonList(
-        loadKosUnitType(db, type_id).inspection_template_json,
-        'kos_unit_types.inspection_template_json',
-      ).filter(isText)
-    : []
+/** The meters that somebody has to read where a tenant pays in these ways. */
+export const meterRowsFor = (modes: UtilityModes): InspectionRowPlan[] =>
+  meterRows
+    .filter(({ utility, mode }) => modes[utility] === mode)
+    .map(({ code, label }) => ({ code, label, qty: 1 }))
+
+function checkList(db: LocalDb, unit: KosUnit): string[] {
+  const stored = typeOfUnit(db, unit)?.inspection_template_json ?? null
+  const ofType = readJsonList(stored, 'kos_unit_types.inspection_template_json').filter(isText)
   return ofType.length > 0 ? ofType : defaultInspectionRows(db)
 }
 

@@ -5,17 +5,29 @@ import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { writeAudit } from '../../store/audit'
-import { businessToday } from '../../store/business-zone'
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
-import { isObject } from '../../values/json'
+import { isObject, isText } from '../../values/json'
 import { type KosLease, loadKosLease } from '../leases/lease-records'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
 import { type Utility, unitUtilityRule } from '../settings/utility-rules'
-import type { InspectionItem, InspectionKind } from './inspection-records'
-import { type InspectionRowPlan, inspectionRowsForUnit, type UtilityModes } from './planned-rows'
+import {
+  changedTemplate,
+  type InspectionBundle,
+  type InspectionItem,
+  type InspectionKind,
+  loadInspectionOfLease,
+} from './inspection-records'
+import { meterOfRow } from './meter-rows'
+import {
+  type InspectionRowPlan,
+  inspectionRowsForUnit,
+  meterRowsFor,
+  type UtilityModes,
+} from './planned-rows'
 
 const kinds: readonly string[] = ['MASUK', 'KELUAR', 'RUTIN'] satisfies InspectionKind[]
 
@@ -50,7 +62,7 @@ export function startInspection(store: StoreService, kind: InspectionKind, lease
     } else {
       insertRow(db, 'kos_inspections', { ...newRow(), id, ...columns })
     }
-    writeItems(db, id, rows, stored !== undefined)
+    writeItems(db, id, rows, () => stored !== undefined)
     writeAudit(store, 'KOS_INSPECTION_START', 'kos_inspections', id, { kind, unit: unit.code })
     return id
   })
@@ -65,12 +77,53 @@ const untouched = {
   deleted_at: null,
 }
 
-/** A row that came from another phone before its check has been filled in there. */
+/**
+ * Whoever stays longer than planned is checked once more: what was found in the room stays, and the
+ * meters are read anew, as the tenant pays for them by then.
+ */
+export function reopenMoveOutCheck(db: LocalDb, lease: KosLease, lastDay: Day | null) {
+  const check = loadInspectionOfLease(db, lease.id, 'KELUAR')
+  // When the day is put right afterwards, the meters were read at the end all the same.
+  if (!check || (lastDay && metersReadOn(db, check) >= lastDay)) return
+  const { inspection, template, items } = check
+  // A meter that was replaced at the check stays so: only its closing value goes.
+  for (const id of Object.values(template.readings).filter(isText)) {
+    const reading = findRow(db, 'kos_meter_readings', id)
+    if (!reading || reading.deleted_at) continue
+    changeRow(db, 'kos_meter_readings', reading, { deleted_at: nowIso() })
+  }
+  const unit = loadKosUnit(db, inspection.unit_id)
+  const modes = leaseUtilityModes(db, unit, lease, lastDay ?? businessToday(db))
+  const meters = meterRowsFor(modes)
+  const found = items.filter((item) => !meterOfRow(item))
+  const template_json = changedTemplate(inspection, {
+    rows: [...found, ...meters].map(({ code }) => code),
+    ...modes,
+    readings: undefined,
+    meters: undefined,
+  })
+  const open = { status: 'DRAFT', done_at: null, done_by: null }
+  changeRow(db, 'kos_inspections', inspection, { ...open, template_json })
+  writeItems(db, inspection.id, meters, (item) => meterOfRow(item) !== undefined)
+}
+
+/** A value that was put right after the check is still of that day. */
+function metersReadOn(db: LocalDb, { inspection, template }: InspectionBundle): Day {
+  const { done_at } = inspection
+  if (done_at) return localDateInZone(new Date(done_at), businessZone(db))
+  const days = Object.values(template.meters).map((meter) => meter?.readOn ?? '')
+  return days.toSorted().at(-1) ?? ''
+}
+
+/**
+ * A row that came from another phone before its check has been filled in there: only those that begin
+ * again lose what they say, or go when they are not wanted any more.
+ */
 function writeItems(
   db: LocalDb,
   inspectionId: string,
   rows: readonly InspectionRowPlan[],
-  isStartedAgain: boolean,
+  beginsAgain: (item: InspectionItem) => boolean,
 ) {
   const stored = new Map(
     db
@@ -90,13 +143,13 @@ function writeItems(
         inspection_id: inspectionId,
         ...row,
       })
-    } else if (isStartedAgain || item.deleted_at) {
+    } else if (beginsAgain(item) || item.deleted_at) {
       changeRow(db, 'kos_inspection_items', item, { ...row, ...untouched })
     }
   }
-  if (!isStartedAgain) return
   for (const item of stored.values()) {
-    if (!item.deleted_at) changeRow(db, 'kos_inspection_items', item, { deleted_at: nowIso() })
+    if (!beginsAgain(item) || item.deleted_at) continue
+    changeRow(db, 'kos_inspection_items', item, { deleted_at: nowIso() })
   }
 }
 

@@ -6,7 +6,7 @@ import { AppError } from '../../values/app-error'
 import { type Day, monthDate } from '../../values/days'
 import { cleanText } from '../../values/texts'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
-import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
+import { loadKosUnit, typeOfUnit } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { type UtilityRule, unitUtilityRule } from '../settings/utility-rules'
@@ -84,7 +84,7 @@ function dayLostInShortMonth({ startOn, billingStartOn }: LeaseTermsInput) {
 
 function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: number) {
   const listPrice = (period: number) => {
-    const type = unit.type_id ? loadKosUnitType(db, unit.type_id) : undefined
+    const type = typeOfUnit(db, unit)
     const prices = type ? unitTypePricesByMonths(type) : {}
     return priceForMonths(prices, period, unitFeatures(unit).priceDeltaIdr ?? 0)
   }

@@ -11,12 +11,20 @@ export interface EndingLease extends KosLease {
   endsOn: Day
 }
 
+const SOON_DAYS = 30
+
 /** Running leases that end within so many days and that nobody has renewed, the soonest first. */
-export const listLeasesEnding = (
-  db: LocalDb,
-  days = 30,
-  today: Day = businessToday(db),
-): EndingLease[] =>
+export const listLeasesEnding = (db: LocalDb, days = SOON_DAYS, today: Day = businessToday(db)) =>
+  runningUntil(db, today, addDays(today, days))
+
+/** Those that end soon, and those that nobody has renewed or settled since: no bill follows for them. */
+export function endingAndEndedLeases(db: LocalDb, today: Day) {
+  const leases = runningUntil(db, '', addDays(today, SOON_DAYS))
+  const isEnded = ({ endsOn }: EndingLease) => endsOn < today
+  return { ended: leases.filter(isEnded), ending: leases.filter((lease) => !isEnded(lease)) }
+}
+
+const runningUntil = (db: LocalDb, from: Day, to: Day): EndingLease[] =>
   db.select<EndingLease>(
     `SELECT l.*, u.code AS unitCode, c.name AS tenantName, c.phone AS tenantPhone,
        coalesce(l.move_out_on, l.end_on) AS endsOn
@@ -24,7 +32,7 @@ export const listLeasesEnding = (
      WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
        AND coalesce(l.move_out_on, l.end_on) BETWEEN ? AND ?
        AND NOT EXISTS (SELECT 1 FROM kos_leases n WHERE n.prev_lease_id = l.id
-         AND n.deleted_at IS NULL AND n.status IN ('AKTIF', 'AKAN_KELUAR'))
+         AND n.deleted_at IS NULL AND n.status <> 'BATAL')
      ORDER BY endsOn, u.code, l.id`,
-    [today, addDays(today, days)],
+    [from, to],
   )

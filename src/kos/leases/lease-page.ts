@@ -10,6 +10,7 @@ import { moveInCheck } from '../inspections/move-in-check'
 import { leaseLinks } from '../link/lease-link'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { oldContractPhotos } from '../old-contracts/old-contract-photos'
+import { movedInAfter } from '../tenancies/who-lives-there'
 import {
   bookingMoneyHeld,
   type DepositMovementKind,
@@ -24,6 +25,7 @@ import { leaseStanding } from './lease-standing'
 import { leaseTermRows } from './lease-term-rows'
 import { leaseStatusLabel } from './lease-texts'
 import { loadMoveOutOfLease } from './move-out-notice'
+import { roomTakenText } from './room-availability'
 
 export type LeasePage = ReturnType<typeof leasePage>
 
@@ -38,7 +40,7 @@ export function leasePage(store: StoreService, leaseId: string) {
   const isBooking = lease.status === 'DIPESAN'
   const invoices = listLeaseInvoices(store, leaseId)
   const today = businessToday(db)
-  const leaving = leavingOf(store, lease)
+  const leaving = leavingOf(store, bundle)
   return {
     id: leaseId,
     number: lease.number,
@@ -67,7 +69,7 @@ export function leasePage(store: StoreService, leaseId: string) {
     bills: billCardsOf(db, invoices.slice(0, MOST_BILLS)),
     payableBillId: payableBillId(store, invoices),
     guests: leaseGuests(store, lease),
-    deposit: depositOf(store, lease),
+    deposit: depositOf(store, lease, Boolean(leaving?.renewal)),
     leaving,
     contract: leaseContract(store, leaseId),
     links: leaseLinks(store, bundle),
@@ -122,12 +124,12 @@ const depositLabels: Record<DepositMovementKind, string> = {
 }
 
 /** null: there is none before a lease begins. */
-function depositOf(store: StoreService, lease: KosLease) {
+function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
   if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
   const { db } = store
   const ledger = depositLedger(db, lease.id)
-  // Once a lease is over, what its deposit paid is not asked for again.
-  const unpaidIdr = isRunning(lease) ? depositStillUnpaid(ledger) : 0
+  // Once a lease is over, what its deposit paid is not asked for again. A renewal asks for its own.
+  const unpaidIdr = isRunning(lease) && !isRenewed ? depositStillUnpaid(ledger) : 0
   const zone = businessZone(db)
   return {
     held: rupiahText(ledger.heldIdr),
@@ -145,8 +147,12 @@ function depositOf(store: StoreService, lease: KosLease) {
   }
 }
 
+/** What a notice proposes; whoever has not moved in yet will hardly do so before they leave. */
+const proposedLastDay = ({ start_on, end_on, move_out_on }: KosLease, today: Day) =>
+  move_out_on ?? (start_on && start_on > today ? start_on : (end_on ?? today))
+
 /** null: there is nothing to say or do yet. */
-function leavingOf(store: StoreService, lease: KosLease) {
+function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
   const { db } = store
   const renewal = db.selectOne<{ id: string; number: string; start_on: Day | null }>(
@@ -156,6 +162,8 @@ function leavingOf(store: StoreService, lease: KosLease) {
   )
   const mayChange = store.hasPermission('services.manage') && isRunning(lease) && !renewal
   const isStaying = mayChange && lease.status === 'AKTIF'
+  const today = businessToday(db)
+  const next = isRunning(lease) && !renewal && movedInAfter(db, lease.id, today)
   const settlement = loadMoveOutOfLease(db, lease.id)
   const isSettled = settlement?.status === 'SELESAI'
   return {
@@ -170,9 +178,10 @@ function leavingOf(store: StoreService, lease: KosLease) {
       canOpen: store.hasPermission('services.operate'),
     },
     canLeave: isStaying,
-    /** What the notice proposes. */
-    lastDay: lease.end_on ?? businessToday(db),
+    lastDay: proposedLastDay(lease, today),
     canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
-    canRenew: isStaying && lease.end_on !== null,
+    canRenew: isStaying && lease.end_on !== null && !next,
+    /** Who lives there by now; null: nobody else. */
+    taken: next ? roomTakenText(unit, next) : null,
   }
 }

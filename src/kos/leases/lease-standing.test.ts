@@ -21,7 +21,7 @@ test.each<[string, string[], Partial<KosLease>, { bills?: KosInvoiceRow[]; isRen
   ],
   [
     'AKAN_KOSONG',
-    ['Rencana keluar 2 hari lalu'],
+    ['Keluar 2 hari lalu, belum dihitung'],
     { status: 'AKAN_KELUAR', move_out_on: '2026-03-03' },
     {},
   ],

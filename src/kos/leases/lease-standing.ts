@@ -46,15 +46,25 @@ const SOON_DAYS = 30
 function nextText({ status, start_on, end_on, move_out_on }: KosLease, today: Day) {
   if (status === 'DIPESAN') return start_on && `Rencana masuk ${daysAwayText(today, start_on)}`
   if (status === 'AKAN_KELUAR') {
-    return move_out_on && `Rencana keluar ${daysAwayText(today, move_out_on)}`
+    if (!move_out_on) return null
+    return move_out_on < today
+      ? pastEndText(status, move_out_on, today)
+      : `Rencana keluar ${daysAwayText(today, move_out_on)}`
   }
   const isEnding = status === 'AKTIF' && end_on && daysBetween(today, end_on) <= SOON_DAYS
   return isEnding ? `Kontrak habis ${daysAwayText(today, end_on)}` : null
+}
+
+/** Of a lease that nobody has renewed or settled since its last day. */
+export function pastEndText(status: string, lastDay: Day, today: Day) {
+  const ago = daysAwayText(today, lastDay)
+  return status === 'AKAN_KELUAR' ? `Keluar ${ago}, belum dihitung` : `Habis ${ago}`
 }
 
 function daysAwayText(today: Day, day: Day) {
   const days = daysBetween(today, day)
   if (days === 0) return 'hari ini'
   if (days === 1) return 'besok'
+  if (days === -1) return 'kemarin'
   return days > 0 ? `${days} hari lagi` : `${-days} hari lalu`
 }

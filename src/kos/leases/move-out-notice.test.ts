@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import { billsOf } from '../../../test/billing'
 import { addBilledLease } from '../../../test/leases'
-import { addRoom } from '../../../test/rooms'
+import { addLease, addRoom } from '../../../test/rooms'
 import { activityLog, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
+import { addDays } from '../../values/days'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
 import { loadMoveOutOfLease } from './move-out-notice'
 
@@ -80,6 +81,30 @@ test('the first and the last day are fine, and a new day takes the place of the 
   expect(periods()).toEqual(['2026-01'])
   app.core.leases.giveNotice(leaseId, '2026-07-14')
   expect(periods()).toEqual(['2026-01', '2026-02', '2026-03'])
+})
+
+test.each([
+  ['booked', { status: 'DIPESAN', start_on: '2026-04-03' }, 'dipesan Budi mulai 3 Apr 2026'],
+  ['signed', { start_on: '2026-04-03' }, 'dipesan Budi mulai 3 Apr 2026'],
+  ['moved in', { start_on: '2026-03-11' }, 'ditempati Budi mulai 11 Mar 2026'],
+  [
+    'been there',
+    { start_on: '2026-03-03', status: 'SELESAI', move_out_on: '2026-03-11' },
+    'ditempati Budi mulai 3 Mar 2026',
+  ],
+])('a tenant who leaves does not stay longer where somebody has %s', (_, next, taken) => {
+  const dayBefore = addDays(next.start_on, -1)
+  app.core.leases.giveNotice(leaseId, addDays(next.start_on, -2))
+  const other = addLease(app, unitId, { number: 'KS0002', ...next }, { name: 'Budi' })
+  const before = periods()
+  expect(() => app.core.leases.takeNoticeBack(leaseId)).toThrow(`Kamar 101 sudah ${taken}`)
+  expect(() => app.core.leases.giveNotice(leaseId, next.start_on)).toThrow(taken)
+  expect(periods()).toEqual(before)
+  // A wrong day is put right all the same.
+  app.core.leases.giveNotice(leaseId, dayBefore)
+  expect(lease()).toMatchObject({ status: 'AKAN_KELUAR', move_out_on: dayBefore })
+  updateRow(app.db, 'kos_leases', { status: 'BATAL' }, 'id = ?', [other])
+  app.core.leases.takeNoticeBack(leaseId)
 })
 
 test('a bill that was issued stays, whenever the tenant leaves', () => {

@@ -12,8 +12,10 @@ import {
   replanLeaseInvoices,
   restoreWrittenLines,
 } from '../billing/refresh-invoices'
+import { reopenMoveOutCheck } from '../inspections/start-inspection'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { loadKosLease } from './lease-records'
+import { checkStaysLonger } from './room-availability'
 
 export type MoveOut = Row<'kos_moveouts'>
 
@@ -43,6 +45,8 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
       ).at('day')
     }
     refuseWhenSettled(db, leaseId)
+    checkStaysLonger(db, lease, day)
+    if (!lease.move_out_on || day > lease.move_out_on) reopenMoveOutCheck(db, lease, day)
     changeRow(db, 'kos_leases', lease, {
       status: 'AKAN_KELUAR',
       move_out_on: day,
@@ -67,6 +71,8 @@ export function validateMoveOutCancel(store: StoreService, leaseId: string) {
       throw new AppError('INVALID', 'Kontrak ini tidak sedang keluar')
     }
     refuseWhenSettled(db, leaseId)
+    checkStaysLonger(db, lease, lease.end_on)
+    reopenMoveOutCheck(db, lease, null)
     changeRow(db, 'kos_leases', lease, { status: 'AKTIF', move_out_on: null })
     const draft = loadMoveOutOfLease(db, leaseId)
     if (draft) changeRow(db, 'kos_moveouts', draft, { deleted_at: nowIso() })

@@ -15,6 +15,7 @@ import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { closeRenewedLeases } from '../billing/renewed-leases'
 import { saveFeeCatalogEntry, seedFeeCatalogIfEmpty } from '../fees/fee-catalog'
 import { usedParkingSlots } from '../fees/fee-list'
+import { readMoveOutChoices } from '../move-out/move-out-choices'
 import { createLease } from './create-lease'
 import { depositHeld, tenantCredit } from './held-money'
 import { loadLeaseBundle } from './lease-bundle'
@@ -265,6 +266,46 @@ test('only a running lease with an end is renewed, once, by somebody who may', (
   const next = renew(lease)
   expect(loadRenewalOf(app.db, lease)?.id).toBe(next)
   expect(() => renew(lease)).toThrow('Kontrak ini sudah diperpanjang')
+})
+
+test('once somebody else has moved in, the lease can be settled but not renewed', () => {
+  const lease = moveIn({ periodMonths: 1, startOn: '2026-06-01', periodPriceIdr: null })
+  const budi = moveIn({ name: 'Budi', phone: '0812', periodMonths: 1, startOn: '2026-07-02' })
+  const offered = () => app.core.leases.page(lease).leaving
+  expect(() => renew(lease)).toThrow('Kamar A1 sudah dipesan Budi mulai 2 Jul 2026')
+  atDay('2026-07-01')
+  expect(offered()).toMatchObject({ canRenew: true, taken: null })
+  atDay('2026-07-20')
+  const taken = 'Kamar A1 sudah ditempati Budi mulai 2 Jul 2026'
+  expect(offered()).toMatchObject({ canRenew: false, canLeave: true, taken })
+  expect(() => renew(lease, { months: 1 })).toThrow(taken)
+  // Also once he has left: his days were billed.
+  const left = "status = 'SELESAI', move_out_on = '2026-07-20'"
+  app.db.execute(`UPDATE kos_leases SET ${left} WHERE id = ?`, [budi])
+  atDay('2026-08-10')
+  expect(() => renew(lease, { months: 1 })).toThrow(taken)
+})
+
+test('a room type that was deleted on another phone counts as none', () => {
+  const lease = moveIn()
+  app.db.execute("UPDATE kos_unit_types SET deleted_at = '2026-06-01T00:00:00.000Z'")
+  const offers = app.core.leases.renewalOffers(lease)
+  expect(offers.map(({ periodPriceIdr }) => periodPriceIdr)).toEqual([
+    ...[10_800_000, 5_000_000, 2_700_000, 900_000, 900_000],
+  ])
+  renew(lease, { months: 12 })
+  const check = app.core.inspections.start('KELUAR', lease)
+  expect(app.core.inspections.page(check).rows.length).toBeGreaterThan(5)
+  expect(app.core.moveOuts.page(lease, readMoveOutChoices({})).warnings).not.toEqual([])
+})
+
+test('what is missing of a deposit is asked for in the new lease alone', () => {
+  const lease = moveIn()
+  const unpaid = (id: string) => app.core.leases.page(id).deposit
+  expect(unpaid(lease)).toMatchObject({ unpaidIdr: 500_000, canTake: true })
+  const next = renew(lease)
+  expect(unpaid(lease)).toMatchObject({ unpaidIdr: 0, canTake: false })
+  expect(unpaid(next)).toMatchObject({ unpaidIdr: 500_000, canTake: true })
 })
 
 test('after renewals that came to nothing the lease is renewed again, with cash for its deposit', () => {

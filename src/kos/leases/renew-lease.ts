@@ -8,10 +8,13 @@ import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject } from '../../values/json'
+import { loadKosUnit } from '../rooms/room-records'
+import { movedInAfter } from '../tenancies/who-lives-there'
 import { createLease } from './create-lease'
 import { FURTHER_PERSON } from './default-lease-terms'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
@@ -25,6 +28,7 @@ import {
   renewalQuote,
   termsOfLease,
 } from './renewal-quote'
+import { checkStaysLonger, roomTakenText } from './room-availability'
 
 export interface RenewalRequest {
   /** 1, 3, 6 or 12; 0: until somebody ends it. */
@@ -41,7 +45,8 @@ export function validateRenewal(
 ): CreatedLease {
   const { db } = store
   store.requirePermission('services.manage')
-  const { status } = loadKosLease(db, leaseId)
+  const lease = loadKosLease(db, leaseId)
+  const { status, unit_id } = lease
   if (status === 'AKAN_KELUAR') {
     throw new AppError('INVALID', 'Penghuni ini akan keluar. Batalkan keluar dulu.')
   }
@@ -49,7 +54,11 @@ export function validateRenewal(
     throw new AppError('INVALID', 'Hanya kontrak berjalan yang bisa diperpanjang')
   }
   if (loadRenewalOf(db, leaseId)) throw new AppError('INVALID', 'Kontrak ini sudah diperpanjang')
+  // Their days would be billed once more.
+  const next = movedInAfter(db, leaseId, businessToday(db))
+  if (next) throw new AppError('ROOM_TAKEN', roomTakenText(loadKosUnit(db, unit_id), next))
   const quote = renewalQuote(store, leaseId, request.months)
+  checkStaysLonger(db, lease, quote.endOn)
   const { depositTopUpIdr } = request
   const isAmount = Number.isSafeInteger(depositTopUpIdr) && depositTopUpIdr >= 0
   if (!isAmount || depositTopUpIdr > quote.depositShortfallIdr) {
@@ -164,6 +173,8 @@ function firstUnpaidDay(
   endOn: Day,
 ): Day | null {
   const { start_on: startOn } = loadBillSchedule(db, schedule_id!)
+  // The house had this lease paid before it used the app, maybe for some time beyond its end.
+  if (startOn > endOn) return startOn
   const schedule = { startOn, endOn, moveOutOn: null }
   const last = walkPeriods(schedule, termsOn(history, startOn), endOn).at(-1)
   if (!last) return null

@@ -4,7 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
-import { loadKosUnit, loadKosUnitType } from '../rooms/room-records'
+import { loadKosUnit, typeOfUnit } from '../rooms/room-records'
 import { priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
 import { depositHeld } from './held-money'
 import { leaseEndDate, leasePeriods } from './lease-period'
@@ -55,9 +55,9 @@ export function lastDayToRenew({ end_on }: Pick<KosLease, 'end_on'>): Day {
 export const termsOfLease = (db: LocalDb, { schedule_id }: Pick<KosLease, 'schedule_id'>) =>
   schedule_id ? loadScheduleTerms(db, schedule_id) : []
 
-/** A renewal goes on with what holds on the last day. */
+/** A renewal goes on with what holds on the last day, or where bills begin only later, then. */
 export function lastTerms(history: readonly ScheduleTerms[], endOn: Day): ScheduleTerms {
-  const last = entryInEffect(history, endOn)
+  const last = entryInEffect(history, endOn) ?? history[0]
   // They may still be on their way from another phone; a damaged price must not make a cheap lease.
   if (!last || last.terms.missing) throw notFound('Jadwal tagihan')
   return last
@@ -89,7 +89,8 @@ function newPeriodPrice(db: LocalDb, unitId: string, rent: Terms['rent'], months
   if (months === 1) return monthlyIdr
   if (months === periodMonths) return periodPriceIdr ?? perMonth
   const unit = loadKosUnit(db, unitId)
-  const prices = unit.type_id ? unitTypePricesByMonths(loadKosUnitType(db, unit.type_id)) : {}
+  const type = typeOfUnit(db, unit)
+  const prices = type ? unitTypePricesByMonths(type) : {}
   return prices[months] === undefined
     ? perMonth
     : priceForMonths(prices, months, unitFeatures(unit).priceDeltaIdr ?? 0)

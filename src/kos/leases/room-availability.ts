@@ -1,6 +1,8 @@
 import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
 import { AppError } from '../../values/app-error'
 import { type Day, shortDateText } from '../../values/days'
+import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
 import type { KosUnit } from '../rooms/rooms'
 import type { KosLease } from './lease-records'
@@ -17,6 +19,41 @@ export const openLeasesOfUnit = (db: LocalDb, unitId: string) =>
      ORDER BY start_on, id`,
     [unitId],
   )
+
+interface OtherTenant {
+  name: string
+  startOn: Day
+  /** Has booked the room, or signed for a day to come. */
+  isComing?: boolean
+}
+
+/** "Kamar A1 sudah dipesan Budi mulai 3 Feb 2026" */
+export const roomTakenText = (
+  { code }: Pick<KosUnit, 'code'>,
+  { name, startOn, isComing }: OtherTenant,
+) =>
+  `Kamar ${code} sudah ${isComing ? 'dipesan' : 'ditempati'} ${name} mulai ${shortDateText(startOn)}`
+
+/** Refuses a tenant longer days where somebody else has the room on one of them, or has had it. */
+export function checkStaysLonger(db: LocalDb, lease: KosLease, lastDay: Day | null) {
+  const leaves = lease.move_out_on ?? lease.end_on
+  if (!leaves || (lastDay && lastDay <= leaves)) return
+  const today = businessToday(db)
+  const other = db.selectOne<Omit<OtherTenant, 'isComing'> & { status: string }>(
+    `SELECT coalesce(c.name, 'orang lain') AS name, l.start_on AS startOn, l.status
+     FROM kos_leases l LEFT JOIN customers c ON c.id = l.customer_id
+     WHERE l.unit_id = ? AND l.id <> ? AND l.deleted_at IS NULL AND l.start_on <= ?
+       AND coalesce(l.move_out_on, l.end_on, '9999') > ?
+       AND (l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+         OR l.status = 'SELESAI' AND coalesce(l.move_out_on, '9999') > l.start_on)
+     ORDER BY l.start_on, l.id`,
+    [lease.unit_id, lease.id, lastDay ?? '9999', leaves],
+  )
+  if (!other) return
+  const isComing = other.status === 'DIPESAN' || other.startOn > today
+  const taken = roomTakenText(loadKosUnit(db, lease.unit_id), { ...other, isComing })
+  throw new AppError('ROOM_TAKEN', taken).at('day')
+}
 
 interface WantedStay {
   from: Day

@@ -19,7 +19,7 @@ import {
   type UtilityRule,
   utilityRuleJson,
 } from '../settings/utility-rules'
-import { insertMeterReading, listMeterReadings, type MeterKind } from './meter-readings'
+import { insertMeterReading, lastReadingUntil } from './meter-readings'
 import {
   checkAgainstLast,
   checkMeterNumbers,
@@ -142,9 +142,6 @@ function writeUtilityModeChange(
   )
   for (const { id } of leases) refreshLeaseInvoices(store, id)
 }
-
-export const lastReadingUntil = (db: LocalDb, unitId: string, meter: MeterKind, day: Day) =>
-  listMeterReadings(db, [unitId], meter).findLast(({ takenOn }) => takenOn <= day)
 
 /** A lease and those that already renew it, in which the tenant would otherwise fall back to the old way. */
 function withRenewals(db: LocalDb, lease: KosLease): KosLease[] {

@@ -2,13 +2,14 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { type Day, monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import type { NewMeter } from '../billing/meter-account'
 import { milliText } from '../billing/meter-usage'
 import { unitFloor } from '../rooms/rooms'
 import { storedKosSetting } from '../settings/kos-settings'
 import { meteredUtilities } from '../settings/utility-rules'
-import { listMeterRound, type RoomMeter, type UnitMeterSummary } from './meter-round'
+import { listMeterRound, type MeterToRead, type RoomMeter } from './meter-round'
 import type { MeterPrice } from './meter-values'
-import { lastReadingOf, needsOpeningValue } from './room-meters'
+import { lastReadingOf } from './room-meters'
 
 /** A meter as the screen for its value shows it. */
 export interface MeterLine extends MeterPrice {
@@ -24,6 +25,9 @@ export interface MeterLine extends MeterPrice {
   /** "Sari · Lantai 2 · Rp1.500/kWh" */
   details: string
   lastMilli: number | null
+  /** Noted with the value that stands; one that is typed in its place may still belong to it. */
+  newMeter: NewMeter | null
+  correctedFromMilli: number | null
   lastText: string
   isDone: boolean
   /** What was read already, with its unit; null: nothing yet. */
@@ -57,14 +61,14 @@ export function roomMeterEntry(
   // Mistyped, it is put right on the same day; from then on use is counted from it.
   const isJustOpened = last?.context === 'MASUK' && last.takenOn === businessToday(store.db)
   const isOpening =
-    isJustOpened || lines.some(({ leaseId }) => needsOpeningValue(store.db, leaseId, last))
+    isJustOpened || lines.some(({ leaseId, isUnread }) => leaseId !== null && isUnread)
   return entryView(store, isOpening ? 'MASUK' : 'BULANAN', lines)
 }
 
 function entryView(
   store: StoreService,
   context: string,
-  lines: readonly UnitMeterSummary[],
+  lines: readonly MeterToRead[],
 ): MeterEntryView {
   const today = businessToday(store.db)
   return {
@@ -80,7 +84,7 @@ function entryView(
 
 const meters = new Map(Object.values(meteredUtilities).map((utility) => [utility.meter, utility]))
 
-function meterLine(line: UnitMeterSummary): MeterLine {
+function meterLine(line: MeterToRead): MeterLine {
   const { unit: room, meter, last, current, conflicts, fixedIdr, unitPriceIdr } = line
   const { label, unit } = meters.get(meter)!
   const valueText = (milli: number) => `${milliText(milli)} ${unit}`
@@ -102,6 +106,8 @@ function meterLine(line: UnitMeterSummary): MeterLine {
     unitPriceIdr,
     fixedIdr,
     lastMilli: last?.valueMilli ?? null,
+    newMeter: current?.newMeter ?? null,
+    correctedFromMilli: line.correctedFromMilli,
     lastText: last
       ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})`
       : 'Belum ada angka sebelumnya',

@@ -56,6 +56,9 @@ export const listMeterReadings = (
     [JSON.stringify(unitIds), ...(meter ? [meter] : [])],
   )
 
+export const lastReadingUntil = (db: LocalDb, unitId: string, meter: MeterKind, day: Day) =>
+  listMeterReadings(db, [unitId], meter).findLast(({ takenOn }) => takenOn <= day)
+
 export interface NewMeterReading {
   /** Where something else has to name it first. */
   id?: string

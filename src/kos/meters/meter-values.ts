@@ -27,12 +27,19 @@ export interface MeterPrice {
   fixedIdr: number
 }
 
+/** What a smaller value may belong to without a word from whoever types it. */
+interface BelowLast {
+  newMeter?: { closingMilli: number; openingMilli: number } | null
+  correctedFromMilli?: number | null
+}
+
 /** What a typed value would mean; the usages are those of the bills before, oldest first. */
 export function judgeMeterValue(
   valueMilli: number,
   lastMilli: number | null,
   { unitPriceIdr, fixedIdr }: MeterPrice,
   billedUsages: readonly number[],
+  { newMeter = null, correctedFromMilli = null }: BelowLast = {},
 ): MeterValueCheck {
   const check: MeterValueCheck = {
     usageMilli: null,
@@ -42,7 +49,13 @@ export function judgeMeterValue(
     spikeX10: null,
   }
   if (lastMilli === null) return check
-  const usageMilli = valueMilli - lastMilli
+  const isOnNewMeter =
+    newMeter !== null && valueMilli < lastMilli && valueMilli >= newMeter.openingMilli
+  const isCorrection =
+    correctedFromMilli !== null && valueMilli < lastMilli && valueMilli >= correctedFromMilli
+  const usageMilli = isOnNewMeter
+    ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
+    : valueMilli - (isCorrection ? correctedFromMilli : lastMilli)
   if (usageMilli < 0) {
     const rolloverUsageMilli = meterRolloverBase(lastMilli) + usageMilli
     return { ...check, smaller: true, rolloverUsageMilli }

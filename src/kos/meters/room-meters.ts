@@ -2,12 +2,12 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
-import { loadStays, tenancyOf } from '../billing/lease-stays'
 import { milliText } from '../billing/meter-usage'
 import { meteredUtilities, type Utility, utilityRuleText } from '../settings/utility-rules'
-import { listMeterReadings, type MeterKind, type MeterReading } from './meter-readings'
+import { listMeterReadings, type MeterKind } from './meter-readings'
+import { metersNow } from './meters-now'
 import { unitTokenState } from './prepaid-token'
-import { unitMeterRules } from './unit-meter-rules'
+import { type UnitMeterRules, unitMeterRules } from './unit-meter-rules'
 
 export type RoomMeters = ReturnType<typeof roomMeters>
 
@@ -29,7 +29,7 @@ export function roomMeters(store: StoreService, unitId: string) {
     canRemind: canOperate && leaseId !== null,
     meters: utilities
       .filter((utility) => rules[utility].mode === meteredUtilities[utility].mode)
-      .map((utility) => meterRow(db, unitId, leaseId, utility)),
+      .map((utility) => meterRow(db, unitId, rules, utility)),
     /** Whose way of paying may be changed; null: nobody's. */
     leaseToChange: store.hasPermission('services.manage') ? leaseId : null,
   }
@@ -45,14 +45,16 @@ function tokenRow(db: LocalDb, unitId: string) {
   }
 }
 
-function meterRow(db: LocalDb, unitId: string, leaseId: string | null, utility: Utility) {
+function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: Utility) {
   const { meter, label, unit } = meteredUtilities[utility]
   const last = lastReadingOf(db, unitId, meter)
   if (!last) {
     const details = 'Isi angka awal saat penghuni masuk'
     return { meter, title: `${label}: belum ada angka`, details }
   }
-  const opening = needsOpeningValue(db, leaseId, last) ? ' · isi angka awal penghuni baru' : ''
+  const opening = needsOpeningValue(db, unitId, rules, meter)
+    ? ' · isi angka awal penghuni baru'
+    : ''
   return {
     meter,
     title: `${label}: ${milliText(last.valueMilli)} ${unit}`,
@@ -64,13 +66,11 @@ export const lastReadingOf = (db: LocalDb, unitId: string, meter: MeterKind) =>
   listMeterReadings(db, [unitId], meter).at(-1)
 
 /** Whoever renewed is no new tenant: their use is counted on. */
-export function needsOpeningValue(
+export const needsOpeningValue = (
   db: LocalDb,
-  leaseId: string | null,
-  last: MeterReading | null | undefined,
-): boolean {
-  if (!leaseId) return false
-  if (!last) return true
-  const [first] = tenancyOf(loadStays(db, [leaseId]), leaseId)
-  return first !== undefined && last.takenOn < first.movedInOn
-}
+  unitId: string,
+  rules: UnitMeterRules,
+  meter: MeterKind,
+): boolean =>
+  rules.leaseId !== null &&
+  metersNow(db, [{ unitId, meter, rules }], businessToday(db))[0]!.isUnread

@@ -1,4 +1,3 @@
-import type { Month } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
 import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
@@ -9,7 +8,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
-import type { Day } from '../../values/days'
+import { type Day, shortDateText } from '../../values/days'
 import { milliText } from '../billing/meter-usage'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
@@ -17,13 +16,15 @@ import { loadKosUnit } from '../rooms/room-records'
 import { storedKosSetting } from '../settings/kos-settings'
 import {
   insertMeterReading,
+  lastReadingUntil,
   listMeterReadings,
   type MeterKind,
   type MeterReading,
   type NewMeterReading,
 } from './meter-readings'
 import { MAX_METER_VALUE } from './meter-values'
-import { unitFirstUnissuedPeriod } from './unit-meter-rules'
+import { metersNow } from './meters-now'
+import { type UnitMeterRules, unitMeterRules } from './unit-meter-rules'
 
 /** What a meter shows, and how it came to be less than before. */
 export interface MeterValue {
@@ -39,6 +40,8 @@ export interface MeterValue {
 
 export interface TypedMeterReading extends MeterValue {
   unitId: string
+  /** For which it was read; whoever lives there when absent. */
+  leaseId?: string | null
   /** "BULANAN", or at the two ends of a lease "MASUK" and "KELUAR" */
   context?: string
   /** Today when absent. */
@@ -71,34 +74,83 @@ export function writeMeterReading(
   return db.transaction(() => {
     const unit = loadKosUnit(db, typed.unitId)
     const day = typed.takenOn ?? businessToday(db)
-    const period = context === 'BULANAN' ? unitFirstUnissuedPeriod(db, unit.id, day) : null
-    const { last, ofPeriod } = readingsBefore(db, unit.id, meter, period)
-    if (context !== 'MASUK' || typed.replacement) checkAgainstLast(last, typed)
+    const rules = unitMeterRules(db, unit.id, day)
+    const leaseId =
+      typed.leaseId ??
+      (context === 'MASUK'
+        ? rules.leaseId
+        : (rules.tenancy.find(({ movedInOn }) => movedInOn <= day)?.leaseId ?? null))
+    const read = readingsBefore(db, { typed, context, rules, day })
+    const value = { ...typed, replacement: typed.replacement ?? read.keptMeter(valueMilli) }
+    if (context !== 'MASUK' || typed.replacement) checkAgainstLast(read.last, value)
+    if (context === 'KELUAR') checkAgainstNext(db, { ...typed, takenOn: day })
     const hasPhoto = Boolean(photo ?? typed.photoId)
     if (!hasPhoto && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
     }
-    const leaseIds = runningLeaseIds(db, unit.id)
     // A phone whose clock is a day behind still reads after what it replaces.
-    const takenOn = typed.takenOn ?? latest(day, ofPeriod.at(-1)?.takenOn)
-    const row = { unit, leaseId: leaseIds[0] ?? null, takenOn, context, period }
-    const { id, rollover } = insertCheckedReading(store, typed, last, row, photo)
+    const takenOn = typed.takenOn ?? latest(day, read.replaced.at(-1)?.takenOn)
     const ownCode = syncDeviceCode(db) ?? ''
     removeReadings(
       db,
-      ofPeriod.filter(({ deviceCode }) => deviceCode === ownCode),
+      read.replaced.filter(({ deviceCode }) => deviceCode === ownCode),
     )
-    writeAudit(store, 'KOS_METER', 'kos_meter_readings', id, {
+    const [period = null, ...others] = read.periods
+    const row = { unit, leaseId, takenOn, context }
+    const written = insertCheckedReading(store, value, read.last, { ...row, period }, photo)
+    // One value ends all bills that wait for it; each has a reading of its own.
+    const photoId = photo?.id ?? typed.photoId ?? null
+    for (const other of others) {
+      insertMeterReading(store, { ...row, meter, valueMilli, period: other, photoId })
+    }
+    writeAudit(store, 'KOS_METER', 'kos_meter_readings', written.id, {
       unit: unit.code,
       meter,
       value: valueMilli,
       context,
-      ...(rollover && { rollover }),
-      ...(typed.replacement && { replaced: true }),
+      ...(written.rollover && { rollover: true }),
+      ...(value.replacement && { replaced: true }),
     })
-    for (const leaseId of leaseIds) refreshLeaseInvoices(store, leaseId, day)
-    return id
+    for (const id of new Set([...rules.billedLeaseIds, ...(leaseId ? [leaseId] : [])])) {
+      refreshLeaseInvoices(store, id)
+    }
+    return written.id
   })
+}
+
+interface ReadingToBe {
+  typed: TypedMeterReading
+  context: string
+  rules: UnitMeterRules
+  day: Day
+}
+
+/** From what a typed value counts, for which bills it is, and which readings it replaces. */
+function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe) {
+  const { unitId, meter } = typed
+  if (context !== 'BULANAN' || meter === 'TOKEN_KWH') {
+    const last = lastReadingUntil(db, unitId, meter, day)
+    const periods = context === 'BULANAN' ? [rules.firstUnissuedPeriod] : []
+    return { last, periods, replaced: [], keptMeter: () => null }
+  }
+  const now = metersNow(db, [{ unitId, meter, rules }], day)[0]!
+  const { correction, current } = now
+  const isCorrection =
+    correction !== null &&
+    !typed.replacement &&
+    !typed.rollover &&
+    typed.valueMilli < (now.last?.valueMilli ?? 0) &&
+    typed.valueMilli >= (correction.last?.valueMilli ?? 0)
+  const { last, periods, replaced } = isCorrection ? correction : now
+  const newMeter = current.at(-1)?.newMeter
+  return {
+    last,
+    periods,
+    replaced,
+    /** Mistyped on a new meter, it still counts from where that one began. */
+    keptMeter: (valueMilli: number) =>
+      newMeter && last && valueMilli < last.valueMilli ? newMeter : null,
+  }
 }
 
 /** With what happened to the meter before, as far as it was told. */
@@ -125,16 +177,6 @@ export function insertCheckedReading(
   const photoId = photo?.id ?? typed.photoId ?? null
   insertMeterReading(store, { ...row, id, meter, valueMilli, rollover, photoId })
   return { id, rollover }
-}
-
-/** What was read for a month is being replaced: a value counts from the last one beside it. */
-function readingsBefore(db: LocalDb, unitId: string, meter: MeterKind, period: Month | null) {
-  const readings = listMeterReadings(db, [unitId], meter)
-  const isOfPeriod = (reading: MeterReading) => period !== null && reading.period === period
-  return {
-    last: readings.findLast((reading) => !isOfPeriod(reading)),
-    ofPeriod: readings.filter(isOfPeriod),
-  }
 }
 
 const latest = (day: Day, other = day) => (other > day ? other : day)
@@ -177,22 +219,41 @@ export function checkAgainstLast(last: MeterReading | undefined, typed: MeterVal
   }
 }
 
-/** Around a renewal a room has two, and the bill that waits may be the new one's. */
-const runningLeaseIds = (db: LocalDb, unitId: string) =>
-  db
-    .select<{ id: string }>(
-      `SELECT id FROM kos_leases
-       WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('AKTIF', 'AKAN_KELUAR')
-       ORDER BY start_on, id`,
-      [unitId],
-    )
-    .map(({ id }) => id)
+/** A value of a day that is long over lies between those around it. */
+export function checkAgainstNext(
+  db: LocalDb,
+  { unitId, meter, valueMilli, takenOn }: TypedMeterReading & { takenOn: Day },
+) {
+  if (meter === 'TOKEN_KWH') return
+  const readings = listMeterReadings(db, [unitId], meter)
+  const next = readings.find((other) => other.takenOn > takenOn)
+  const last = readings.findLast((other) => other.takenOn <= takenOn)
+  // A meter that showed less soon after was new, or had begun again from zero.
+  const isSame = next && (!last || next.valueMilli >= last.valueMilli)
+  if (!isSame || valueMilli <= next.valueMilli) return
+  throw new AppError(
+    'INVALID',
+    `Angka lebih besar dari ${milliText(next.valueMilli)} pada ${shortDateText(next.takenOn)}. Isi angka pada hari penghuni keluar.`,
+  )
+}
 
 type MeterReadingRow = Row<'kos_meter_readings'>
 
+/** With what was told of a new meter when they were read. */
 export function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
+  if (readings.length === 0) return
   const rows = db.select<MeterReadingRow>(
-    'SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?))',
+    `WITH gone AS (SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?)))
+     SELECT * FROM gone UNION
+     SELECT told.* FROM gone JOIN kos_meter_readings told
+       ON told.unit_id = gone.unit_id AND told.meter = gone.meter AND told.taken_on = gone.taken_on
+       AND told.device_code IS gone.device_code AND told.at < gone.at AND told.deleted_at IS NULL
+     WHERE told.context IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA') AND NOT EXISTS (
+       SELECT 1 FROM kos_meter_readings other
+       WHERE other.unit_id = gone.unit_id AND other.meter = gone.meter
+         AND other.taken_on = gone.taken_on AND other.device_code IS gone.device_code
+         AND other.at > told.at AND other.at < gone.at AND other.deleted_at IS NULL
+         AND other.context NOT IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA'))`,
     [JSON.stringify(readings.map(({ id }) => id))],
   )
   for (const row of rows) changeRow(db, 'kos_meter_readings', row, { deleted_at: nowIso() })
@@ -204,18 +265,24 @@ export function pickMeterReading(store: StoreService, readingId: string) {
   store.requirePermission('services.manage')
   db.transaction(() => {
     const kept = requireRow(db, 'kos_meter_readings', readingId, 'Bacaan meteran')
+    const { unit_id, meter, value_milli, taken_on, device_code } = kept
     const others = db.select<Pick<MeterReadingRow, 'id' | 'value_milli'>>(
-      `SELECT id, value_milli FROM kos_meter_readings
-       WHERE unit_id = ? AND meter = ? AND context = 'BULANAN' AND period IS ? AND id <> ?
-         AND deleted_at IS NULL ORDER BY at, id`,
-      [kept.unit_id, kept.meter, kept.period, kept.id],
+      // Also for the other bills that the same value ended.
+      `WITH monthly AS (
+         SELECT *, value_milli = ?3 AND taken_on = ?4 AND device_code IS ?5 AS is_kept
+         FROM kos_meter_readings
+         WHERE unit_id = ?1 AND meter = ?2 AND context = 'BULANAN' AND deleted_at IS NULL)
+       SELECT id, value_milli FROM monthly
+       WHERE NOT is_kept AND period IN (SELECT period FROM monthly WHERE is_kept) ORDER BY at, id`,
+      [unit_id, meter, value_milli, taken_on, device_code],
     )
     removeReadings(db, others)
-    const removed = others.map(({ value_milli }) => value_milli)
     writeAudit(store, 'KOS_METER_PICK', 'kos_meter_readings', kept.id, {
-      kept: kept.value_milli,
-      removed,
+      kept: value_milli,
+      removed: [...new Set(others.map((other) => other.value_milli))],
     })
-    for (const leaseId of runningLeaseIds(db, kept.unit_id)) refreshLeaseInvoices(store, leaseId)
+    for (const leaseId of unitMeterRules(db, unit_id, businessToday(db)).billedLeaseIds) {
+      refreshLeaseInvoices(store, leaseId)
+    }
   })
 }

@@ -18,7 +18,7 @@ beforeEach(async () => {
 test('a room follows what its tenant agreed, and its own rules until somebody lives there', () => {
   const rules = (day: string) => unitMeterRules(store.db, unitId, day)
   const own = { electricity: { mode: 'TOKEN' }, water: { mode: 'TERMASUK' }, leaseId: null }
-  expect(rules('2025-03-20')).toEqual({ ...own, firstUnissuedPeriod: '2025-03' })
+  expect(rules('2025-03-20')).toMatchObject({ ...own, firstUnissuedPeriod: '2025-03' })
   addLease(store, unitId, { status: 'DIPESAN', start_on: '2025-01-01' })
   expect(rules('2025-03-20')).toMatchObject(own)
   const terms = leaseTerms({ ...byMeter, water: { amount_idr: 5 } })

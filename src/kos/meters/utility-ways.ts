@@ -9,7 +9,8 @@ import {
   utilityModes,
   utilityRuleText,
 } from '../settings/utility-rules'
-import { lastReadingUntil, leaseUtilityRule } from './change-utility-mode'
+import { leaseUtilityRule } from './change-utility-mode'
+import { lastReadingUntil } from './meter-readings'
 
 export type UtilityWays = ReturnType<typeof utilityWays>
 

@@ -1,17 +1,17 @@
 import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
-import { moduleCatalog } from '../../catalog/module-catalog'
 import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { businessToday, businessZone, startOfDayInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { type Day, parseYmd, ymdText } from '../../values/days'
+import { type Day, monthsLater } from '../../values/days'
 import { dropInvoicesAfter } from '../billing/refresh-invoices'
+import { lastCardDay } from '../identity/card-end-dates'
 import { changedTemplate } from '../inspections/inspection-records'
 import type { KosLease } from '../leases/lease-records'
 import { refreshUnitStatus } from '../rooms/room-status'
-import { storedKosSetting } from '../settings/kos-settings'
+import { movedInAfter } from '../tenancies/who-lives-there'
 import type { MoveOutCalc } from './compute-move-out'
 
 /** A room can be let again at once, or after somebody has mended it. */
@@ -20,11 +20,17 @@ export type RoomAfter = 'KOSONG' | 'PERBAIKAN'
 /** Ends all that runs with the lease, and says when pictures of the tenant and the room are removed. */
 export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: RoomAfter) {
   const { lease, tenancy, checkId } = calc
-  const day = lease.move_out_on ?? businessToday(db)
+  const today = businessToday(db)
+  const day = lease.move_out_on ?? today
   const leaseIds = [...new Set([...tenancy.map(({ leaseId }) => leaseId), lease.id])]
   for (const id of leaseIds) endLease(db, findRow(db, 'kos_leases', id)!, day)
-  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on: day })
-  purgeIdentityDocs(db, leaseIds, day)
+  const { movedInOn = '' } = tenancy[0] ?? {}
+  // Who never moved in has left on the first day: whoever is still there has the room.
+  const move_out_on = today <= movedInOn ? movedInOn : day
+  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on })
+  const people = peopleGone(db, leaseIds)
+  purgeIdentityDocs(db, people, day)
+  forgetRtReports(db, people)
   purgeCheckPhotos(db, leaseIds)
   const check = findRow(db, 'kos_inspections', checkId)
   if (check) {
@@ -32,7 +38,9 @@ export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: R
     changeRow(db, 'kos_inspections', check, { template_json })
   }
   const unit = findRow(db, 'kos_units', lease.unit_id)!
-  if (roomAfter === 'PERBAIKAN' || unit.status === 'PERBAIKAN') {
+  // Settled late, it may be somebody else's room by now.
+  const isLeft = !movedInAfter(db, lease.id, today)
+  if (isLeft && (roomAfter === 'PERBAIKAN' || unit.status === 'PERBAIKAN')) {
     changeRow(db, 'kos_units', unit, { status: roomAfter })
   }
   refreshUnitStatus(db, lease.unit_id)
@@ -53,32 +61,38 @@ function endLease(db: LocalDb, lease: KosLease, day: Day) {
   }
 }
 
-/** Of everybody who lived there and has no other room. */
-function purgeIdentityDocs(db: LocalDb, leaseIds: readonly string[], day: Day) {
-  const gone = db.select<{ id: string }>(
-    `SELECT DISTINCT o.customer_id AS id FROM kos_lease_occupants o
+/** Everybody who lived there and has no other room, with the records merged into theirs. */
+const peopleGone = (db: LocalDb, leaseIds: readonly string[]) =>
+  db
+    .select<{ id: string }>(
+      `SELECT DISTINCT o.customer_id AS id FROM kos_lease_occupants o
      WHERE o.lease_id IN (SELECT value FROM json_each(?)) AND o.deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM kos_lease_occupants other
          JOIN kos_leases l ON l.id = other.lease_id
          WHERE other.customer_id = o.customer_id AND other.deleted_at IS NULL
            AND l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR'))`,
-    [JSON.stringify(leaseIds)],
-  )
-  const { ktpKeepMonthsAfterLeave: stored } = storedKosSetting(db)
-  const { ktpKeepMonthsAfterLeave: usual } = moduleCatalog.kos.defaults
-  const purge_at = monthsLater(day, typeof stored === 'number' ? stored : usual)
-  const people = gone.flatMap(({ id }) => mergedCustomerIds(db, id))
+      [JSON.stringify(leaseIds)],
+    )
+    .flatMap(({ id }) => mergedCustomerIds(db, id))
+
+function purgeIdentityDocs(db: LocalDb, people: readonly string[], day: Day) {
+  const purge_at = lastCardDay(db, day)
   const ofThem = 'customer_id IN (SELECT value FROM json_each(?))'
   updateRow(db, 'kos_identity_docs', { purge_at, updated_at: nowIso() }, ofThem, [
     JSON.stringify(people),
   ])
 }
 
-/** 31 August and 6 months are 3 March: no day is lost. */
-function monthsLater(day: Day, months: number) {
-  const date = parseYmd(day)
-  date.setUTCMonth(date.getUTCMonth() + months)
-  return ymdText(date)
+/** Whoever comes back is a new resident for the head of the neighbourhood. */
+function forgetRtReports(db: LocalDb, people: readonly string[]) {
+  const profiles = db.select<Row<'kos_tenant_profiles'>>(
+    `SELECT * FROM kos_tenant_profiles
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND rt_reported_at IS NOT NULL`,
+    [JSON.stringify(people)],
+  )
+  for (const profile of profiles) {
+    changeRow(db, 'kos_tenant_profiles', profile, { rt_reported_at: null })
+  }
 }
 
 const CHECK_PHOTO_MONTHS = 12

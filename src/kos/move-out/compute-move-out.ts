@@ -21,6 +21,7 @@ import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
 import { rentAfterText } from './rent-after-leaving'
 import { type MoveOutTotals, type SettledCharge, settle } from './settlement'
+import { tooEarlyWarning } from './too-early'
 
 export interface MoveOutCalc {
   lease: KosLease
@@ -107,6 +108,7 @@ export function computeMoveOut(
     warnings: [
       // Bills still run on, and what belongs to the last days is on none of them.
       ...(lease.status === 'AKTIF' ? ['Catat dulu tanggal penghuni keluar'] : []),
+      ...tooEarlyWarning({ lease, tenancy }, today),
       // The deposit has moved on.
       ...(loadRenewalOf(db, leaseId) ? ['Kontrak ini sudah diperpanjang'] : []),
       ...warnings,

@@ -326,22 +326,10 @@ test('a settlement looks back over renewals', () => {
 
   const { openBills, totals, warnings } = compute(second.leaseId)
   expect(openBills.map(({ invoiceId }) => invoiceId).slice(0, 2)).toEqual([january, february])
-  // The March bill waits for its own reading: without it nobody knows what it comes to.
-  expect(warnings).toEqual([expect.stringMatching(/^Tagihan .* menunggu angka meteran$/)])
-  const usage = totals.lines.filter(({ kind }) => kind === 'USAGE')
-  expect(usage).toMatchObject([
-    { code: 'ELECTRICITY', label: 'Listrik 180 → 250, 70 kWh (sampai keluar)', amount: 75_000 },
-  ])
-  // With it, the bill takes the use, and the settlement doesn't charge it again.
-  addReading(app.app, unitId, '2026-03-01', 250, {
-    period: '2026-03',
-    at: '2026-03-01T05:00:00.000Z',
-  })
-  app.core.moveOuts.start(second.leaseId)
-  const next = compute(second.leaseId)
-  expect(next.warnings).toEqual([])
-  expect(next.totals.lines.map(({ kind }) => kind)).toEqual(['BILL', 'BILL', 'BILL'])
-  expect(next.totals.leftIdr).toBe(1_000_000 + 1_085_000 + 1_000_000 + 75_000 + 60_000)
+  // The closing value ends the March bill, and the settlement doesn't charge the use again.
+  expect(warnings).toEqual([])
+  expect(totals.lines.map(({ kind }) => kind)).toEqual(['BILL', 'BILL', 'BILL'])
+  expect(totals.leftIdr).toBe(1_000_000 + 1_085_000 + 1_000_000 + 75_000 + 60_000)
   save(second.leaseId)
   finish(second.leaseId)
   expect(findRow(app.db, 'kos_leases', first.leaseId)?.status).toBe('SELESAI')
@@ -381,6 +369,39 @@ test('guests are charged and parking is given back that no later bill will carry
   expect(
     app.db.select("SELECT name_snapshot, total FROM sale_items WHERE note LIKE 'Tamu%'"),
   ).toEqual([{ name_snapshot: 'Tamu menginap', total: 60_000 }])
+})
+
+test('nobody is settled before their last day, but for who has not moved in', () => {
+  const { leaseId } = tenant({}, { leaves: '2026-04-10' })
+  save(leaseId)
+  const warning =
+    'Penghuni masih tinggal sampai 10 Apr 2026. Tunggu sampai hari itu, atau ubah tanggal keluar di halaman kontrak.'
+  const settlement = () => app.core.moveOuts.page(leaseId, nothing)
+  expect(settlement()).toMatchObject({ warnings: [warning], actions: { canFinish: false } })
+  expect(() => finish(leaseId)).toThrow(warning)
+  expect(findRow(app.db, 'kos_leases', leaseId)?.status).toBe('AKAN_KELUAR')
+  setMoment('2026-04-10T03:00:00Z')
+  save(leaseId)
+  finish(leaseId)
+
+  const next = addBilledLease(app, unitId, { start_on: '2026-05-01', number: 'KS0002' }).leaseId
+  expect(app.core.leases.page(next).leaving?.lastDay).toBe('2026-05-01')
+  app.core.leases.giveNotice(next, '2026-05-31')
+  save(next)
+  finish(next)
+  expect(findRow(app.db, 'kos_leases', next)?.status).toBe('SELESAI')
+})
+
+test('whoever has renewed can take only the whole renewal back before it begins', () => {
+  const lease = { start_on: '2026-01-01', end_on: '2026-01-31' }
+  const { leaseId } = addBilledLease(app, unitId, lease)
+  app.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  const next = app.core.leases.page(leaseId).leaving!.renewal!.id
+  const warnings = () => app.core.moveOuts.page(next, nothing).warnings
+  app.core.leases.giveNotice(next, '2026-02-10')
+  expect(warnings()).toEqual([expect.stringContaining('masih tinggal sampai 10 Feb 2026')])
+  app.core.leases.giveNotice(next, '2026-02-01')
+  expect(warnings()).toEqual([])
 })
 
 test('use is charged only while the room paid by its meter', () => {

@@ -3,10 +3,10 @@ import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
-import { currentLocationSummary, resolveCurrentLocationId } from '../../store/locations'
+import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { enabledRentKinds, listActiveLocations } from '../settings/kos-settings'
+import { buildingChoices, chosenBuildingId, enabledRentKinds } from '../settings/kos-settings'
 import {
   type CodePattern,
   type FloorRoomsPlan,
@@ -25,17 +25,19 @@ const { rentKinds, unitCodePatterns } = moduleCatalog.kos
 
 export type AddRoomsChoices = ReturnType<typeof addRoomsChoices>
 
-/** What the screen offers, and the codes that the building already has. */
+/** What the screen offers, and the codes that each building already has. */
 export function addRoomsChoices(store: StoreService) {
   const { db } = store
   store.requirePermission('settings.manage')
-  const building = currentLocationSummary(db)
+  const locationId = chosenBuildingId(db)
+  const buildings = buildingChoices(db)
+  const ids = buildings.length > 0 ? buildings.map(({ value }) => value) : [locationId]
   return {
     patterns: unitCodePatterns,
     types: unitTypeOptions(listUnitTypes(db, { activeOnly: true })),
-    usedCodes: building ? otherUnitCodes(db, building.id) : new Set<string>(),
-    /** Only where there is more than one. */
-    buildingName: listActiveLocations(db).length > 1 ? building?.name : undefined,
+    usedCodes: new Map(ids.map((id) => [id, otherUnitCodes(db, id)])),
+    locationId,
+    buildings,
   }
 }
 

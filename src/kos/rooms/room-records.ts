@@ -16,6 +16,12 @@ export const loadKosUnit = (db: LocalDb, id: string) => requireRow(db, 'kos_unit
 export const loadKosUnitType = (db: LocalDb, id: string) =>
   requireRow(db, 'kos_unit_types', id, 'Jenis kamar')
 
+/** undefined: the room has none, or it was deleted on another phone. */
+export function typeOfUnit(db: LocalDb, { type_id }: KosUnit): KosUnitType | undefined {
+  const type = findRow(db, 'kos_unit_types', type_id)
+  return type?.deleted_at ? undefined : type
+}
+
 /** With a building, its own types and those of every building. */
 export const listUnitTypes = (
   db: LocalDb,

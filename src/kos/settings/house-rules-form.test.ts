@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addStaff, signInAs, testStore } from '../../../test/store'
+import { addLocation, addStaff, signInAs, testStore } from '../../../test/store'
 import { currentLocationId } from '../../store/locations'
 import { changeSetting } from '../../store/settings'
 import { normaliseClockText } from './house-rules-form'
@@ -28,11 +28,11 @@ test('saves the rules of the building as typed, and keeps what it does not show'
     extra: 'Sandal di rak\n\n Jaga kebersihan ',
     needsApproval: true,
   }
-  expect(core.settings.houseRulesPreview(typed)).toMatchObject({
+  expect(core.settings.houseRulesPreview(typed, here)).toMatchObject({
     labels: 'Campur · Tanpa rokok · Hewan tertentu boleh · Tamu boleh menginap',
     sentences: expect.arrayContaining(['Jam bertamu 08.00 sampai 21.30.', 'Sandal di rak.']),
   })
-  core.settings.saveHouseRules(typed)
+  core.settings.saveHouseRules(typed, here)
   expect(storedKosSetting(db).buildings).toEqual({
     [here]: {
       rules: expect.objectContaining({
@@ -55,11 +55,22 @@ test('saves the rules of the building as typed, and keeps what it does not show'
   expect(core.settings.houseRules().values).toMatchObject({ guestTo: '21:30', needsApproval: true })
 })
 
+test('each of two buildings has its own rules', async () => {
+  const store = await testStore()
+  const { settings } = store.core
+  const there = addLocation(store, { name: 'Melati 2' })
+  const { values, buildings } = settings.houseRules()
+  expect(buildings).toMatchObject([{}, { value: there, label: 'Melati 2' }])
+  settings.saveHouseRules({ ...values, gender: 'WANITA' }, there)
+  const gender = (building?: string) => settings.houseRules(building).values.gender
+  expect([gender(), gender(there)]).toEqual(['CAMPUR', 'WANITA'])
+})
+
 test.each(['guestFrom', 'guestTo', 'gate'])('refuses a wrong time in %s', async (field) => {
   const { core, db } = await testStore()
-  const { values } = core.settings.houseRules()
+  const { values, locationId } = core.settings.houseRules()
   for (const time of ['8', '8.0', '99:99', '24.00', 'malam']) {
-    expect(() => core.settings.saveHouseRules({ ...values, [field]: time })).toThrow(
+    expect(() => core.settings.saveHouseRules({ ...values, [field]: time }, locationId)).toThrow(
       expect.objectContaining({ message: 'Isi jam seperti 08.00 atau 21.30', field }),
     )
   }
@@ -78,7 +89,9 @@ test('a time of day reads the same however it is typed', () => {
 test('staff only look at the rules', async () => {
   const store = await testStore()
   signInAs(store, addStaff(store, 'CASHIER'))
-  const { values, canManage } = store.core.settings.houseRules()
+  const { values, locationId, canManage } = store.core.settings.houseRules()
   expect(canManage).toBe(false)
-  expect(() => store.core.settings.saveHouseRules(values)).toThrow('tidak memiliki akses')
+  expect(() => store.core.settings.saveHouseRules(values, locationId)).toThrow(
+    'tidak memiliki akses',
+  )
 })

@@ -1,5 +1,4 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
-import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { isText } from '../../values/json'
@@ -7,6 +6,7 @@ import { saveBuildingSettings } from './building-settings'
 import { effectiveKosSettings } from './effective-settings'
 import { houseRuleLabels } from './house-rule-labels'
 import { type HouseRules, houseRuleSentences, mergeHouseRules, withGateRule } from './house-rules'
+import { buildingChoices, chosenBuildingId } from './kos-settings'
 import { refreshLinkRules } from './link-rules'
 
 const times = ['guestFrom', 'guestTo', 'gate'] as const
@@ -22,8 +22,10 @@ export interface HouseRulesForm extends Omit<HouseRules, Typed>, Record<Typed, s
   needsApproval: boolean
 }
 
-export function houseRulesForm(store: StoreService) {
-  const { rules, guest } = effectiveKosSettings(store.db, building(store))
+/** Each building has its own rules. */
+export function houseRulesForm(store: StoreService, chosen?: string) {
+  const locationId = chosenBuildingId(store.db, chosen)
+  const { rules, guest } = effectiveKosSettings(store.db, locationId)
   const stored = mergeHouseRules(rules)
   const values: HouseRulesForm = {
     ...stored,
@@ -36,19 +38,22 @@ export function houseRulesForm(store: StoreService) {
     extra: stored.extra.join('\n'),
     needsApproval: guest?.needsApproval === true,
   }
-  return { values, canManage: store.hasPermission('settings.manage') }
+  return {
+    values,
+    locationId,
+    buildings: buildingChoices(store.db),
+    canManage: store.hasPermission('settings.manage'),
+  }
 }
 
-const building = ({ db }: StoreService) => resolveCurrentLocationId(db)
-
 /** What tenants will read. A time that is still being typed counts as none. */
-export function houseRulesPreview(store: StoreService, typed: HouseRulesForm) {
+export function houseRulesPreview(store: StoreService, typed: HouseRulesForm, locationId: string) {
   const rules = collectHouseRules(typed)
-  const sentences = withGateRule(store.db, houseRuleSentences(rules), building(store))
+  const sentences = withGateRule(store.db, houseRuleSentences(rules), locationId)
   return { labels: houseRuleLabels(rules), sentences }
 }
 
-export function saveHouseRules(store: StoreService, typed: HouseRulesForm) {
+export function saveHouseRules(store: StoreService, typed: HouseRulesForm, locationId: string) {
   store.requirePermission('settings.manage')
   for (const name of times) {
     if (typed[name].trim() && !normaliseClockText(typed[name])) {
@@ -56,8 +61,8 @@ export function saveHouseRules(store: StoreService, typed: HouseRulesForm) {
     }
   }
   store.db.transaction(() => {
-    const { rules, guest } = effectiveKosSettings(store.db, building(store))
-    saveBuildingSettings(store, building(store), {
+    const { rules, guest } = effectiveKosSettings(store.db, locationId)
+    saveBuildingSettings(store, locationId, {
       rules: { ...rules, ...collectHouseRules(typed) },
       guest: { ...guest, needsApproval: typed.needsApproval },
     })

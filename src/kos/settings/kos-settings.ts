@@ -1,5 +1,6 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
+import { resolveCurrentLocationId } from '../../store/locations'
 import { changeSetting, readSettingObject } from '../../store/settings'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
@@ -72,3 +73,13 @@ export const listActiveLocations = (db: LocalDb) =>
     `SELECT id, name, address FROM locations
      WHERE deleted_at IS NULL AND archived_at IS NULL ORDER BY is_default DESC, name, id`,
   )
+
+/** For screens that ask for the building; empty when there is nothing to choose. */
+export function buildingChoices(db: LocalDb) {
+  const active = listActiveLocations(db)
+  return active.length > 1 ? active.map(({ id, name }) => ({ value: id, label: name })) : []
+}
+
+/** At first the one in which this phone works. */
+export const chosenBuildingId = (db: LocalDb, chosen?: string) =>
+  listActiveLocations(db).find(({ id }) => id === chosen)?.id ?? resolveCurrentLocationId(db)

@@ -1,6 +1,7 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { isStoreSetUp } from '../../store/first-screen'
+import { hasPassed } from '../../store/periodic-work'
 import type { UserSession } from '../../store/session'
 import type { OpenStore, StoreService } from '../../store/store-service'
 import { normalizeIdPhone } from '../../values/account-rules'
@@ -47,8 +48,8 @@ const SNOOZE_MS = 7 * 24 * 60 * 60 * 1000
 /** Whether the home asks for an account, without which tenants get no links. */
 export function ownerPromptNeeded(store: StoreService) {
   const until = Date.parse(store.db.readMeta(SNOOZE_KEY) ?? '')
-  const isSnoozed = until > appClock().getTime()
-  return isOffered(store) && !isSnoozed && !store.db.readMeta('api_token')
+  const isDue = hasPassed(SNOOZE_MS, until - SNOOZE_MS)
+  return isOffered(store) && isDue && !store.db.readMeta('api_token')
 }
 
 export const snoozeOwnerPrompt = ({ db }: StoreService) =>

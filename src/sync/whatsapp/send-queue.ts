@@ -5,7 +5,7 @@ import type { Row } from '../../db/schema/tables'
 import { normalizeWhatsAppPhone } from '../../platform/chat-link'
 import type { AppContext } from '../../store/app-context'
 import { hasBusinessProfile } from '../../store/first-screen'
-import { SECOND } from '../../store/periodic-work'
+import { hasPassed, SECOND } from '../../store/periodic-work'
 import { AppError } from '../../values/app-error'
 import { isObject, isText, type JsonObject } from '../../values/json'
 import { checkRelay, isRelayOn, RELAY_TIMEOUT, saveRelayStatus } from './relay'
@@ -81,7 +81,7 @@ const waitingMessages = (db: LocalDb, now: number) =>
 
 function isDue({ error, updated_at }: Message, now: number) {
   const pause = pauses[Math.min(failedAttempts(error), pauses.length - 1)] ?? 0
-  return pause === 0 || (Date.parse(updated_at) || 0) + pause * SECOND <= now
+  return hasPassed(pause * SECOND, Date.parse(updated_at), now)
 }
 
 /** They are counted at the beginning of the error's text: "#2 sibuk" */

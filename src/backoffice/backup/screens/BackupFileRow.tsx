@@ -2,10 +2,10 @@ import DescriptionOutlined from '@mui/icons-material/DescriptionOutlined'
 import MoreVert from '@mui/icons-material/MoreVert'
 import { Box, IconButton, Menu, MenuItem, Tooltip } from '@mui/material'
 import { useState } from 'react'
-import { shareFile } from '../../../platform/share'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { useAction } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
+import { sendFile } from '../../../ui/send-file'
 import { appIdentity } from '../../../values/identity'
 
 interface BackupFileRowProps {
@@ -22,7 +22,7 @@ export function BackupFileRow({ name, size, disabled, onRestore }: BackupFileRow
   const share = useAction((core) => async () => {
     const content = await core.backups.file(name)
     const file = { name, type: 'application/vnd.sqlite3', content }
-    await shareFile(file, name, `Backup ${appIdentity.productName}`)
+    await sendFile(file, name, `Backup ${appIdentity.productName}`)
   })
   const entries = [
     { key: 'share', label: 'Bagikan file', run: share.run },

@@ -1,15 +1,15 @@
 import TableViewOutlined from '@mui/icons-material/TableViewOutlined'
 import { Card, LinearProgress } from '@mui/material'
-import { shareFile } from '../../../platform/share'
 import { useAction } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { sendFile } from '../../../ui/send-file'
 import { appIdentity } from '../../../values/identity'
 
 export function ExportSection() {
   const exportAll = useAction((core) => async () => {
     const file = await core.backups.exportAll()
-    await shareFile(file, file.name, `Data ${appIdentity.productName}`)
+    await sendFile(file, file.name, `Data ${appIdentity.productName}`)
   })
   return (
     <section>

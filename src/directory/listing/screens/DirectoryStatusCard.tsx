@@ -15,14 +15,14 @@ const ways = {
 
 /** Whether the building is online, at which address, and what stands in the way. */
 export function DirectoryStatusCard({ status }: { status: DirectoryStatus }) {
-  const { url, title, warnings, text, leadsTo } = status
+  const { url, title, isShown, warnings, text, leadsTo } = status
   const way = leadsTo && ways[leadsTo]
   return (
-    <Card data-testid="pp-status" sx={url ? { bgcolor: 'secondaryContainer.main' } : undefined}>
+    <Card data-testid="pp-status" sx={isShown ? { bgcolor: 'secondaryContainer.main' } : undefined}>
       <CardContent sx={{ display: 'grid', gap: 1, '&:last-child': { pb: 2 } }}>
-        <Box sx={{ display: 'flex', gap: 1.5, color: url ? 'success.main' : undefined }}>
-          {url ? <CheckCircle /> : <Schedule color="action" />}
-          <Typography sx={{ fontWeight: url ? 600 : undefined }}>{title}</Typography>
+        <Box sx={{ display: 'flex', gap: 1.5, color: isShown ? 'success.main' : undefined }}>
+          {isShown ? <CheckCircle /> : <Schedule color="action" />}
+          <Typography sx={{ fontWeight: isShown ? 600 : undefined }}>{title}</Typography>
         </Box>
         {url && (
           <>

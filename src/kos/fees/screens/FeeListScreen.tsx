@@ -7,12 +7,14 @@ import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
+import { BuildingChoice } from '../../settings/screens/BuildingChoice'
 import { FeeDialog } from './FeeDialog'
 
 const NEW = 'new'
 
 export function Component() {
-  const fees = useCore((core) => core.fees.list)
+  const [building, setBuilding] = useState<string>()
+  const fees = useCore((core) => core.fees.list, building)
   const [edited, setEdited] = useState<string>()
   return (
     <Page
@@ -22,10 +24,15 @@ export function Component() {
       }
     >
       <Loaded from={fees}>
-        {({ locationId, buildingName, rows }) => (
+        {({ locationId, buildings, rows }) => (
           <>
+            <BuildingChoice
+              buildings={buildings}
+              value={locationId}
+              onChange={setBuilding}
+              testId="fees-b"
+            />
             <Typography variant="body2" color="textSecondary" sx={{ px: 2, pb: 2 }}>
-              {buildingName && `Untuk ${buildingName}. `}
               Biaya yang dipakai dicentang saat membuat kontrak. Nominal 0 belum bisa dipilih.
             </Typography>
             {rows.length === 0 ? (

@@ -9,6 +9,7 @@ import { Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { BuildingChoice } from '../../settings/screens/BuildingChoice'
 import type { gateSettingsView } from '../gate-settings'
 
 type View = ReturnType<typeof gateSettingsView>
@@ -22,16 +23,12 @@ export function Component() {
       <Loaded from={settings}>
         {(view) => (
           <Box data-testid="gate-settings">
-            {view.buildings.length > 0 && (
-              <Box sx={{ pb: 2 }}>
-                <OptionChips
-                  options={view.buildings}
-                  value={view.locationId}
-                  onChange={setBuilding}
-                  testId="gate-settings-b"
-                />
-              </Box>
-            )}
+            <BuildingChoice
+              buildings={view.buildings}
+              value={view.locationId}
+              onChange={setBuilding}
+              testId="gate-settings-b"
+            />
             <BuildingSettings {...view} />
             <ThisPhone {...view} />
           </Box>

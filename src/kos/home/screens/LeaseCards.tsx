@@ -1,6 +1,7 @@
 import BookmarkRemoveOutlined from '@mui/icons-material/BookmarkRemoveOutlined'
 import EventBusyOutlined from '@mui/icons-material/EventBusyOutlined'
-import { Box, Card, List, Typography } from '@mui/material'
+import { Box, Button, Card, List, Typography } from '@mui/material'
+import { useState } from 'react'
 import { ListRow } from '../../../ui/ListRow'
 import type { HouseToday } from '../home-view'
 
@@ -17,6 +18,40 @@ export const OverdueBookings = ({ bookings }: { bookings: HouseToday['overdueBoo
       />
     </Card>
   ))
+
+const SHOWN_ENDED = 5
+
+/** Somebody lives there for nothing, or waits for the deposit. */
+export function EndedLeases({ leases }: { leases: HouseToday['endedLeases'] }) {
+  const [areAllShown, setAllShown] = useState(false)
+  if (leases.length === 0) return null
+  const shown = areAllShown ? leases : leases.slice(0, SHOWN_ENDED)
+  return (
+    <Card data-testid="home-ended" sx={alarming}>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, px: 2, pt: 1.5 }}>
+        <EventBusyOutlined />
+        <Typography component="h2" sx={{ fontWeight: 600 }}>
+          Kontrak sudah habis ({leases.length})
+        </Typography>
+      </Box>
+      <List disablePadding>
+        {shown.map(({ id, title, details }) => (
+          <ListRow key={id} title={title} details={details} to={`/kontrak/${id}`} />
+        ))}
+      </List>
+      {shown.length < leases.length && (
+        <Button color="inherit" fullWidth onClick={() => setAllShown(true)}>
+          Tampilkan semua
+        </Button>
+      )}
+    </Card>
+  )
+}
+
+const alarming = {
+  bgcolor: 'errorContainer.main',
+  '&, & .MuiListItemText-secondary, & .MuiSvgIcon-root': { color: 'errorContainer.contrastText' },
+}
 
 export function EndingLeases({ leases }: { leases: HouseToday['endingLeases'] }) {
   if (leases.count === 0) return null

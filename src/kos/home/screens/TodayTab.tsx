@@ -21,12 +21,13 @@ import { NotificationPrompt } from '../../notifications/screens/NotificationProm
 import type { MenuEntry } from '../home-menu'
 import type { HouseToday } from '../home-view'
 import { ComfortCard } from './ComfortCard'
-import { EndingLeases, OverdueBookings } from './LeaseCards'
+import { EndedLeases, EndingLeases, OverdueBookings } from './LeaseCards'
 import { MoneyBlock } from './MoneyBlock'
 import { menuIcons } from './menu-icons'
 import { RoomCounts } from './RoomCounts'
 import { SetUpCard } from './SetUpCard'
 import { TechnicianHome } from './TechnicianHome'
+import { ZoneCard } from './ZoneCard'
 
 export function Component() {
   const home = useCore((core) => core.kosHome.view)
@@ -82,6 +83,7 @@ function Today({ view, offersNotifications }: TodayProps) {
       )}
       {oldOverpayments && <OldOverpaymentCard summary={oldOverpayments} />}
       <Stack spacing={1.5}>
+        {view.zoneQuestion && <ZoneCard {...view.zoneQuestion} />}
         {view.linkGuests > 0 && <LinkGuestsTile count={view.linkGuests} />}
         <GuardianApprovals waiting={view.guardianApprovals} />
         {comfort && <ComfortCard alerts={comfort} />}
@@ -90,6 +92,7 @@ function Today({ view, offersNotifications }: TodayProps) {
         {rooms && <RoomCounts counts={rooms} />}
         {money && <MoneyBlock money={money} />}
         <OverdueBookings bookings={view.overdueBookings} />
+        <EndedLeases leases={view.endedLeases} />
         <EndingLeases leases={view.endingLeases} />
         {view.rtReportText && (
           <Card>

@@ -11,11 +11,12 @@ import type { ImportSheet } from '../../../data_io/import-sheet'
 import { readImportFile } from '../../../data_io/read-in-worker'
 import { pickFile } from '../../../platform/pickers'
 import { ActionRow } from '../../../ui/ActionRow'
-import { useAction } from '../../../ui/core'
+import { useAction, useCore } from '../../../ui/core'
 import { useDelivery } from '../../../ui/delivery'
 import { ListRow } from '../../../ui/ListRow'
 import { BottomBar, Page } from '../../../ui/Page'
 import { VirtualList } from '../../../ui/VirtualList'
+import { BuildingChoice } from '../../settings/screens/BuildingChoice'
 import type { KosImportResult } from '../apply-import'
 import type { KosImportPreview } from '../check-import'
 
@@ -34,28 +35,48 @@ interface CheckedFile {
   name: string
   sheet: ImportSheet
   preview: KosImportPreview
+  /** For which building it was checked. */
+  building: string | undefined
 }
 
 export function Component() {
   const [checked, setChecked] = useState<CheckedFile>()
   const [result, setResult] = useState<KosImportResult>()
   const template = useDelivery((core) => core.kosImport.template)
-  const check = useAction((core) => async (file: File): Promise<CheckedFile> => {
-    const sheet = await readImportFile(file)
-    return { name: file.name, sheet, preview: await core.kosImport.check(sheet) }
-  })
+  const [building, setBuilding] = useState<string>()
+  const { data: target } = useCore((core) => core.kosImport.target)
+  const check = useAction(
+    (core) =>
+      async (name: string, sheet: ImportSheet, place?: string): Promise<CheckedFile> => ({
+        ...{ name, sheet, building: place },
+        preview: await core.kosImport.check(sheet, place),
+      }),
+  )
+  const read = useAction(() => readImportFile)
   const save = useAction((core) => core.kosImport.apply)
   const isReady = checked?.preview.isReady ?? false
 
-  const pick = async () => {
-    const file = await pickFile()
-    const found = file && (await check.run(file))
+  const isChecking = read.busy || check.busy
+
+  const look = async (...file: Parameters<typeof check.run>) => {
+    const found = await check.run(...file)
     if (!found) return
     setChecked(found.value)
     setResult(undefined)
   }
-  const saveAll = async ({ sheet }: CheckedFile) => {
-    const saved = await save.run(sheet)
+  const pick = async () => {
+    const file = await pickFile()
+    const sheet = file && (await read.run(file))
+    if (sheet) await look(file.name, sheet.value, building)
+  }
+  const choose = async (place: string) => {
+    setBuilding(place)
+    // The same rooms may be new in one building and taken in the other.
+    setChecked(undefined)
+    if (checked) await look(checked.name, checked.sheet, place)
+  }
+  const saveAll = async ({ sheet, building: place }: CheckedFile) => {
+    const saved = await save.run(sheet, place)
     if (!saved) return
     setResult(saved.value)
     setChecked(undefined)
@@ -64,6 +85,14 @@ export function Component() {
   return (
     <Page title="Impor kamar & penghuni" width={720}>
       <Stack component="section">
+        {target && (
+          <BuildingChoice
+            buildings={target.buildings}
+            value={building ?? target.locationId}
+            onChange={choose}
+            testId="kimp-b"
+          />
+        )}
         <Instructions />
         <ActionRow>
           <Button
@@ -78,14 +107,14 @@ export function Component() {
           <Button
             variant={isReady ? 'outlined' : 'contained'}
             startIcon={<UploadFile />}
-            disabled={check.busy || save.busy}
+            disabled={isChecking || save.busy}
             onClick={pick}
             data-testid="kimp-pick"
           >
             Pilih file
           </Button>
         </ActionRow>
-        {check.busy && <Working>Memeriksa file…</Working>}
+        {isChecking && <Working>Memeriksa file…</Working>}
         {result && <Done result={result} />}
         {checked && <Preview {...checked} />}
         {checked && isReady && (

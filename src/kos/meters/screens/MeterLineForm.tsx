@@ -49,7 +49,7 @@ export function MeterLineForm({
   const check =
     valueMilli === null
       ? undefined
-      : judgeMeterValue(valueMilli, line.lastMilli, line, usages.data ?? [])
+      : judgeMeterValue(valueMilli, line.lastMilli, line, usages.data ?? [], line)
 
   const saveReading = async () => {
     if (valueMilli === null) return

@@ -11,6 +11,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { BuildingChoice } from '../../settings/screens/BuildingChoice'
 import type { AddRoomsChoices } from '../add-rooms'
 import {
   type CodePattern,
@@ -35,9 +36,10 @@ const start = {
   lines: '',
   skipped: [] as string[],
   typeId: '',
+  locationId: '',
 }
 
-const newRooms = ({ pattern, skipped, typeId, ...typed }: typeof start) => ({
+const newRooms = ({ pattern, skipped, typeId, locationId, ...typed }: typeof start) => ({
   pattern: pattern === 'PER_LANTAI' && typed.beginsWithFloor ? 'PER_LANTAI_NOMOR' : pattern,
   floors: typed.roomsOnFloors.map((rooms, index) => ({
     floor: index + 1,
@@ -46,6 +48,7 @@ const newRooms = ({ pattern, skipped, typeId, ...typed }: typeof start) => ({
   })),
   lines: typed.lines.split('\n').filter((line) => line.trim()),
   typeId,
+  locationId,
 })
 
 function preview({ pattern, floors, lines }: ReturnType<typeof newRooms>) {
@@ -64,7 +67,7 @@ function preview({ pattern, floors, lines }: ReturnType<typeof newRooms>) {
 function Fields({ choices }: { choices: AddRoomsChoices }) {
   const goBack = useGoBack()
   const form = useForm(
-    { ...start, typeId: choices.types[0]?.value ?? '' },
+    { ...start, typeId: choices.types[0]?.value ?? '', locationId: choices.locationId },
     {
       draft: 'rooms',
       save: (core, typed) => core.rooms.add(newRooms(typed)),
@@ -85,7 +88,12 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
       disabled={!typeId || count === 0}
       testId="rooms-save"
     >
-      {choices.buildingName && <Typography>Untuk gedung {choices.buildingName}</Typography>}
+      <BuildingChoice
+        buildings={choices.buildings}
+        value={values.locationId}
+        onChange={(locationId) => set({ locationId })}
+        testId="rooms-b"
+      />
       <PaddedSectionTitle>Pola kode kamar</PaddedSectionTitle>
       <RadioGroup
         aria-label="Pola kode kamar"
@@ -177,7 +185,7 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
           <PaddedSectionTitle>Pratinjau ({count} kamar)</PaddedSectionTitle>
           <Preview
             planned={planned}
-            used={choices.usedCodes}
+            used={choices.usedCodes.get(values.locationId) ?? new Set()}
             skipped={skipped}
             onSkip={(codesToSkip) => set({ skipped: codesToSkip })}
           />

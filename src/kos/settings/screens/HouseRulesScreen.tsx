@@ -1,5 +1,6 @@
 import { Card, Stack, TextField, Typography } from '@mui/material'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { coreQuery, useCoreClient, useFreshCore } from '../../../ui/core'
 import { FacilityChips } from '../../../ui/FacilityChips'
@@ -11,6 +12,7 @@ import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { HouseRulesForm } from '../house-rules-form'
+import { BuildingChoice } from './BuildingChoice'
 import {
   cookingChoices,
   genderChoices,
@@ -23,19 +25,38 @@ import {
 } from './house-rule-choices'
 
 export function Component() {
-  const rules = useFreshCore((core) => core.settings.houseRules)
+  const [building, setBuilding] = useState<string>()
+  const rules = useFreshCore((core) => core.settings.houseRules, building)
   return (
     <Page title="Aturan kos" width={720}>
-      <Loaded from={rules}>{(start) => <RulesForm {...start} />}</Loaded>
+      <Loaded from={rules}>
+        {({ buildings, ...start }) => (
+          <>
+            <BuildingChoice
+              buildings={buildings}
+              value={start.locationId}
+              onChange={setBuilding}
+              testId="rules-b"
+            />
+            <RulesForm key={start.locationId} {...start} />
+          </>
+        )}
+      </Loaded>
     </Page>
   )
 }
 
-function RulesForm({ values: stored, canManage }: { values: HouseRulesForm; canManage: boolean }) {
+interface RulesFormProps {
+  values: HouseRulesForm
+  locationId: string
+  canManage: boolean
+}
+
+function RulesForm({ values: stored, locationId, canManage }: RulesFormProps) {
   const goBack = useGoBack()
   const form = useForm(stored, {
-    draft: 'house-rules',
-    save: (core, typed) => core.settings.saveHouseRules(typed),
+    draft: `house-rules/${locationId}`,
+    save: (core, typed) => core.settings.saveHouseRules(typed, locationId),
     doneText: 'Aturan kos disimpan',
     onSaved: goBack,
   })
@@ -205,7 +226,7 @@ function RulesForm({ values: stored, canManage }: { values: HouseRulesForm; canM
       <TextField label="Satu aturan per baris" multiline minRows={3} {...form.text('extra')} />
 
       <PaddedSectionTitle>Kalimat aturan</PaddedSectionTitle>
-      <RulesPreview typed={values} />
+      <RulesPreview typed={values} locationId={locationId} />
     </PageForm>
   )
 }
@@ -226,10 +247,10 @@ const ClockField = ({
 )
 
 /** As tenants will read them. */
-function RulesPreview({ typed }: { typed: HouseRulesForm }) {
+function RulesPreview({ typed, locationId }: { typed: HouseRulesForm; locationId: string }) {
   const core = useCoreClient()
   const { data } = useQuery({
-    ...coreQuery(core.settings.houseRulesPreview, typed),
+    ...coreQuery(core.settings.houseRulesPreview, typed, locationId),
     placeholderData: keepPreviousData,
     gcTime: 0,
   })

@@ -1,8 +1,9 @@
 import Logout from '@mui/icons-material/Logout'
-import { Button, Card, List } from '@mui/material'
+import { Button, Card, List, Typography } from '@mui/material'
 import { useState } from 'react'
 import { ActionRow } from '../../../../ui/ActionRow'
 import { useAction } from '../../../../ui/core'
+import { forgetDrafts } from '../../../../ui/draft'
 import { ListRow } from '../../../../ui/ListRow'
 import { PaddedSectionTitle } from '../../../../ui/rows'
 import { shortDateText } from '../../../../values/days'
@@ -21,10 +22,14 @@ interface LeavingProps {
 
 /** How the lease goes on, or ends. */
 function Leaving({ leaseId, leaving }: LeavingProps) {
-  const { renewal, moveOut, canLeave, canStay, canRenew, lastDay } = leaving
+  const { renewal, moveOut, canLeave, canStay, canRenew, lastDay, taken } = leaving
   const [isAsked, setAsked] = useState(false)
   const [isRenewing, setRenewing] = useState(false)
   const stay = useAction((core) => core.leases.takeNoticeBack, 'Batal keluar')
+  const takeNoticeBack = async () => {
+    // What was typed for the settlement was about that day.
+    if (await stay.run(leaseId)) forgetDrafts(`move-out/${leaseId}`)
+  }
   return (
     <section>
       <PaddedSectionTitle>Cek kondisi & keluar</PaddedSectionTitle>
@@ -43,6 +48,11 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
           {renewal && <ListRow title={renewal.text} to={`/kontrak/${renewal.id}`} />}
         </List>
       </Card>
+      {taken && (
+        <Typography variant="body2" color="textSecondary" sx={{ pt: 1 }}>
+          {taken}.
+        </Typography>
+      )}
       <ActionRow>
         {canLeave && (
           <Button variant="outlined" onClick={() => setAsked(true)} data-testid="lease-leave">
@@ -53,10 +63,15 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
           <Button
             variant="outlined"
             disabled={stay.busy}
-            onClick={() => stay.run(leaseId)}
+            onClick={takeNoticeBack}
             data-testid="lease-leave-cancel"
           >
             Batal keluar
+          </Button>
+        )}
+        {canStay && (
+          <Button variant="outlined" onClick={() => setAsked(true)} data-testid="lease-leave-day">
+            Ubah tanggal keluar
           </Button>
         )}
         {canRenew && (
@@ -68,7 +83,7 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
       {isRenewing && <RenewLeaseDialog leaseId={leaseId} onClose={() => setRenewing(false)} />}
       {isAsked && (
         <AskDayDialog
-          title="Penghuni keluar"
+          title={canStay ? 'Ubah tanggal keluar' : 'Penghuni keluar'}
           label="Hari terakhir tinggal"
           startDay={lastDay}
           save={(core, day) => core.leases.giveNotice(leaseId, day)}

@@ -1,0 +1,168 @@
+import type { Month } from '../../billing/terms/terms'
+import type { LocalDb } from '../../db/local-db'
+import { addDays, type Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { isObject, isText, readJsonObject } from '../../values/json'
+import { type MeterKind, selectMeterReadings } from '../meters/meter-readings'
+import { type BillScope, billedLines, isBilledIn } from './billed-lines'
+import { lastDayOf, type Stay } from './lease-stays'
+import { type MeterHistory, type UseReading, withNewMeters } from './meter-account'
+
+/** A meter of a room while somebody has it. */
+export interface HeldMeter {
+  unitId: string
+  meter: MeterKind
+  /**
+   * The leases of the tenant one after another, or the last of them, as long as a bill of these took
+   * some use; none: nobody lives there.
+   */
+  tenancy: readonly Stay[]
+  /** Where nobody lives there: what was read from this day on belongs to the house. */
+  since?: Day
+  /** All bills of earlier months are out. */
+  firstOpen: Month
+}
+
+interface ReadingRow extends Omit<UseReading, 'newMeter' | 'billed' | 'isDeleted'> {
+  place: number
+  billed: string | null
+  isDeleted: number
+}
+
+const columns = (scope: BillScope) => `, m.lease_id AS leaseId, place.place,
+  m.deleted_at IS NOT NULL AS isDeleted, (
+    SELECT json_object('period', i.period, 'milli', b.qty_milli,
+      'detail', json(iif(json_valid(b.detail_json), b.detail_json, '{}')))
+    FROM ${billedLines} WHERE b.ref_id = m.id AND ${isBilledIn(scope)} LIMIT 1) AS billed`
+
+/** Readings are taken for bills that are planned, and bills are planned so far ahead. */
+const PLANNED_DAYS = 62
+
+/**
+ * The readings of each meter from the last one on up to which all use is billed, in the order in which
+ * the meters are given. Of all that was read before nothing counts any more.
+ */
+export function loadMeterHistories(
+  db: LocalDb,
+  meters: readonly HeldMeter[],
+  scope: BillScope = 'FIXED',
+): MeterHistory[] {
+  const owners = meters.map(ownerOf)
+  const rows = selectMeterReadings<ReadingRow>(
+    db,
+    `(SELECT key AS place, value ->> 0 AS unit_id, value ->> 1 AS meter, value ->> 2 AS first_open,
+        value ->> 3 AS planned_on, value ->> 4 AS since, value ->> 5 AS lease,
+        value ->> 6 AS earlier, value ->> 7 AS later
+      FROM json_each(?) LIMIT -1) place
+     CROSS JOIN kos_meter_readings m ON m.unit_id = place.unit_id AND m.meter = place.meter
+       AND m.taken_on >= coalesce((
+         SELECT min(r.taken_on, place.planned_on) FROM kos_meter_readings r
+         WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.taken_on >= place.since
+           AND EXISTS (SELECT 1 FROM ${billedLines} WHERE b.ref_id = r.id AND ${isBilledIn('FIXED')}
+             AND s.ref_id IN (place.lease, place.earlier, place.later)
+             AND i.period < place.first_open)
+         ORDER BY r.taken_on DESC LIMIT 1), place.since)`,
+    [
+      JSON.stringify(
+        meters.map(({ unitId, meter, firstOpen }, index) => [
+          unitId,
+          meter,
+          firstOpen,
+          addDays(`${firstOpen}-01`, -PLANNED_DAYS),
+          ...owners[index]!.key,
+        ]),
+      ),
+    ],
+    columns(scope),
+  )
+  const readings = groupBy(rows, ({ place }) => place)
+  const own = meters.map((_, index) =>
+    withNewMeters((readings.get(index) ?? []).map(readingOf)).filter(owners[index]!.isOwn),
+  )
+  const unbilled = meters.flatMap(({ firstOpen }, index) =>
+    own[index]!.some(({ billed }) => billed && billed.period < firstOpen) ? [] : [index],
+  )
+  const before = loadValuesBefore(db, meters, owners, unbilled)
+  return own.map((readings, index) => ({
+    own: readings,
+    before: before.get(index),
+    firstOpen: meters[index]!.firstOpen,
+  }))
+}
+
+function readingOf({ billed, isDeleted, ...row }: ReadingRow): Omit<UseReading, 'newMeter'> {
+  const { period, milli, detail } = readJsonObject(billed, 'billed')
+  const { fromOn, fromMilli } = isObject(detail) ? detail : {}
+  return {
+    ...row,
+    isDeleted: isDeleted === 1,
+    billed: isText(period)
+      ? {
+          period,
+          milli: Number(milli),
+          fromOn: isText(fromOn) ? fromOn : '',
+          fromMilli: Number(fromMilli ?? 0),
+        }
+      : null,
+  }
+}
+
+/**
+ * Whose a reading is. It belongs to the lease for which it was taken; where a phone knew of none, to who
+ * lived there that day.
+ */
+function ownerOf({ tenancy, since = '' }: HeldMeter) {
+  const [first, last] = [tenancy[0], tenancy.at(-1)]
+  if (!first || !last) {
+    const isOwn = ({ takenOn }: UseReading) => takenOn >= since
+    return { from: since, firstLease: '', key: [since, '', '', ''], isOwn }
+  }
+  const leaseIds = new Set(tenancy.map(({ leaseId }) => leaseId)).add(first.previousId ?? '')
+  const end = last.leaseStatus === 'SELESAI' ? lastDayOf(last) : null
+  const current = tenancy.findLast(({ isActive }) => isActive) ?? last
+  const at = tenancy.indexOf(current)
+  const around = [
+    current.leaseId,
+    tenancy[at - 1]?.leaseId ?? current.previousId ?? '',
+    tenancy[at + 1]?.leaseId ?? '',
+  ]
+  return {
+    from: first.movedInOn,
+    firstLease: first.leaseId,
+    key: [first.signedOn, ...around],
+    isOwn: ({ leaseId, takenOn }: UseReading) =>
+      leaseId === null
+        ? takenOn >= first.movedInOn && (end === null || takenOn <= end)
+        : leaseIds.has(leaseId),
+  }
+}
+
+/** What the meters showed last until their tenants came, by the place of the meter. */
+function loadValuesBefore(
+  db: LocalDb,
+  meters: readonly HeldMeter[],
+  owners: readonly ReturnType<typeof ownerOf>[],
+  places: readonly number[],
+): ReadonlyMap<number, UseReading> {
+  if (places.length === 0) return new Map()
+  const keys = places.map((place) => {
+    const { unitId, meter } = meters[place]!
+    const { from, firstLease } = owners[place]!
+    return [place, unitId, meter, from, firstLease]
+  })
+  const rows = selectMeterReadings<ReadingRow>(
+    db,
+    `(SELECT value ->> 0 AS place, value ->> 1 AS unit_id, value ->> 2 AS meter,
+        value ->> 3 AS moved_in_on, value ->> 4 AS lease FROM json_each(?) LIMIT -1) place
+     CROSS JOIN kos_meter_readings m ON m.id = (
+       SELECT r.id FROM kos_meter_readings r
+       WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.deleted_at IS NULL
+         AND r.taken_on <= place.moved_in_on AND coalesce(r.lease_id, '') <> place.lease
+         AND r.context NOT IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA')
+         AND (r.lease_id IS NOT NULL OR r.taken_on < place.moved_in_on)
+       ORDER BY r.taken_on DESC, r.at DESC, coalesce(r.device_code, '') DESC, r.id DESC LIMIT 1)`,
+    [JSON.stringify(keys)],
+    columns('FIXED'),
+  )
+  return new Map(rows.map((row) => [row.place, { ...readingOf(row), newMeter: null }]))
+}

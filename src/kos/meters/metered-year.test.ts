@@ -1,0 +1,250 @@
+import { afterEach, expect, test } from 'vitest'
+import { newLease } from '../../../test/leases'
+import { randomFrom } from '../../../test/money/random'
+import { addRoom } from '../../../test/rooms'
+import { type TestApp, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { findRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
+import { addDays, type Day, daysBetween } from '../../values/days'
+import { readJsonObject } from '../../values/json'
+import { refreshAllKosInvoices } from '../billing/refresh-invoices'
+import { createLease } from '../leases/create-lease'
+import { validateMoveOutCancel, validateMoveOutNotice } from '../leases/move-out-notice'
+import { validateRenewal } from '../leases/renew-lease'
+import { validateMoveOutFinish } from '../move-out/finish-move-out'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
+import { roomMeterEntry } from './meter-entry'
+import { lastReadingUntil } from './meter-readings'
+import { writeMeterReading } from './save-meter-reading'
+
+afterEach(() => setAppClock(undefined))
+
+const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1000 }
+const START = '2026-01-01'
+
+/** Counts on whoever lives there, and may be replaced or run past its highest value. */
+class Meter {
+  readonly #offsets: { from: Day; kwh: number }[]
+  #replacement: { closingMilli: number; openingMilli: number } | undefined
+  readonly rate: number
+  constructor(rate: number, shown: number) {
+    this.rate = rate
+    this.#offsets = [{ from: START, kwh: shown }]
+  }
+  countedOn = (day: Day) => daysBetween(START, day) * this.rate
+  shownOn(day: Day) {
+    const { kwh } = this.#offsets.findLast(({ from }) => from <= day)!
+    return (kwh + this.countedOn(day)) % 10_000
+  }
+  replaceOn(day: Day) {
+    this.#replacement = { closingMilli: this.shownOn(day) * 1000, openingMilli: 0 }
+    this.#offsets.push({ from: day, kwh: -this.countedOn(day) })
+    return { replacement: this.#replacement }
+  }
+  /** Why it shows less than before. */
+  explainOn(day: Day, last: number) {
+    if (this.shownOn(day) >= last) return {}
+    const isPastZero = this.#offsets.at(-1)!.kwh + this.countedOn(day) >= 10_000
+    return isPastZero ? { rollover: true } : { replacement: this.#replacement }
+  }
+}
+
+interface Tenant {
+  startOn: Day
+  leaseId: string
+  endOn: Day
+  /** What the meter had counted when the use of the tenant began. */
+  from: number | undefined
+  leavesOn?: Day
+}
+
+const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn
+
+/** METER_SEED=7 npx vitest run src/kos/meters/metered-year.test.ts */
+const seed = Number(process.env.METER_SEED ?? 1)
+
+class Room {
+  readonly tenants: Tenant[] = []
+  readonly starts: Day[] = []
+  readonly meter: Meter
+  readonly id: string
+  /** At the last value that anybody read. */
+  lastCounted: number | undefined
+  mistyped = false
+  constructor(id: string, rate: number, shown: number) {
+    this.id = id
+    this.meter = new Meter(rate, shown)
+  }
+}
+
+test('over a year each tenant pays for what the meter counted between their first and last value', async () => {
+  const random = randomFrom(seed)
+  const one = (inSoMany: number) => random.below(inSoMany) === 0
+  let today: Day = START
+  const goTo = (day: Day) => {
+    today = day
+    setAppClock(() => new Date(`${day}T03:00:00.000Z`))
+  }
+  goTo(START)
+  const app = await testStore()
+  const store = () => app.app.store()
+  const rooms = [3, 5, 7, 11].map(
+    (rate, index) => new Room(addRoom(app, { code: `A${index}` }), rate, index % 2 ? 9_700 : 6_000),
+  )
+  let [settled, people] = [0, 0]
+
+  const type = (room: Room, kwh: number, context: string, more = {}) =>
+    writeMeterReading(store(), {
+      ...{ unitId: room.id, meter: 'LISTRIK', valueMilli: kwh * 1000, context },
+      ...more,
+    })
+
+  /** As the page asks for it: a smaller value is explained. */
+  const read = (room: Room) => {
+    const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
+    // The page says so, and asks to type again only where it was wrong.
+    if (line?.isDone) return
+    const last = (line?.lastMilli ?? 0) / 1000
+    const { meter } = room
+    // Only a smaller value can be explained by a new meter.
+    if (one(8) && last > 5_000 && last <= meter.shownOn(today)) {
+      type(room, 0, 'BULANAN', meter.replaceOn(today))
+    } else {
+      room.mistyped = one(8)
+      if (room.mistyped) type(room, Math.min(last + 900, 9_999), 'BULANAN')
+      else type(room, meter.shownOn(today), 'BULANAN', meter.explainOn(today, last))
+    }
+    room.lastCounted = meter.countedOn(today)
+  }
+
+  const moveIn = (room: Room, startOn: Day) => {
+    const months = random.oneOf([1, 1, 3])
+    const name = `Penghuni ${++people}`
+    const phone = `08120000${1000 + people}`
+    const { leaseId } = createLease(
+      store(),
+      newLease(room.id, { name, phone, startOn, periodMonths: months, electricity }),
+    )
+    const endOn = findRow(app.db, 'kos_leases', leaseId)!.end_on!
+    room.starts.push(startOn)
+    room.tenants.push({ leaseId, startOn, endOn, from: undefined })
+  }
+
+  const settle = (room: Room, tenant: Tenant) => {
+    const { leaseId, leavesOn = tenant.endOn } = tenant
+    validateMoveOutNotice(store(), leaseId, leavesOn)
+    const hasMovedIn = room.starts.some((day) => day > tenant.startOn && day <= today)
+    const day = hasMovedIn ? leavesOn : today
+    const checkId = app.core.inspections.start('KELUAR', leaseId)
+    const shown = room.meter.shownOn(day)
+    const last = lastReadingUntil(app.db, room.id, 'LISTRIK', day)!.valueMilli / 1000
+    const meter = { valueMilli: shown * 1000, ...room.meter.explainOn(day, last) }
+    app.core.inspections.changeItem(sharedIds.inspectionItem(checkId, 'meter_listrik'), { meter })
+    app.core.inspections.finish(checkId)
+    app.core.moveOuts.start(leaseId)
+    const choices = { manual: [], forfeit: { mode: 'NONE', amount: 0, reason: '' } } as const
+    app.core.moveOuts.save(leaseId, { ...choices, manual: [] }, 'CASH')
+    validateMoveOutFinish(store(), leaseId, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
+    const counted = room.meter.countedOn(day) - tenant.from!
+    expect(chargedKwh(app, leaseId), `${room.id} ${leaseId} until ${day}`).toBe(counted)
+    room.lastCounted = Math.max(room.lastCounted ?? 0, room.meter.countedOn(day))
+    room.tenants.splice(room.tenants.indexOf(tenant), 1)
+    settled++
+  }
+
+  for (let day = 0; day < 400; day++) {
+    goTo(addDays(START, day))
+    for (const room of rooms) {
+      if (room.mistyped) {
+        room.mistyped = false
+        const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
+        const last = line?.correctedFromMilli ?? line?.lastMilli ?? 0
+        const explanation = room.meter.explainOn(today, last / 1000)
+        type(room, room.meter.shownOn(today), 'BULANAN', explanation)
+        room.lastCounted = room.meter.countedOn(today)
+      }
+      const last = room.tenants.at(-1)
+      const isFull = room.tenants.length > 1
+      if (!last) {
+        if (one(10)) moveIn(room, addDays(today, random.from(0, 20)))
+      } else if (!isFull && daysBetween(today, lastDay(last)) < 20 && one(25)) {
+        const free = lastDay(last) < today ? today : lastDay(last)
+        moveIn(room, addDays(free, random.from(1, 10)))
+      }
+      for (const tenant of room.tenants.toReversed()) {
+        if (tenant.from === undefined) begin(room, tenant)
+        else liveWith(room, tenant)
+      }
+    }
+    if (one(4)) issue()
+  }
+  expect(settled).toBeGreaterThan(6)
+
+  /** Some are read in at signing, some on the first day, and some never. */
+  function begin(room: Room, tenant: Tenant) {
+    const { startOn } = tenant
+    // With the one before them not settled yet, nobody could tell later whose the use was.
+    const isAlone = room.tenants[0] === tenant
+    if (isAlone ? one(4) : startOn <= today) {
+      if (roomMeterEntry(store(), room.id, 'LISTRIK').context !== 'MASUK') return
+      type(room, room.meter.shownOn(today), 'MASUK')
+      room.lastCounted = room.meter.countedOn(today)
+      tenant.from = room.lastCounted
+    } else if (isAlone && startOn < today) tenant.from = room.lastCounted
+  }
+
+  function liveWith(room: Room, tenant: Tenant) {
+    const { startOn } = tenant
+    const next = room.tenants[room.tenants.indexOf(tenant) + 1]
+    const isThere = startOn <= today && today <= lastDay(tenant)
+    if (isThere && !room.mistyped && one(26)) read(room)
+    if (room.mistyped || startOn > today) return
+    const left = daysBetween(today, lastDay(tenant))
+    const isSure = tenant.leavesOn !== undefined
+    if (!isSure && !next && left < 20 && left > -10 && one(12)) {
+      const request = { months: random.oneOf([1, 3]), depositTopUpIdr: 0 }
+      tenant.leaseId = validateRenewal(store(), tenant.leaseId, request).leaseId
+      tenant.endOn = findRow(app.db, 'kos_leases', tenant.leaseId)!.end_on!
+    } else if (!isSure && left > 0 && left < 20 && one(12)) {
+      tenant.leavesOn = addDays(today, random.from(0, left))
+      validateMoveOutNotice(store(), tenant.leaseId, tenant.leavesOn)
+    } else if (isSure && !next && left > 0 && one(10)) {
+      delete tenant.leavesOn
+      validateMoveOutCancel(store(), tenant.leaseId)
+    } else if (left < 0 && one(8)) settle(room, tenant)
+  }
+
+  function issue() {
+    refreshAllKosInvoices(store(), (error) => {
+      throw error
+    })
+    const ready = app.db.select<{ id: string }>(
+      `SELECT id FROM bill_invoices WHERE status IN ('DRAFT', 'READY') AND deleted_at IS NULL
+         AND period_from <= ?`,
+      [today],
+    )
+    if (!rooms.some(({ mistyped }) => mistyped)) {
+      app.core.payments.issueInvoices(ready.map(({ id }) => id))
+    }
+  }
+})
+
+/** On the bills and in the settlement of a tenant. */
+function chargedKwh({ db }: TestApp, leaseId: string) {
+  const ids = JSON.stringify(leasesOfTenancy(db, leaseId).map(({ id }) => id))
+  const { milli } = db.selectOne<{ milli: number }>(
+    `SELECT coalesce(sum(b.qty_milli), 0) AS milli FROM kos_leases l
+       JOIN bill_invoices i ON i.schedule_id = l.schedule_id AND i.deleted_at IS NULL
+       JOIN bill_invoice_lines b ON b.invoice_id = i.id AND b.deleted_at IS NULL
+     WHERE l.id IN (SELECT value FROM json_each(?)) AND b.kind = 'ELECTRICITY'
+       AND i.status <> 'VOID'`,
+    [ids],
+  )!
+  const { lines } = readJsonObject(
+    findRow(db, 'kos_moveouts', sharedIds.moveOut(leaseId))!.lines_json,
+    'lines_json',
+  ) as { lines: { code: string; kind: string; amount: number }[] }
+  const settled = lines.filter(({ kind, code }) => kind === 'USAGE' && code === 'ELECTRICITY')
+  return milli / 1000 + settled.reduce((sum, { amount }) => sum + amount, 0) / 1000
+}

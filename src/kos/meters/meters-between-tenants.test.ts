@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { billsOf } from '../../../test/billing'
+import { newLease } from '../../../test/leases'
+import { addRoom } from '../../../test/rooms'
+import { type TestApp, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { findRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
+import { updateSyncSettings } from '../../store/sync-settings'
+import type { Day } from '../../values/days'
+import { refreshAllKosInvoices } from '../billing/refresh-invoices'
+import { createLease } from '../leases/create-lease'
+import type { NewLeaseInput } from '../leases/new-lease'
+import { computeMoveOut } from '../move-out/compute-move-out'
+import { loadKosUnit } from '../rooms/room-records'
+import { meterRound, roomMeterEntry } from './meter-entry'
+import { listMeterReadings } from './meter-readings'
+import { pickMeterReading, type TypedMeterReading, writeMeterReading } from './save-meter-reading'
+
+const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 10_000 }
+
+let app: TestApp
+let unitId: string
+
+beforeEach(async () => {
+  atDay('2026-01-05')
+  app = await testStore()
+  unitId = addRoom(app, { code: 'A1', electricity_json: JSON.stringify(electricity) })
+})
+afterEach(() => setAppClock(undefined))
+
+const store = () => app.app.store()
+
+function atDay(day: Day) {
+  setAppClock(() => new Date(`${day}T03:00:00.000Z`))
+}
+
+const moveIn = (startOn: Day, changes: Partial<NewLeaseInput> = {}) =>
+  createLease(store(), newLease(unitId, { startOn, electricity, ...changes })).leaseId
+
+const read = (day: Day, kwh: number, more: Partial<TypedMeterReading> = {}) => {
+  atDay(day)
+  return writeMeterReading(store(), { unitId, meter: 'LISTRIK', valueMilli: kwh * 1000, ...more })
+}
+
+/** What the bills of a lease have for electricity by now. */
+function usesOn(day: Day, leaseId: string) {
+  atDay(day)
+  refreshAllKosInvoices(store(), (error) => {
+    throw error
+  })
+  const { schedule_id } = findRow(app.db, 'kos_leases', leaseId)!
+  return billsOf(app, schedule_id!).flatMap(({ period, lines }) =>
+    lines
+      .filter(({ kind }) => kind === 'ELECTRICITY')
+      .map(({ label, amount_idr }) => `${period} ${label} = ${amount_idr}`),
+  )
+}
+
+const issueAll = () =>
+  app.db.execute("UPDATE bill_invoices SET status = 'ISSUED' WHERE status IN ('DRAFT', 'READY')")
+
+const line = () => meterRound(store()).lines[0]!
+
+test('the value read at signing opens the use, also weeks before the tenant comes', () => {
+  atDay('2026-02-10')
+  const leaseId = moveIn('2026-03-01')
+  expect(roomMeterEntry(store(), unitId, 'LISTRIK').context).toBe('MASUK')
+  read('2026-02-10', 100, { context: 'MASUK' })
+  // Somebody goes through the empty rooms: that is no value of the tenant's first month.
+  read('2026-02-25', 101)
+  atDay('2026-03-02')
+  expect(roomMeterEntry(store(), unitId, 'LISTRIK').context).toBe('BULANAN')
+  expect(line()).toMatchObject({ lastMilli: 100_000, isDone: false })
+  read('2026-03-28', 180)
+  expect(usesOn('2026-03-28', leaseId)).toEqual(['2026-04 Listrik 100 → 180, 80 kWh = 130000'])
+})
+
+test('without an opening value the use begins with what the room showed last', () => {
+  read('2026-01-20', 160)
+  const leaseId = moveIn('2026-02-01', { name: 'Budi' })
+  atDay('2026-02-27')
+  expect(line()).toMatchObject({ lastMilli: 160_000, isDone: false })
+  read('2026-02-27', 220)
+  expect(usesOn('2026-02-27', leaseId)).toEqual(['2026-03 Listrik 160 → 220, 60 kWh = 100000'])
+})
+
+test('one value ends all bills that wait for it, and is put right for all of them', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  const waiting = 'Listrik (menunggu angka meteran) = 0'
+  expect(usesOn('2026-03-03', leaseId)).toEqual([`2026-02 ${waiting}`, `2026-03 ${waiting}`])
+  read('2026-03-03', 200)
+  const uses = (kwh: number) => [
+    `2026-02 Listrik 100 → ${kwh}, ${kwh - 100} kWh = ${(kwh - 100) * 1500 + 10_000}`,
+    `2026-03 Listrik ${kwh} → ${kwh}, 0 kWh = 10000`,
+  ]
+  expect(usesOn('2026-03-03', leaseId)).toEqual(uses(200))
+  const own = read('2026-03-04', 190)
+  expect(usesOn('2026-03-04', leaseId)).toEqual(uses(190))
+  expect(line().isDone).toBe(true)
+  updateSyncSettings(app.db, { enabled: true, deviceCode: 'B2' })
+  read('2026-03-04', 195)
+  expect(line()).toMatchObject({ isDone: false, conflicts: [{}, {}] })
+  pickMeterReading(store(), own)
+  expect(usesOn('2026-03-04', leaseId)).toEqual(uses(190))
+})
+
+test('a mistyped value is put right although the next bill waits by now', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  read('2026-02-26', 1_500)
+  expect(usesOn('2026-03-03', leaseId)).toHaveLength(2)
+  expect(line()).toMatchObject({ lastMilli: 1_500_000, correctedFromMilli: 100_000 })
+  expect(() => read('2026-03-03', 90)).toThrow('Angka lebih kecil')
+  read('2026-03-03', 150)
+  expect(usesOn('2026-03-03', leaseId)).toEqual([
+    '2026-02 Listrik 100 → 150, 50 kWh = 85000',
+    '2026-03 Listrik 150 → 150, 0 kWh = 10000',
+  ])
+})
+
+test('a meter that was taken for a new one by mistake is the old one again', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 2_400, { context: 'MASUK' })
+  const replacement = { closingMilli: 2_400_000, openingMilli: 0 }
+  read('2026-02-03', 246, { replacement })
+  expect(usesOn('2026-02-03', leaseId)).toEqual([
+    '2026-02 Listrik 2.400 → 246, 246 kWh (meteran diganti) = 379000',
+  ])
+  const [bill] = app.core.bills.list('2026-02').cards
+  expect(bill).toMatchObject({ status: 'CHECK' })
+  expect(line()).toMatchObject({ lastMilli: 2_400_000, newMeter: replacement })
+  read('2026-02-03', 2_460)
+  expect(usesOn('2026-02-03', leaseId)).toEqual(['2026-02 Listrik 2.400 → 2.460, 60 kWh = 100000'])
+  expect(listMeterReadings(app.db, [unitId])).toHaveLength(2)
+})
+
+test('a room stays done for two weeks after its bill went out, unless the next one waits', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  read('2026-02-01', 150)
+  usesOn('2026-02-05', leaseId)
+  issueAll()
+  expect(line().isDone).toBe(true)
+  atDay('2026-02-16')
+  expect(line().isDone).toBe(false)
+  read('2026-02-25', 190)
+  usesOn('2026-03-04', leaseId)
+  expect(line()).toMatchObject({ isDone: true, lastMilli: 150_000 })
+})
+
+test('who left and is settled late pays up to the last day, while the next tenant uses the meter', () => {
+  const sari = moveIn('2026-01-05', { periodMonths: 1 })
+  read('2026-01-05', 100, { context: 'MASUK' })
+  const budi = moveIn('2026-02-06', { name: 'Budi', phone: '0812' })
+  read('2026-02-06', 150, { context: 'MASUK' })
+  read('2026-03-04', 270)
+  expect(usesOn('2026-03-04', budi)).toEqual(['2026-03 Listrik 150 → 270, 120 kWh = 190000'])
+
+  app.core.leases.giveNotice(sari, '2026-02-04')
+  const checkId = app.core.inspections.start('KELUAR', sari)
+  const itemId = sharedIds.inspectionItem(checkId, 'meter_listrik')
+  const note = (kwh: number) =>
+    app.core.inspections.changeItem(itemId, { meter: { valueMilli: kwh * 1000 } })
+  expect(() => note(270)).toThrow('Angka lebih besar dari 150 pada 6 Feb 2026')
+  note(130)
+  app.core.inspections.finish(checkId)
+  expect(usesOn('2026-03-04', budi)).toEqual(['2026-03 Listrik 150 → 270, 120 kWh = 190000'])
+  const { totals, warnings } = computeMoveOut(store(), sari)
+  expect(warnings).toEqual([])
+  expect(totals.lines.filter(({ kind }) => kind === 'USAGE')).toMatchObject([
+    { label: 'Listrik 100 → 130, 30 kWh (sampai keluar)', amount: 55_000 },
+  ])
+  expect(loadKosUnit(app.db, unitId).status).not.toBe('KOSONG')
+})
