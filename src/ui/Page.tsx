@@ -40,7 +40,17 @@ export function Page({ title, actions, floating, width = 640, first, children }:
               <ArrowBack />
             </IconButton>
           )}
-          <Typography variant="h6" component="h1" noWrap sx={{ flex: 1, minWidth: '5em' }}>
+          <Typography
+            variant="h6"
+            component="h1"
+            sx={{
+              flex: 1,
+              minWidth: '5em',
+              py: 1,
+              lineHeight: 1.25,
+              overflowWrap: 'anywhere',
+            }}
+          >
             {title}
           </Typography>
           {actions}

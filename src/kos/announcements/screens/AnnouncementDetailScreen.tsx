@@ -60,7 +60,7 @@ const Text = ({ page }: { page: AnnouncementPage }) => (
     )}
     <Card>
       <List disablePadding>
-        <ListRow title={page.title} details={page.body} lines={WHOLE_TEXT} />
+        <ListRow title={page.title} details={page.body} />
         {page.offlineNote && (
           <ListRow icon={CloudUploadOutlined} title={page.offlineNote} testId="ack-offline" />
         )}
@@ -71,9 +71,6 @@ const Text = ({ page }: { page: AnnouncementPage }) => (
     </Card>
   </>
 )
-
-/** More than the longest text takes on a small phone. */
-const WHOLE_TEXT = 60
 
 function CopyButton({ text }: { text: string }) {
   const copy = async () => {

@@ -35,7 +35,7 @@ function Home() {
   return (
     <Box
       sx={{
-        '--home-tabs': `${NAVIGATION_HEIGHT}px`,
+        '--home-tabs': NAVIGATION_HEIGHT,
         minHeight: '100dvh',
         display: 'flex',
         flexDirection: 'column',
@@ -70,7 +70,7 @@ function Home() {
           <HomeMenuButton />
         </Toolbar>
       </AppBar>
-      <Box component="main" sx={{ flex: 1, p: 2, pb: `${NAVIGATION_HEIGHT + 96}px` }}>
+      <Box component="main" sx={{ flex: 1, p: 2, pb: `calc(${NAVIGATION_HEIGHT} + 96px)` }}>
         <MaxWidthBox width={900}>
           <DemoBanner />
           <Outlet />
@@ -92,7 +92,7 @@ const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
 const addCorner = {
   position: 'fixed',
   right: 16,
-  bottom: `calc(${NAVIGATION_HEIGHT + 16}px + env(safe-area-inset-bottom))`,
+  bottom: `calc(${NAVIGATION_HEIGHT} + 16px + env(safe-area-inset-bottom))`,
   // Below what the board says of picked rooms.
   zIndex: 'mobileStepper',
 } as const

@@ -62,7 +62,6 @@ function RoomRow({ form: { room, chooseRoom }, isFixed }: { form: LeaseForm; isF
         icon={MeetingRoomOutlined}
         title={room ? `Kamar ${room.code}` : 'Pilih kamar'}
         details={room?.description}
-        lines={4}
         {...(!isFixed && { onClick: () => setPicking(true) })}
         testId="lease-room"
       />
