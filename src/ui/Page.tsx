@@ -20,6 +20,7 @@ interface PageProps {
 
 export function Page({ title, actions, floating, width = 640, first, children }: PageProps) {
   const goBack = useGoBack()
+  const heading = useHeading(useLocation().pathname)
   useEffect(() => {
     document.title = first ? title : `${title} · ${appIdentity.productName}`
   }, [title, first])
@@ -41,6 +42,7 @@ export function Page({ title, actions, floating, width = 640, first, children }:
             </IconButton>
           )}
           <Typography
+            {...heading}
             variant="h6"
             component="h1"
             sx={{
@@ -49,6 +51,7 @@ export function Page({ title, actions, floating, width = 640, first, children }:
               py: 1,
               lineHeight: 1.25,
               overflowWrap: 'anywhere',
+              outline: 'none',
             }}
           >
             {title}
@@ -69,19 +72,19 @@ export function Page({ title, actions, floating, width = 640, first, children }:
         }}
       >
         <MaxWidthBox width={width}>{children}</MaxWidthBox>
+        {floating && (
+          <Box
+            sx={{
+              position: 'fixed',
+              right: 16,
+              bottom: 'calc(16px + env(safe-area-inset-bottom))',
+              zIndex: 'fab',
+            }}
+          >
+            {floating}
+          </Box>
+        )}
       </Box>
-      {floating && (
-        <Box
-          sx={{
-            position: 'fixed',
-            right: 16,
-            bottom: 'calc(16px + env(safe-area-inset-bottom))',
-            zIndex: 'fab',
-          }}
-        >
-          {floating}
-        </Box>
-      )}
     </Box>
   )
 }
@@ -116,6 +119,17 @@ export function BottomBar({ children }: { children: ReactNode }) {
       {children}
     </Box>
   )
+}
+
+/** Screen readers tell which page has opened. A field that waits for letters keeps the focus. */
+export function useHeading(page: string) {
+  const ref = useRef<HTMLHeadingElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page
+  useEffect(() => {
+    const isTyping = document.activeElement?.matches('input, textarea, select')
+    if (!isTyping) ref.current?.focus({ preventScroll: true })
+  }, [page])
+  return { ref, tabIndex: -1 }
 }
 
 /** Back to where the user came from, or home when the page was opened by a link. */

@@ -7,6 +7,7 @@ import { useCore } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { MaxWidthBox } from '../../../ui/layout'
+import { useHeading } from '../../../ui/Page'
 import { appIdentity } from '../../../values/identity'
 import { usePostHome } from '../../gate-post/screens/post-home'
 import type { KosHomeFrame } from '../home-frame'
@@ -25,6 +26,7 @@ function Home() {
   const { pathname } = useLocation()
   const frame = useFrame(pathname === homeTabs.today)
   const name = frame?.houseName ?? ''
+  const heading = useHeading(name)
   const canAdd = pathname === homeTabs.today || pathname === homeTabs.rooms
   useEffect(() => {
     document.title = name
@@ -50,10 +52,11 @@ function Home() {
         <Toolbar sx={{ gap: 1, pr: { xs: 0.5 } }}>
           <Box sx={{ flex: 1, minWidth: 0 }}>
             <Typography
+              {...heading}
               variant="subtitle1"
               component="h1"
               noWrap
-              sx={{ fontWeight: 700, lineHeight: 1.3 }}
+              sx={{ fontWeight: 700, lineHeight: 1.3, outline: 'none' }}
               data-testid="home-store"
             >
               {name}
@@ -75,12 +78,12 @@ function Home() {
           <DemoBanner />
           <Outlet />
         </MaxWidthBox>
+        {frame?.canAddTenant && canAdd && (
+          <Box sx={addCorner}>
+            <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
+          </Box>
+        )}
       </Box>
-      {frame?.canAddTenant && canAdd && (
-        <Box sx={addCorner}>
-          <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
-        </Box>
-      )}
       <HomeNavigation path={pathname} shown={tabs} />
     </Box>
   )
