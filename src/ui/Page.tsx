@@ -121,6 +121,14 @@ export function BottomBar({ children }: { children: ReactNode }) {
   )
 }
 
+/** Says above a main button why it can't be pressed yet. */
+export const MissingText = ({ children }: { children: string | false | undefined }) =>
+  children && (
+    <Typography variant="body2" color="textSecondary" sx={{ pb: 1, textAlign: 'center' }}>
+      {children}
+    </Typography>
+  )
+
 /** Screen readers tell which page has opened. A field that waits for letters keeps the focus. */
 export function useHeading(page: string) {
   const ref = useRef<HTMLHeadingElement>(null)

@@ -38,7 +38,7 @@ function Form({ origin, start }: { origin: NewLeaseOrigin; start: NewLeaseForm }
       form={form}
       submit="Simpan kontrak"
       icon={Check}
-      disabled={!form.room}
+      missing={!form.room && 'Pilih kamar dulu'}
       testId="lease-save"
     >
       <RoomRow form={form} isFixed={start.isRoomFixed} />
