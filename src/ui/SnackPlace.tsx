@@ -49,7 +49,7 @@ export function SnackPlace({ onReport }: SnackPlaceProps) {
           anchorOrigin={{ vertical: place, horizontal: 'center' }}
           // A message without a button lets taps through to what lies below.
           sx={{ ...places[place], pointerEvents: button ? 'auto' : 'none' }}
-          autoHideDuration={shownFor(text, { details, action })}
+          autoHideDuration={snack?.isWaiting ? null : shownFor(text, { details, action })}
           onClose={(_, reason) => reason !== 'clickaway' && close()}
           onClick={close}
           action={
