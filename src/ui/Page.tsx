@@ -90,7 +90,9 @@ export function Page({ title, actions, floating, width = 640, first, children }:
 }
 
 // A field that gets the focus is scrolled out from under the bars.
-const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
+const betweenBars = {
+  html: { scrollPadding: '72px 0 max(96px, var(--bottom-bar, 0px) + 16px)' },
+}
 
 /** One main action a page, always within the thumb's reach. The last child of the page's form. */
 export function BottomBar({ children }: { children: ReactNode }) {
