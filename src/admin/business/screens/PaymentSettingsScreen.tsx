@@ -161,6 +161,7 @@ function DiscountLimit({ discountPercent, mayChange }: PaymentSettingsView) {
             variant="contained"
             disabled={form.busy}
             data-testid="discount-limit-save"
+            sx={{ flexShrink: 0 }}
           >
             Simpan
           </Button>
