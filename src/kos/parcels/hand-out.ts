@@ -10,6 +10,7 @@ import { keepsCash } from './intake'
 import { addPackageLog, loadPackage, updatePackageRow } from './parcel-records'
 import { changePackagePhotos, photosPurgeAt } from './photo-retention'
 import {
+  asksForCode,
   checkPickupCode,
   codeRefusalText,
   LOCKED_TEXT,
@@ -77,7 +78,6 @@ function checkHandOut(store: StoreService, parcel: Parcel, handOut: HandOut) {
     const text = 'Hanya pemilik atau pengelola yang bisa menyerahkan tanpa kode'
     throw new AppError('FORBIDDEN', text)
   }
-  const needsCode = Boolean(parcel.pickup_code) && !isCodeRight(parcel, handOut)
   if (parcel.status === 'TERKUNCI') refuse(LOCKED_TEXT)
   if (parcel.status !== 'MENUNGGU') refuse(NOT_WAITING_TEXT)
   if (mode === 'CODE' && !isCodeRight(parcel, handOut)) refuse('Kode belum cocok', 'code')
@@ -85,7 +85,8 @@ function checkHandOut(store: StoreService, parcel: Parcel, handOut: HandOut) {
     if ((pickerName(handOut) ?? '').length < 2) refuse('Tulis nama pengambil', 'name')
     if (!proofOf(handOut)) refuse('Foto pengambil atau tanda tangan wajib')
   }
-  if (needsCode && !(mode === 'OTHER' && noCode)) {
+  const isWithoutCode = mode === 'OTHER' && (noCode || !asksForCode(store.db, parcel))
+  if (parcel.pickup_code && !isWithoutCode && !isCodeRight(parcel, handOut)) {
     refuse('Paket ini butuh kode ambil dari penghuni', 'code')
   }
   if (codToCollect(parcel) > 0 && !keepsCash(store)) {
@@ -108,7 +109,7 @@ export function recordHandOut(
     const { mode } = handOut
     const proof = proofOf(handOut)
     const name = pickerName(handOut)
-    const override = Boolean(row.pickup_code) && !isCodeRight(row, handOut)
+    const override = asksForCode(db, row) && !isCodeRight(row, handOut)
     const now = nowIso()
     const purgeAt = photosPurgeAt(now)
     if (proof && photo) {

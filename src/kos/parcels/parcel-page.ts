@@ -21,6 +21,7 @@ import {
   packageStatusLabel,
   packageWhoText,
 } from './parcel-texts'
+import { asksForCode } from './pickup-code'
 import { packageTenants } from './tenant-notice'
 
 const { packageClaimResults, packageCodModes, packageCodeTries, packageEvents } = moduleCatalog.kos
@@ -40,18 +41,21 @@ export function parcelPage(store: StoreService, packageId: string) {
   const isLocked = row.status === 'TERKUNCI'
   const isHere = isWaiting(row.status)
   const isSynced = loadSyncSettings(db).enabled
+  const asksCode = asksForCode(db, row)
   return {
     id: packageId,
     number: row.number,
     kind: row.kind,
     title: `${packageKindLabel(parcel)} · ${packageWhoText(parcel)}`,
     details: [
-      ...detailsOf(parcel),
+      ...detailsOf(parcel, asksCode),
       remind && `Sudah lebih dari ${settings.foodWaitHours} jam di pos`,
     ].filter(Boolean) as string[],
     /** Of the parcel and its label, and of what was kept when it went. */
     photoIds: [row.photo_id, row.picked_proof_photo_id].filter((id) => id !== null),
     hasCode: Boolean(row.pickup_code),
+    /** Otherwise whoever fetches it leaves a name and a proof. */
+    asksCode,
     isSynced,
     canManage,
     lockedText: isLocked
@@ -111,7 +115,7 @@ function handOutOf(store: StoreService, { row }: PackageView) {
   }
 }
 
-function detailsOf(parcel: PackageView) {
+function detailsOf(parcel: PackageView, asksCode: boolean) {
   const { row, receiverName, handerName } = parcel
   const { recipient_name, courier, shelf, awb, cod_idr, pickup_code, picked_at } = row
   return [
@@ -121,7 +125,8 @@ function detailsOf(parcel: PackageView) {
     shelf && `Rak ${shelf}`,
     awb && `Resi ${awb}`,
     `Diterima ${receiverName ?? '-'} · ${shortDateTimeText(row.created_at)}`,
-    pickup_code ? 'Penghuni punya kode ambil 4 angka' : isFood(row.kind) && 'Tanpa kode ambil',
+    asksCode && 'Penghuni punya kode ambil 4 angka',
+    !pickup_code && isFood(row.kind) && 'Tanpa kode ambil',
     (cod_idr ?? 0) > 0 && `COD ${rupiahText(cod_idr!)}: ${labelOf(packageCodModes, row.cod_mode)}`,
     picked_at &&
       [
