@@ -68,6 +68,7 @@ export function billDetail(store: StoreService, id: string) {
     isPending,
     canIssue: canManage && isPending && status !== 'WAITING',
     isPayable: isOpenDisplayStatus(status),
+    canReceive: isOpenDisplayStatus(status) && store.hasPermission('sales.checkout'),
     /** 0: there is none, or it is not for this person to reduce. */
     reducibleLateFeeIdr: canSettle && !isClosed ? lateFeeIdr : 0,
     ...paymentsView(listBillPayments(store.db, id), canSettle),

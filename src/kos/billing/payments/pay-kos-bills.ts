@@ -32,6 +32,12 @@ export function allowedBillPayMethods(store: StoreService): string[] {
   return storedKosSetting(store.db).guardTransfer === true ? ['CASH', 'TRANSFER', 'QRIS'] : ['CASH']
 }
 
+/** Money that never reaches their hands is checked by others, unless the owner lets them. */
+export const takesOnlyCash = (store: StoreService) =>
+  !allowedBillPayMethods(store).includes('TRANSFER')
+
+export const onlyCash = () => new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
+
 /** Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. */
 export function payKosBills(
   store: StoreService,
@@ -41,7 +47,7 @@ export function payKosBills(
   const { db } = store
   store.requirePermission('services.operate')
   if (!allowedBillPayMethods(store).includes(method)) {
-    throw new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
+    throw onlyCash()
   }
   if (invoiceIds.length === 0) throw new AppError('INVALID', 'Pilih tagihan yang dibayar')
   if (!(amountIdr > 0)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
