@@ -124,18 +124,18 @@ export function nextUnansweredRoomMessage(
     code,
     phone: contact?.phone ?? null,
     text: isEmergency(announcement)
-      ? emergencyText(db, announcement, contact)
+      ? emergencyText(store, announcement, contact)
       : fillWaTemplate(billingWaTemplate(db, 'announcement'), {
           rincian: announcementShareText(db, announcement),
         }),
   }
 }
 
-function emergencyText(db: LocalDb, { title, body }: Announcement, contact?: RoomContact) {
-  return fillWaTemplate(billingWaTemplate(db, 'emergencyNext'), {
+function emergencyText(store: StoreService, { title, body }: Announcement, contact?: RoomContact) {
+  return fillWaTemplate(billingWaTemplate(store.db, 'emergencyNext'), {
     nama: contact?.name.trim().split(' ')[0] ?? '',
     // The template goes on with a full stop of its own.
     rincian: `${title}. ${body ?? ''}`.trim().replace(/\.$/, ''),
-    tautan: tenantLinkUrl(db, contact?.trackCode) ?? 'tautan kos Anda',
+    tautan: tenantLinkUrl(store, contact?.trackCode) ?? 'tautan kos Anda',
   })
 }

@@ -7,7 +7,7 @@ import { dayMonthShortText } from '../../values/days'
 import { fillPlaceholders } from '../../values/texts'
 import { gateConfig, kosGateText, kosGateTextFilled } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
-import { tenantLinkUrl } from '../messages/tenant-link'
+import { personalPageUrl } from '../messages/tenant-link'
 import { guardianConsentText, guardianKosName } from './consent-text'
 import {
   canWorkGuardians,
@@ -115,7 +115,7 @@ const linkText = ({ row }: Guardian) =>
 
 function guardianLinkUrl(db: LocalDb, { row, now }: Guardian) {
   const signsOnPage = now.status === 'MENUNGGU' && row.minor === 1 && row.approved_by
-  return now.status === 'AKTIF' || signsOnPage ? tenantLinkUrl(db, row.track_code) : null
+  return now.status === 'AKTIF' || signsOnPage ? personalPageUrl(db, row.track_code) : null
 }
 
 /** What the tenant, or the guardian of a minor, reads and agrees to on this phone. */

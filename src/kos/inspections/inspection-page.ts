@@ -72,7 +72,8 @@ export function inspectionPage(store: StoreService, inspectionId: string) {
             statement: `Kamar ${code}: ${items.length} baris cek masuk.`,
             name: holderName(loadLeaseBundle(store, inspection.lease_id)),
             /** What is stored here reaches the tenant's page. */
-            hasLink: !tenantLinkSyncNote(db) && leaseTenantLink(db, inspection.lease_id) !== null,
+            hasLink:
+              !tenantLinkSyncNote(db) && leaseTenantLink(store, inspection.lease_id) !== null,
           }
         : null,
     rows: items.map((item) => rowOf(db, bundle, item)),
