@@ -12,6 +12,7 @@ import {
   isOpenDisplayStatus,
 } from '../../billing/invoices/invoice-view'
 import { findTwicePaidPairs, voidedPaymentIds } from '../../billing/invoices/payment-record'
+import { whoCancelsPayments } from '../../pos/sales/bill-of-sale'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { invoiceStatusLabels } from './bill-status-labels'
@@ -74,6 +75,7 @@ export function billDetail(store: StoreService, id: string) {
     ...paymentsView(listBillPayments(store.db, id), canSettle),
     canKeepTwice: canManage,
     canCancelPayments: canSettle,
+    cancelNote: !canSettle && row.invoice.paid_idr > 0 ? whoCancelsPayments : null,
   }
 }
 
