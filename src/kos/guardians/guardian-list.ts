@@ -15,6 +15,7 @@ import {
   listOccupantGuardians,
   loadGuardian,
   loadOccupant,
+  requireGuardianWork,
   type WatchedTenant,
 } from './guardian-records'
 import { guardianRelationLabel } from './guardian-status'
@@ -119,7 +120,9 @@ function guardianLinkUrl(db: LocalDb, { row, now }: Guardian) {
 }
 
 /** What the tenant, or the guardian of a minor, reads and agrees to on this phone. */
-export function consentPage({ db }: StoreService, guardianId: string) {
+export function consentPage(store: StoreService, guardianId: string) {
+  requireGuardianWork(store)
+  const { db } = store
   const { row } = loadGuardian(db, guardianId)
   const tenant = loadOccupant(db, row.occupant_id)
   return {
