@@ -5,6 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { cleanPublicText } from '../../values/texts'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
+import { mayReceivePackages } from '../staff-jobs/staff-jobs'
 import { sellCod } from './cod-sales'
 import { keepsCash } from './intake'
 import { addPackageLog, loadPackage, updatePackageRow } from './parcel-records'
@@ -65,6 +66,19 @@ const isCodeRight = (parcel: Parcel, { code }: HandOut) =>
 export const codToCollect = ({ cod_idr, cod_mode }: Parcel) =>
   cod_mode === 'LANGSUNG' ? (cod_idr ?? 0) : 0
 
+/** Nobody told the tenant the code: who looks after parcels sees to it that the right person gets it. */
+const mayGiveForProof = (store: StoreService, parcel: Parcel) =>
+  !asksForCode(store.db, parcel) && mayReceivePackages(store)
+
+/** Whether there is a way in which this person can hand it out. */
+export const mayHandOut = (store: StoreService, parcel: Parcel) =>
+  parcel.status === 'MENUNGGU' &&
+  store.hasPermission('services.operate') &&
+  (!parcel.pickup_code ||
+    asksForCode(store.db, parcel) ||
+    mayReceivePackages(store) ||
+    store.hasPermission('services.manage'))
+
 export const NO_CASH_TEXT =
   'COD ini dibayar saat diambil. Minta penjaga atau pengelola yang memegang kas.'
 
@@ -85,7 +99,7 @@ function checkHandOut(store: StoreService, parcel: Parcel, handOut: HandOut) {
     if ((pickerName(handOut) ?? '').length < 2) refuse('Tulis nama pengambil', 'name')
     if (!proofOf(handOut)) refuse('Foto pengambil atau tanda tangan wajib')
   }
-  const isWithoutCode = mode === 'OTHER' && (noCode || !asksForCode(store.db, parcel))
+  const isWithoutCode = mode === 'OTHER' && (noCode || mayGiveForProof(store, parcel))
   if (parcel.pickup_code && !isWithoutCode && !isCodeRight(parcel, handOut)) {
     refuse('Paket ini butuh kode ambil dari penghuni', 'code')
   }

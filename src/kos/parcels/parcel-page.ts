@@ -10,7 +10,7 @@ import { rupiahText } from '../../values/money'
 import { wrongCodBills } from '../billing/parcel-charges'
 import { readKosPhoto } from '../photos/kos-photos'
 import { type WrongCodSale, wrongCodSales } from './cod-sales'
-import { codToCollect, NO_CASH_TEXT } from './hand-out'
+import { codToCollect, mayHandOut, NO_CASH_TEXT } from './hand-out'
 import { keepsCash } from './intake'
 import { packageClaimIsOpen } from './open-claims'
 import { isFood, isWaiting, packageAgeState, packageSettings } from './parcel-age'
@@ -63,7 +63,7 @@ export function parcelPage(store: StoreService, packageId: string) {
       : null,
     claim: isMissed ? { note: newestClaimNote(db, packageId) ?? row.claim_note } : null,
     wrongPayments: wrongPaymentsOf(store, row),
-    handOut: row.status === 'MENUNGGU' && canOperate ? handOutOf(store, parcel) : null,
+    handOut: mayHandOut(store, row) ? handOutOf(store, parcel) : null,
     recipientLabel:
       isHere && canOperate
         ? packageOwnerUnknown(parcel)

@@ -63,10 +63,14 @@ const signInStaff = (job: string) => {
 
 test('a code that nobody told the tenant is not asked for: whoever fetches the parcel leaves a proof', async () => {
   const id = receive()
+  const other = { mode: 'OTHER', name: 'Sari', signature: picture } as const
+  signInStaff('TEKNISI')
+  expect(page(id).handOut).toBeNull()
+  await expect(app.core.parcels.handOut(id, other)).rejects.toThrow('butuh kode ambil')
+  signInAs(app, app.ownerId)
   signInStaff('SATPAM')
   expect(page(id)).toMatchObject({ hasCode: true, asksCode: false })
   expect(page(id).details).not.toContain('Penghuni punya kode ambil 4 angka')
-  const other = { mode: 'OTHER', name: 'Sari', signature: picture } as const
   await expect(app.core.parcels.handOut(id, { mode: 'NO_CODE' })).rejects.toThrow()
   await expect(app.core.parcels.handOut(id, { ...other, signature: undefined })).rejects.toThrow(
     'Foto pengambil atau tanda tangan wajib',
