@@ -30,7 +30,12 @@ export const payers = (store: StoreService): Payer[] =>
       customerId,
       number: first.invoice.number,
       title,
-      details: joined(`${rows.length} tagihan`, rupiahText(dueIdr), late),
+      details: joined(
+        `${rows.length} tagihan`,
+        rupiahText(dueIdr),
+        !rows.some(isIssued) && 'belum terbit',
+        late,
+      ),
       isLate: first.daysLate > 0,
       search: `${title} ${first.tenantPhone?.replace(/\D/g, '') ?? ''}`.toLowerCase(),
     }

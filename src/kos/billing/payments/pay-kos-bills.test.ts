@@ -55,7 +55,9 @@ test('rent is paid before its bill went out, and undone with it', async () => {
   })
   const april = core.bills.list('2026-04').readyIds[0]!
   const form = () => core.bills.payForm({ customerId })
-  expect(core.bills.payers()).toMatchObject([{ customerId, details: '1 tagihan · Rp1.000.000' }])
+  expect(core.bills.payers()).toMatchObject([
+    { customerId, details: '1 tagihan · Rp1.000.000 · belum terbit' },
+  ])
   expect(form()).toMatchObject({
     chosenIds: [april],
     bills: [{ details: 'Sisa Rp1.000.000 · belum terbit' }],
