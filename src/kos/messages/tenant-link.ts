@@ -6,15 +6,20 @@ import { isText } from '../../values/json'
 import { isGuardJob, isTechnicianJob } from '../staff-jobs/staff-jobs'
 
 /** The web page of whoever holds a contract; null: none, or not for this person. */
-export function leaseTenantLink(store: StoreService, leaseId: string): string | null {
-  const holder = store.db.selectOne<{ track_code: string | null }>(
+export const leaseTenantLink = (store: StoreService, leaseId: string) =>
+  tenantLinkUrl(store, holderTrackCode(store.db, leaseId))
+
+/** Whether what is stored here can be read on that page, whoever asks. */
+export const hasTenantPage = (db: LocalDb, leaseId: string) =>
+  !tenantLinkSyncNote(db) && personalPageUrl(db, holderTrackCode(db, leaseId)) !== null
+
+const holderTrackCode = (db: LocalDb, leaseId: string) =>
+  db.selectOne<{ track_code: string | null }>(
     `SELECT track_code FROM kos_lease_occupants
      WHERE lease_id = ? AND role = 'PENANGGUNG' AND deleted_at IS NULL
      ORDER BY created_at, id LIMIT 1`,
     [leaseId],
-  )
-  return tenantLinkUrl(store, holder?.track_code)
-}
+  )?.track_code
 
 export const tenantLinkUrl = (store: StoreService, trackCode: string | null | undefined) =>
   seesTenantLinks(store) ? personalPageUrl(store.db, trackCode) : null
