@@ -1,5 +1,6 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
 import type { BillPayment } from '../../../billing/invoices/invoice-rows'
+import { issueInvoices } from '../../../billing/invoices/issue-invoices'
 import {
   type BillPaymentResult,
   payInvoice,
@@ -12,7 +13,7 @@ import type { StoreService } from '../../../store/store-service'
 import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
 import { storedKosSetting } from '../../settings/kos-settings'
-import { type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
+import { asIssued, type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
 
 export interface BillsPayment {
   /** Issued bills of one tenant. */
@@ -32,7 +33,16 @@ export function allowedBillPayMethods(store: StoreService): string[] {
   return storedKosSetting(store.db).guardTransfer === true ? ['CASH', 'TRANSFER', 'QRIS'] : ['CASH']
 }
 
-/** Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. */
+/** Money that never reaches their hands is checked by others, unless the owner lets them. */
+export const takesOnlyCash = (store: StoreService) =>
+  !allowedBillPayMethods(store).includes('TRANSFER')
+
+export const onlyCash = () => new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
+
+/**
+ * Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. Those
+ * that are ready are issued with it.
+ */
 export function payKosBills(
   store: StoreService,
   { invoiceIds, amountIdr, method, idempotencyKey }: BillsPayment,
@@ -41,7 +51,7 @@ export function payKosBills(
   const { db } = store
   store.requirePermission('services.operate')
   if (!allowedBillPayMethods(store).includes(method)) {
-    throw new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
+    throw onlyCash()
   }
   if (invoiceIds.length === 0) throw new AppError('INVALID', 'Pilih tagihan yang dibayar')
   if (!(amountIdr > 0)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
@@ -49,8 +59,13 @@ export function payKosBills(
     const earlier = storedKosPayments(db, idempotencyKey)
     if (earlier.length > 0) return earlier
     const invoices = chosenInvoices(store, invoiceIds, day)
+    const shares = splitKosPayment(invoices, amountIdr)
+    issueInvoices(
+      store,
+      shares.map(({ invoiceId }) => invoiceId),
+    )
     kosEnsureCashShift(store)
-    return splitKosPayment(invoices, amountIdr).map(({ invoiceId, shareIdr }) =>
+    return shares.map(({ invoiceId, shareIdr }) =>
       payInvoice(store, {
         invoiceId,
         amountIdr: shareIdr,
@@ -76,7 +91,8 @@ export const storedKosPayments = (db: LocalDb, key: string): BillPaymentResult[]
 
 /** The one that was due first comes first; those of one day as they were chosen. */
 function chosenInvoices(store: StoreService, ids: readonly string[], day: Day) {
-  const rows = new Map(listKosInvoices(store, { ids }, day).map((row) => [row.invoice.id, row]))
+  const listed = asIssued(store, listKosInvoices(store, { ids }, day), day)
+  const rows = new Map(listed.map((row) => [row.invoice.id, row]))
   const invoices = [...new Set(ids)].map((id) => {
     const row = rows.get(id)
     if (!row) throw notFound('Tagihan')
