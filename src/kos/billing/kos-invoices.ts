@@ -78,18 +78,6 @@ export function listKosInvoices(
   })
 }
 
-/** Those that aren't issued yet with what they come to once they are: a late fee waits for nobody. */
-export function asIssued(
-  store: StoreService,
-  rows: readonly KosInvoiceRow[],
-  asOf: Day = businessToday(store.db),
-): KosInvoiceRow[] {
-  const unissued = rows.filter(({ invoice }) => !isIssuedStatus(invoice.status))
-  const issued = unissued.map(({ invoice }) => ({ ...invoice, status: 'ISSUED' }))
-  const lateness = latenessOf(store, issued, asOf)
-  return rows.map((row) => (unissued.includes(row) ? { ...row, ...lateness(row.invoice) } : row))
-}
-
 export function kosInvoiceById(store: StoreService, id: string, asOf?: Day): KosInvoiceRow {
   const [row] = listKosInvoices(store, { ids: [id] }, asOf)
   if (!row) throw notFound('Tagihan')

@@ -5,7 +5,7 @@ import { type Day, daysBetween } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
-import { asIssued, type KosInvoiceRow, listKosInvoices } from './kos-invoices'
+import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 
 export type UnpaidBills = ReturnType<typeof unpaidBills>
 
@@ -29,7 +29,7 @@ export function listPayableKosInvoices(store: StoreService): KosInvoiceRow[] {
   const ready = listKosInvoices(store, { statuses: unissued }).filter(
     ({ displayStatus, balanceIdr }) => displayStatus === 'READY' && balanceIdr > 0,
   )
-  return [...unpaid, ...asIssued(store, ready)].sort(latestFirst)
+  return [...unpaid, ...ready].sort(latestFirst)
 }
 
 const unissued = ['DRAFT', 'READY', 'WAITING_METER']

@@ -67,9 +67,9 @@ test('rent is paid before its bill went out, and undone with it', async () => {
   expect(core.payments.undoPayment('urung')).toBe(true)
   expect(billOf(house, april)).toMatchObject({ status: 'DRAFT', paid: 0 })
 
-  // Late by now: it costs what it would have if it had gone out in time.
+  // It should have gone out long ago: nobody is fined because the house was late.
   setMoment('2026-04-10T03:00:00Z')
-  expect(form().bills).toMatchObject([{ dueIdr: 1_020_000 }])
+  expect(form().bills).toMatchObject([{ dueIdr: 1_000_000 }])
   const caretaker = addStaff(house, 'PETUGAS')
   signInAs(house, caretaker)
   expect(core.bills.payers()).toEqual([])
@@ -77,9 +77,9 @@ test('rent is paid before its bill went out, and undone with it', async () => {
   expect(() => pay(house, payment)).toThrow('tidak memiliki akses')
   signInAs(house, house.ownerId)
   expect(core.bills.unpayableNote()).toBeNull()
-  core.payments.notePayment({ ...payment, amountIdr: 1_020_000, idempotencyKey: 'bayar' })
+  core.payments.notePayment({ ...payment, idempotencyKey: 'bayar' })
   core.payments.storeNotedPayment('bayar')
-  expect(billOf(house, april)).toEqual({ status: 'PAID', total: 1_020_000, paid: 1_020_000 })
+  expect(billOf(house, april)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
   expect(findRow(db, 'bill_invoices', april)).toMatchObject({ sent_at: null })
 
   // Only what gets money is issued.

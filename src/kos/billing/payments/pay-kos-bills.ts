@@ -13,7 +13,7 @@ import type { StoreService } from '../../../store/store-service'
 import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
 import { storedKosSetting } from '../../settings/kos-settings'
-import { asIssued, type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
+import { type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
 
 export interface BillsPayment {
   /** Issued bills of one tenant. */
@@ -91,8 +91,7 @@ export const storedKosPayments = (db: LocalDb, key: string): BillPaymentResult[]
 
 /** The one that was due first comes first; those of one day as they were chosen. */
 function chosenInvoices(store: StoreService, ids: readonly string[], day: Day) {
-  const listed = asIssued(store, listKosInvoices(store, { ids }, day), day)
-  const rows = new Map(listed.map((row) => [row.invoice.id, row]))
+  const rows = new Map(listKosInvoices(store, { ids }, day).map((row) => [row.invoice.id, row]))
   const invoices = [...new Set(ids)].map((id) => {
     const row = rows.get(id)
     if (!row) throw notFound('Tagihan')
