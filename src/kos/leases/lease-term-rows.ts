@@ -1,4 +1,5 @@
-import { entryInEffect, loadScheduleTerms } from '../../billing/terms/schedule-terms'
+import { canBeBilled } from '../../billing/terms/damaged-terms'
+import { entryInEffect, loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import type { ScheduleTerms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
@@ -15,6 +16,17 @@ export function leaseTermRows(db: LocalDb, lease: KosLease) {
   const history = loadScheduleTerms(db, lease.schedule_id)
   const entry = entryInEffect(history, dayShown(lease, businessToday(db))) ?? history[0]
   return entry ? [...rentRow(lease, entry), ...utilityRows(entry), ...feeRows(entry)] : []
+}
+
+/** undefined: the bills of the lease come by themselves. */
+export function billsProblemOf(db: LocalDb, { schedule_id, start_on }: KosLease) {
+  if (!schedule_id) return undefined
+  const history = loadScheduleTerms(db, schedule_id)
+  const today = businessToday(db)
+  const days = [start_on ?? today, start_on && start_on > today ? start_on : today]
+  return days.every((day) => canBeBilled(termsInEffect(history, day)))
+    ? undefined
+    : 'Tagihan tidak dibuat lagi: harga sewa kontrak ini rusak dan tidak terbaca. Catat penghuni keluar, selesaikan Hitung keluar, lalu buat kontrak baru.'
 }
 
 function dayShown({ start_on, end_on, move_out_on }: KosLease, today: Day): Day {
