@@ -1,9 +1,10 @@
 import { canBeBilled } from '../../billing/terms/damaged-terms'
 import { entryInEffect, loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
+import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
-import type { Day } from '../../values/days'
+import { type Day, isDay } from '../../values/days'
 import { isObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { type Utility, type UtilityRule, utilityRuleText } from '../settings/utility-rules'
@@ -24,7 +25,8 @@ export function billsProblemOf(db: LocalDb, { schedule_id, start_on }: KosLease)
   const history = loadScheduleTerms(db, schedule_id)
   const today = businessToday(db)
   const days = [start_on ?? today, start_on && start_on > today ? start_on : today]
-  return days.every((day) => canBeBilled(termsInEffect(history, day)))
+  const { start_on: billedFrom } = loadBillSchedule(db, schedule_id)
+  return isDay(billedFrom) && days.every((day) => canBeBilled(termsInEffect(history, day)))
     ? undefined
     : 'Tagihan tidak dibuat lagi: harga sewa kontrak ini rusak dan tidak terbaca. Catat penghuni keluar, selesaikan Hitung keluar, lalu buat kontrak baru.'
 }

@@ -521,16 +521,19 @@ test('pictures of the room and of identity cards get their day of removal, also 
 })
 
 test.each([
-  ['without a price', "'{}'"],
-  ['that are no terms', "'rusak'"],
-  ['of three months without their price', "json_remove(json_set(terms_json, '$.rent.period_months', 3), '$.rent.period_price_idr')"],
-])('a tenant with terms %s is told of no bills and leaves all the same', (_name, terms) => {
-  const { leaseId, scheduleId } = addBilledLease(app, unitId, { start_on: '2026-01-01' })
+  ['terms without a price', "bill_schedule_terms SET terms_json = '{}'"],
+  ['terms that are none', "bill_schedule_terms SET terms_json = 'rusak'"],
+  [
+    'no price for three months',
+    `bill_schedule_terms SET terms_json =
+       json_remove(json_set(terms_json, '$.rent.period_months', 3), '$.rent.period_price_idr')`,
+  ],
+  ['no first day', "bill_schedules SET start_on = 'rusak'"],
+])('a tenant whose bills have %s is told of none and leaves all the same', (_name, damage) => {
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-01-01' })
   addLeaseDeposit(app.app.store(), leaseId, 500_000)
   expect(app.core.leases.page(leaseId).billsProblem).toBeUndefined()
-  app.db.execute(`UPDATE bill_schedule_terms SET terms_json = ${terms} WHERE schedule_id = ?`, [
-    scheduleId,
-  ])
+  app.db.execute(`UPDATE ${damage}`)
   setMoment('2026-03-31T03:00:00Z')
   expect(app.core.leases.page(leaseId).billsProblem).toMatch('Tagihan tidak dibuat')
   app.core.leases.giveNotice(leaseId, '2026-03-31')
