@@ -220,7 +220,11 @@ export const calls: Call[] = [
     withinMs: 20,
   },
   { name: 'guard post', run: lookAtGate, withinMs: 5 },
-  { name: 'home of a guard', run: ({ gate: { app } }) => guardHome(app.store()), withinMs: 5 },
+  {
+    name: 'home of a guard',
+    run: ({ gate: { app } }) => guardHome(app.store(), (_, read) => read()),
+    withinMs: 5,
+  },
   {
     name: 'plate that is typed',
     run: ({ gate: { core } }) => core.guardHome.searchPlates('10'),

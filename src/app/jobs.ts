@@ -15,6 +15,7 @@ import { refreshes, removals, runPasses } from './passes'
 /** All that the app does by itself while it is open. */
 export const jobs = (app: AppContext): Job[] => [
   { run: () => storeLeftPayments(app), firstAfter: 0, inBackground: true },
+  { run: () => storeWaitingPayments(app), firstAfter: MINUTE, every: MINUTE, inBackground: true },
   {
     run: () => app.errorLog.save(),
     firstAfter: MINUTE,
@@ -82,6 +83,13 @@ async function storeLeftPayments(app: AppContext) {
   if (readPaymentNotes(app.db).length === 0) return
   const { storeLeftPayments } = await import('../kos/billing/payments/noted-payments')
   storeLeftPayments(app, (error) => app.errorLog.record(error, 'payments'))
+}
+
+/** Money was taken, and the phone was full. */
+async function storeWaitingPayments(app: AppContext) {
+  if (readPaymentNotes(app.db).length === 0) return
+  const { storeWaitingPayments } = await import('../kos/billing/payments/noted-payments')
+  storeWaitingPayments(app)
 }
 
 async function backUpDaily(app: AppContext) {

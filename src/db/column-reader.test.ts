@@ -14,7 +14,7 @@ function seededRandom(seed: number) {
   }
 }
 
-test('every stored value reads as the library reads it', () => {
+test('every stored value reads as the library reads it, and numbers always as numbers', () => {
   const connection = memoryDatabases().open('/dravio.db')
   const db = openLocalDb(connection)
   const random = seededRandom(7)
@@ -38,7 +38,17 @@ test('every stored value reads as the library reads it', () => {
     db.execute('INSERT INTO mixed VALUES (?, ?, ?, ?, ?)', [n, ...values])
   }
   const sql = 'SELECT * FROM mixed ORDER BY n'
-  expect(db.select(sql)).toEqual(connection.db.selectObjects(sql))
+  const read = connection.db
+    .selectObjects(sql)
+    .map((row) =>
+      Object.fromEntries(
+        Object.entries(row).map(([name, value]) => [
+          name,
+          typeof value === 'bigint' ? Number(value) : value,
+        ]),
+      ),
+    )
+  expect(db.select(sql)).toEqual(read)
 })
 
 test('a text is read whole, where the library would cut it', () => {

@@ -37,10 +37,9 @@ export function columnReader({ capi, wasm }: Sqlite3Static) {
         return null
       case capi.SQLITE_TEXT:
         return readText(pointer, column)
-      case capi.SQLITE_INTEGER: {
-        const value = sqlite3_column_double(pointer, column)
-        if (Number.isSafeInteger(value)) return value
-      }
+      // Beyond what a number holds exactly nothing was counted, and a BigInt would stop every sum.
+      case capi.SQLITE_INTEGER:
+        return sqlite3_column_double(pointer, column)
     }
     return statement.get(column) as SqlValue
   }

@@ -7,6 +7,8 @@ export interface Column<Value = unknown, Needed extends boolean = boolean> {
   readonly type: 'TEXT' | 'INTEGER'
   readonly notNull: boolean
   readonly default: string | null
+  /** What a text tells; other devices' rows with anything else are not taken over. */
+  readonly holds?: 'DAY' | 'TIME' | 'ANYTHING'
   readonly key?: 'PRIMARY KEY' | 'PRIMARY KEY AUTOINCREMENT'
   readonly value?: Value
   readonly needed?: Needed
@@ -32,6 +34,18 @@ export const textOr = (def: string) => column<string, false>('TEXT', true, def)
 export const intOr = (def: number) => column<number, false>('INTEGER', true, def)
 export const maybeTextOr = (def: string) => column<string | null, false>('TEXT', false, def)
 export const maybeIntOr = (def: number) => column<number | null, false>('INTEGER', false, def)
+
+const holding = <C extends Column>(kind: C, holds: Column['holds']): C => ({ ...kind, holds })
+
+// For what the app reckons with. A day or time that is only shown or compared may be a plain text: for
+// one odd value in it no row has to stay away.
+export const day = holding(text, 'DAY')
+export const maybeDay = holding(maybeText, 'DAY')
+export const time = holding(text, 'TIME')
+export const maybeTime = holding(maybeText, 'TIME')
+/** Made for numbers, and texts stand in it. */
+export const maybeAny = holding(maybeInt, 'ANYTHING')
+
 export const key: Column<string, true> = { ...text, key: 'PRIMARY KEY' }
 export const autoKey: Column<number, false> = {
   ...intOr(0),
@@ -41,7 +55,7 @@ export const autoKey: Column<number, false> = {
 
 /** The four columns of nearly every row that travels between phones. */
 export const stamps = {
-  created_at: text,
+  created_at: time,
   updated_at: text,
   deleted_at: maybeText,
   version: intOr(1),

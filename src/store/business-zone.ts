@@ -11,8 +11,12 @@ export function businessZone(db: LocalDb): string {
   return isText(zone) ? zone : 'WIB'
 }
 
-/** Its UTC fields show what the clocks of that zone show. */
-const clockInZone = (moment: Date, zone: string) => new Date(moment.getTime() + offsetOf(zone))
+/**
+ * Its UTC fields show what the clocks of that zone show. A time that can't be read, as in an old copy,
+ * is shown as one of 1970: it must not take everything beside it off the screen.
+ */
+const clockInZone = (moment: Date, zone: string) =>
+  new Date((moment.getTime() || 0) + offsetOf(zone))
 
 const offsetOf = (zone: string) => (offsetMinutes[zone] ?? 420) * 60_000
 

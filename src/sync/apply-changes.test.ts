@@ -170,6 +170,61 @@ test('a row that breaks a rule waits until it can be taken over, and holds up no
   expect(db.selectOne('SELECT username FROM users WHERE id = ?', ['budi-2'])).toBeDefined()
 })
 
+describe('a value that no screen could reckon with', () => {
+  const bill = (minute: number, values: object) => ({
+    ...{ id: 'i1', schedule_id: 's1', customer_id: 'c1', app: 'KOS', number: 'A1-2601' },
+    ...{ period: '2026-01', period_from: '2026-01-05', period_to: '2026-02-04' },
+    ...{ due_on: '2026-01-05', created_at: at(0), updated_at: at(minute), ...values },
+  })
+  const billHere = () => db.selectOne('SELECT due_on, subtotal_idr FROM bill_invoices')
+
+  test.each<[string, object]>([
+    ['a day that is none', { due_on: '2026-02-30' }],
+    ['a day with its time', { due_on: '2026-01-05T00:00:00.000Z' }],
+    ['a time that is none', { issued_at: 'kemarin' }],
+    ['a number beyond counting', { subtotal_idr: 2 ** 60 }],
+    ['a text for a number', { subtotal_idr: 'sejuta' }],
+    ['an object for a number', { subtotal_idr: {} }],
+  ])('keeps its row aside until that is mended: %s', (_name, damage) => {
+    const table = 'bill_invoices'
+    pull(bill(1, damage), { table })
+    expect(billHere()).toBeUndefined()
+    pull(bill(2, { subtotal_idr: 5 }), { table })
+    pull(bill(3, damage), { table })
+    expect(billHere()).toEqual({ due_on: '2026-01-05', subtotal_idr: 5 })
+    retryUnapplied(db, OWN)
+    expect(syncStatus(db).unapplied).toMatchObject([{ table, rowId: 'i1' }])
+    pull(bill(4, { subtotal_idr: 6 }), { table })
+    expect(billHere()).toEqual({ due_on: '2026-01-05', subtotal_idr: 6 })
+    expect(syncStatus(db).unapplied).toEqual([])
+  })
+
+  test.each<[string, string, object]>([
+    ['a number as text', 'bill_invoices', bill(1, { subtotal_idr: '5000' })],
+    ['half a rupiah', 'bill_invoices', bill(1, { subtotal_idr: 2.5 })],
+    ['a truth value', 'kos_units', room(1, { sort: true })],
+    ['a day for a time', 'bill_invoices', bill(1, { issued_at: '2026-01-05' })],
+    ['an empty text for no time', 'bill_invoices', bill(1, { issued_at: '' })],
+    ['a change nobody can date', 'bill_invoices', { ...bill(1, {}), updated_at: 'kemarin' }],
+    [
+      'the version of a contract',
+      'kos_leases',
+      { ...room(1), number: 'K-1', unit_id: 'u1', customer_id: 'c1', terms_version: 'k1' },
+    ],
+  ])('is none of what others rightly write: %s', (_name, table, row) => {
+    pull(row, { table })
+    expect(syncStatus(db).unapplied).toEqual([])
+    expect(db.select(`SELECT id FROM ${table}`)).toHaveLength(1)
+  })
+
+  test('leaves the row that came with it before as it is', () => {
+    insertRow(db, 'bill_invoices', bill(1, { due_on: 'besok' }))
+    sentAll()
+    pull(bill(2, { due_on: 'besok', subtotal_idr: 7 }), { table: 'bill_invoices' })
+    expect(billHere()).toEqual({ due_on: 'besok', subtotal_idr: 7 })
+  })
+})
+
 test('a page that fails changes nothing', () => {
   const broken = change(room(2, { id: 'u2' }))
   Object.defineProperty(broken.data, 'code', {
@@ -257,7 +312,13 @@ describe('what a phone that has not heard of it cannot undo', () => {
       ...{ id: 'x1', status, created_at: at(0), updated_at: at(minute) },
       ...(table === 'kos_guard_tasks'
         ? { request_id: 'r1', kind: 'BANGUNKAN' }
-        : { unit_id: 'u1', number: 'T-1', guest_name: 'Budi', from_on: '-', to_on: '-' }),
+        : {
+            unit_id: 'u1',
+            number: 'T-1',
+            guest_name: 'Budi',
+            from_on: '2026-03-05',
+            to_on: '2026-03-06',
+          }),
     })
     pull(row(1, further), { table })
     pull(row(5, other), { table })

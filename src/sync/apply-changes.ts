@@ -1,4 +1,5 @@
 import { nowIso } from '../db/clock'
+import { fitsColumn } from '../db/column-values'
 import { isConstraintFailure, type LocalDb } from '../db/local-db'
 import { runWhileApplying, syncFlag } from '../store/sync-flag'
 import { readJson } from '../values/json'
@@ -75,8 +76,9 @@ function applyOrKeep(page: Page, change: PulledChange) {
   try {
     if (apply(page, change)) page.news.push(change)
   } catch (error) {
-    if (!isConstraintFailure(error)) throw error
-    if (!setAsideAtOnce(page.db, change)) {
+    const isUnreadable = error instanceof UnreadableRow
+    if (!isUnreadable && !isConstraintFailure(error)) throw error
+    if (isUnreadable || !setAsideAtOnce(page.db, change)) {
       keepAside(page, change)
       return
     }
@@ -206,6 +208,9 @@ function write(page: Page, change: PulledChange, here: StoredRow | undefined) {
   return differs
 }
 
+/** It holds something that no screen could reckon with. */
+class UnreadableRow extends Error {}
+
 /** Column names are those of the table, never the sender's. */
 function writeRow(
   db: LocalDb,
@@ -215,13 +220,19 @@ function writeRow(
 ) {
   const columns = Object.keys(row)
   const values = Object.values(row)
+  if (here && columns.every((column) => here[column] === row[column])) return false
+  for (const [column, kind] of table.columns) {
+    const value = row[column] ?? null
+    // What is here already does no more harm than before.
+    if (value === here?.[column] || fitsColumn(kind, value)) continue
+    throw new UnreadableRow(`${table.name}.${column}`)
+  }
   if (!here) {
     const names = columns.map((column) => `"${column}"`).join(', ')
     const places = columns.map(() => '?').join(', ')
     db.execute(`INSERT INTO "${table.name}" (${names}) VALUES (${places})`, values)
     return true
   }
-  if (columns.every((column) => here[column] === row[column])) return false
   const set = columns.map((column) => `"${column}" = ?`).join(', ')
   db.execute(`UPDATE "${table.name}" SET ${set} WHERE ${table.whereKey}`, [...values, ...key])
   return true

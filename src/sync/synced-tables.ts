@@ -1,6 +1,7 @@
 import { appContract, type ContractTable } from '../db/contract'
 import type { LocalDb } from '../db/local-db'
-import type { SqlValue } from '../db/table'
+import { type ContractTableName, contractTables } from '../db/schema/tables'
+import type { Column, SqlValue } from '../db/table'
 
 export type StoredRow = Record<string, SqlValue>
 
@@ -12,7 +13,7 @@ export interface SyncedTable {
   filter: ContractTable['syncFilter']
   /** A row that reached one of the values never goes back. */
   terminal: NonNullable<ContractTable['merge']>['terminal'] | undefined
-  columns: ReadonlySet<string>
+  columns: ReadonlyMap<string, Column>
   /** Finds one row by its key values. */
   whereKey: string
 }
@@ -29,12 +30,12 @@ export function syncedTables() {
   return tables
 }
 
-const syncedTable = ({ name, syncKey, syncFilter, merge, columns }: ContractTable) => ({
+const syncedTable = ({ name, syncKey, syncFilter, merge }: ContractTable) => ({
   name,
   key: syncKey,
   filter: syncFilter,
   terminal: merge?.terminal,
-  columns: new Set(columns.map((column) => column.name)),
+  columns: new Map(Object.entries<Column>(contractTables[name as ContractTableName].columns)),
   whereKey: syncKey.map((column) => `"${column}" = ?`).join(' AND '),
 })
 

@@ -29,6 +29,11 @@ export function parseYmd(day: Day) {
   return date
 }
 
+export const isDay = (value: unknown): value is Day => {
+  const time = typeof value === 'string' ? Date.parse(`${value}T00:00:00.000Z`) : Number.NaN
+  return !Number.isNaN(time) && ymdText(new Date(time)) === value
+}
+
 export const ymdText = (date: Date): Day => date.toISOString().slice(0, 10)
 
 /** The day that the phone's own calendar shows at that moment. */

@@ -76,7 +76,7 @@ export function differences(one: House, other: House): string[] {
     const [rows, others] = [rowsOf(one.db, table), rowsOf(other.db, table)]
     return [...new Set([...rows.keys(), ...others.keys()])].flatMap((id) => {
       const [row = {}, theirs = {}] = [rows.get(id), others.get(id)]
-      const columns = [...table.columns].filter((column) => row[column] !== theirs[column])
+      const columns = [...table.columns.keys()].filter((column) => row[column] !== theirs[column])
       return columns.length === 0
         ? []
         : `${table.name} ${id}: ${columns.map((name) => `${name} ${row[name]} / ${theirs[name]}`)}`

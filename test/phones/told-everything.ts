@@ -14,7 +14,7 @@ const columns: Record<string, { stays: string; noted: string }> = {
   kos_tickets: { stays: 'status, tenant_note, after_photo_ids_json', noted: 'internal_note' },
   kos_packages: { stays: 'status, unit_id, customer_id, pickup_code, picked_at', noted: 'shelf' },
   kos_guard_tasks: { stays: 'status, result, done_by', noted: 'note' },
-  kos_facilities: { stays: 'status, stock_json', noted: 'expires_on' },
+  kos_facilities: { stays: 'status, stock_json', noted: 'name' },
   kos_guest_stays: { stays: 'status, amount_idr', noted: 'note' },
 }
 

@@ -156,9 +156,12 @@ test('a schedule that fails is told and holds up no other; what has nothing to d
   const all = store.db.select<Row<'bill_schedules'>>('SELECT * FROM bill_schedules ORDER BY ref_id')
   const made = refreshInvoicesOf(store.db, all, '2026-03-01', (error) => errors.push(String(error)))
   expect(made).toEqual(bills(fine).map(({ id }) => id))
-  expect(errors).toEqual(['Error: Billing terms without rent.monthly_idr', 'Error: No such room'])
+  expect(errors).toEqual([
+    'INVALID: Harga sewa kontrak ini tidak terbaca [Billing terms without rent.monthly_idr]',
+    'Error: No such room',
+  ])
   expect(garages.loads).toEqual([2])
-  expect(() => refresh(store, broken, '2026-03-01')).toThrow('rent.monthly_idr')
+  expect(() => refresh(store, broken, '2026-03-01')).toThrow('Harga sewa')
   expect(refresh(store, ended, '2026-03-01')).toEqual([])
   signInAs(store, addStaff(store, 'GUDANG'))
   expect(() => refresh(store, fine, '2026-03-01')).toThrow('Anda tidak memiliki akses')

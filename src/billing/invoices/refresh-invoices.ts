@@ -1,11 +1,12 @@
 import type { LocalDb } from '../../db/local-db'
 import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, isDay } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { billingAppFor, requireBillingPermission, type ScheduleSource } from '../billing-apps'
 import { draftDay, planRentPeriods, termsOn, walkPeriods } from '../plan/rent-plan'
 import type { RentPeriod } from '../plan/rent-plan-types'
+import { DamagedTerms } from '../terms/damaged-terms'
 import { loadTermsOfSchedules } from '../terms/schedule-terms'
 import { type BillSchedule, loadBillSchedule } from '../terms/schedules'
 import type { Month, ScheduleTerms } from '../terms/terms'
@@ -108,6 +109,7 @@ function horizonOf({ open }: ScheduleState, day: Day): Day {
  * else that makes up a bill is read.
  */
 function hasOpenPeriod({ schedule, terms, issued, open }: ScheduleState, day: Day) {
+  if (!isDay(schedule.start_on)) throw new DamagedTerms(`Billed from ${schedule.start_on}`)
   if (open.size > 0) return true
   const lease = { startOn: schedule.start_on, endOn: schedule.end_on, moveOutOn: null }
   return walkPeriods(lease, termsOn(terms, schedule.start_on), planHorizon(day)).some(

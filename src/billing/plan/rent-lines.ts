@@ -1,6 +1,7 @@
 import { addDays, type Day, dayBefore, daysBetween, daysInMonth } from '../../values/days'
 import type { JsonObject } from '../../values/json'
 import { roundMoney } from '../../values/rounding'
+import { DamagedTerms } from '../terms/damaged-terms'
 import type { Terms } from '../terms/terms'
 import type { RentPeriodBound } from './rent-period-bounds'
 import type { InvoiceLineDraft } from './rent-plan-types'
@@ -47,7 +48,8 @@ function wholePeriod(
   if (periodMonths > 1) {
     // The price of several months stands on the bill of the first.
     if (wholePeriods % periodMonths) return []
-    if (periodPriceIdr === undefined) throw new Error('No price for a period of several months')
+    if (periodPriceIdr === undefined)
+      throw new DamagedTerms('No price for a period of several months')
     return [rentLine(rentLineLabel(periodMonths), periodPriceIdr, { months: periodMonths })]
   }
   if (!prorateOut || to >= dayBefore(bound.next)) return [rentLine(rentLineLabel(1), monthlyIdr)]

@@ -239,10 +239,17 @@ test('only people living there on the first day count, and issued periods only k
 test('what no bill can be planned from stops the plan', () => {
   const failing = (terms: TermsDocument) => () =>
     plan({ start: '2025-01-01', until: '2025-01-31', terms })
-  expect(failing({ rent: {} })).toThrow('rent.monthly_idr')
-  expect(failing({ due: {} })).toThrow('due.rule')
-  expect(failing({ fees: [{ code: 'parkir' }] })).toThrow('fees.amount_idr')
-  expect(failing({ rent: { monthly_idr: 1, period_months: 3 } })).toThrow('several months')
+  const gaps: [TermsDocument, string][] = [
+    [{ rent: {} }, 'rent.monthly_idr'],
+    [{ due: {} }, 'due.rule'],
+    [{ fees: [{ code: 'parkir' }] }, 'fees.amount_idr'],
+    [{ rent: { monthly_idr: 1, period_months: 3 } }, 'several months'],
+  ]
+  for (const [terms, gap] of gaps) {
+    expect(failing(terms)).toThrow(
+      expect.objectContaining({ details: expect.stringContaining(gap) }),
+    )
+  }
   const months = { monthly_idr: 1, period_months: 3, period_price_idr: 3 }
   expect(failing({ rent: months, due: fixedDay(1) })).toThrow(
     'Kontrak lebih dari 1 bulan selalu jatuh tempo ikut tanggal masuk',

@@ -1,5 +1,5 @@
-import { AppError } from '../../values/app-error'
 import { addDays, type Day, dayBefore } from '../../values/days'
+import { DamagedTerms } from '../terms/damaged-terms'
 import { termsInEffect } from '../terms/schedule-terms'
 import type { Month, ScheduleTerms, Terms } from '../terms/terms'
 import { fixedDayNeedsMonths } from '../terms/validate-terms'
@@ -66,8 +66,8 @@ export function planRentPeriods(
 /** The terms that hold on a day. Prices follow them; where periods begin follows those of the start. */
 export function termsOn(history: readonly ScheduleTerms[], day: Day): Terms {
   const terms = termsInEffect(history, day)
-  if (!terms) throw new Error('No billing terms hold on a day that is billed')
-  if (terms.missing) throw new Error(`Billing terms without ${terms.missing}`)
+  if (!terms) throw new DamagedTerms('No billing terms hold on a day that is billed')
+  if (terms.missing) throw new DamagedTerms(`Billing terms without ${terms.missing}`)
   return terms
 }
 
@@ -83,7 +83,7 @@ export function walkPeriods(
   until: Day,
 ): WalkedPeriod[] {
   if (due.rule === 'FIXED_DAY' && periodMonths > 1) {
-    throw new AppError('INVALID', fixedDayNeedsMonths)
+    throw new DamagedTerms(undefined, fixedDayNeedsMonths)
   }
   const end = lastDayBilled({ endOn, moveOutOn })
   const last = end && end < until ? end : until

@@ -1,4 +1,18 @@
-import { int, intOr, key, maybeIntOr, maybeText, stamps, syncedTable, text, textOr } from '../table'
+import {
+  day,
+  int,
+  intOr,
+  key,
+  maybeDay,
+  maybeIntOr,
+  maybeText,
+  maybeTime,
+  stamps,
+  syncedTable,
+  text,
+  textOr,
+  time,
+} from '../table'
 
 export const billingTables = {
   /** What is billed regularly, one row a lease. */
@@ -10,8 +24,8 @@ export const billingTables = {
     app: text, // billing app code: KOS
     ref_type: text, // what is billed: kos_lease
     number_base: maybeText, // lease number; base of the invoice numbers when the room has no code
-    start_on: text, // yyyy-MM-dd, first day billed
-    end_on: maybeText, // yyyy-MM-dd, last day; null = open-ended
+    start_on: day, // yyyy-MM-dd, first day billed
+    end_on: maybeDay, // yyyy-MM-dd, last day; null = open-ended
     status: textOr('ACTIVE'), // ACTIVE|ENDED; only ACTIVE schedules get invoices
     track_code: maybeText, // carried for other devices; null here
     ...stamps,
@@ -23,11 +37,11 @@ export const billingTables = {
       id: key, // dated terms of a bill schedule; new id; rows are only added
       schedule_id: text, // bill_schedules id
       user_id: maybeText, // users id of who wrote the terms
-      effective_on: text, // first day yyyy-MM-dd on which the terms apply
+      effective_on: day, // first day yyyy-MM-dd on which the terms apply
       terms_json: text, // {rent, due, grace_days, late, fees, addons, relief, electricity, water, occupants}
       reason: maybeText, // why the terms changed; null for the first row
       device_code: maybeText, // sync device code of the writing phone
-      at: text, // UTC ISO time of writing; the history is ordered by at, then rowid
+      at: time, // UTC ISO time of writing; the history is ordered by at, then rowid
       ...stamps,
     },
     {
@@ -45,9 +59,9 @@ export const billingTables = {
       app: text, // billing app code: KOS
       number: text, // room code and yymm, with the lease number when leases overlap; not unique
       period: text, // yyyy-MM of the first day billed
-      period_from: text, // yyyy-MM-dd, first day billed
-      period_to: text, // yyyy-MM-dd, last day billed, inclusive
-      due_on: text, // yyyy-MM-dd, day by which to pay
+      period_from: day, // yyyy-MM-dd, first day billed
+      period_to: day, // yyyy-MM-dd, last day billed, inclusive
+      due_on: day, // yyyy-MM-dd, day by which to pay
       grace_days: maybeIntOr(0), // days after due_on without late fee; null reads as 0
       late_rule_json: maybeText, // JSON object {mode, amount_idr, bps, cap_idr}, mode OFF|PER_DAY|ONCE|PERCENT; null = OFF
       status: textOr('DRAFT'), // DRAFT|WAITING_METER|READY|ISSUED|PART|PAID|VOID; the first three are not yet issued
@@ -55,9 +69,9 @@ export const billingTables = {
       paid_idr: intOr(0), // whole rupiah that the lines took of the payments; excess not counted
       late_fee_idr: maybeIntOr(0), // whole rupiah, sum of the live LATE_FEE lines; null reads as 0
       late_fee_waived_json: maybeText, // JSON list of {amount, reason, by, at}, only appended to
-      issued_at: maybeText, // UTC ISO time of issue; null before
+      issued_at: maybeTime, // UTC ISO time of issue; null before
       issued_by: maybeText, // user who issued it (users.id)
-      sent_at: maybeText, // UTC ISO time of the last hand-over to WhatsApp
+      sent_at: maybeTime, // UTC ISO time of the last hand-over to WhatsApp
       sent_by_device: maybeText, // sync device code of the phone that sent it; empty text without one
       rev: maybeIntOr(0), // line changes made since issue; null reads as 0
       edited_devices_json: maybeText, // JSON list of device codes that changed lines since the last check, sorted; null = none
@@ -112,7 +126,7 @@ export const billingTables = {
       alloc_json: maybeText, // {parts[{line, kind, amount}], excess, voids, sentOn, keptTwice, excessFix}; voids = id of the cancelled payment, excessFix KAS|SETOR
       reason: maybeText, // note of the payment, or reason of a correction
       device_code: maybeText, // sync device code of the writing phone
-      at: text, // UTC ISO time of recording; payments are ordered by at, then rowid
+      at: time, // UTC ISO time of recording; payments are ordered by at, then rowid
       ...stamps,
     },
     {

@@ -2,13 +2,16 @@ import {
   int,
   intOr,
   key,
+  maybeDay,
   maybeInt,
   maybeIntOr,
   maybeText,
+  maybeTime,
   stamps,
   syncedTable,
   text,
   textOr,
+  time,
 } from '../table'
 
 export const customerTables = {
@@ -49,13 +52,13 @@ export const customerTables = {
       id: key, // row id of one credit movement; rows are never changed or deleted
       customer_id: text, // customers row, the head of the merge chain at the time of writing
       user_id: maybeText, // users row of who recorded it
-      at: text, // UTC time of the movement; the ledger is ordered by at, rowid
+      at: time, // UTC time of the movement; the ledger is ordered by at, rowid
       amount: int, // rupiah, plus adds and minus uses credit, never 0; the balance is the sum
       kind: text, // TOPUP|DEPOSIT|ADJUST|PAYMENT|REFUND
       ref_type: maybeText, // kos_deposit, kos_booking, bill_invoice, kos_guest_stay, sale, refund, sale_void or import_opening; null = free credit
       ref_id: maybeText, // id of what the movement belongs to; the lease for deposit and booking money
       note: maybeText, // text for the customer history; its beginning tells the kind of a deposit movement
-      created_at: text,
+      created_at: time,
     },
     {
       indexes: {
@@ -75,7 +78,7 @@ export const customerTables = {
       location_id: maybeText, // locations row the device worked in
       device_code: maybeText, // sync code of the device; null without sync
       reason: maybeText, // CHAIN_FIX|MERGE_REPOINT
-      at: text, // UTC time of the repair; rows older than 90 days are deleted on the device
+      at: time, // UTC time of the repair; rows older than 90 days are deleted on the device
     },
     {
       indexes: { customer_chain_fixes_at_idx: ['at'] },
@@ -90,12 +93,12 @@ export const customerTables = {
     ref_id: maybeText, // id of the invoice or lease
     user_id: maybeText, // user who sent it (users.id)
     kind: text, // KOS_BILL|KOS_LEASE_END|KOS_TOKEN
-    due_at: maybeText, // yyyy-MM-dd: day of the reminder step, end of the lease, or day of the token reminder
+    due_at: maybeDay, // yyyy-MM-dd: day of the reminder step, end of the lease, or day of the token reminder
     message: maybeText, // text that was sent
     status: textOr('PENDING'), // PENDING|SENT
-    sent_at: maybeText, // UTC ISO time of sending
+    sent_at: maybeTime, // UTC ISO time of sending
     channel: maybeText, // WHATSAPP
-    created_at: text,
+    created_at: time,
     updated_at: text,
   }),
 
@@ -115,7 +118,7 @@ export const customerTables = {
       signer_name: maybeText, // name of the person who signed
       guardian_name: maybeText, // name of the guardian, KOS_WALI only
       channel: maybeText, // IN_STORE|LINK
-      at: text, // UTC ISO time of the consent
+      at: time, // UTC ISO time of the consent
       ...stamps,
     },
     {
@@ -131,11 +134,11 @@ export const customerTables = {
       ref_type: maybeText, // sale|sale_refund|sale_void|reward_redemption|reward_redemption_refund|reward_redemption_void|birthday_bonus|loyalty_expiry|import_opening|customer_merge
       ref_id: maybeText, // id of that record; the year for birthday points
       user_id: maybeText, // user who caused it (users.id)
-      at: text, // UTC ISO time of the movement
+      at: time, // UTC ISO time of the movement
       kind: text, // EARN|REDEEM|EXPIRE|REVERSAL|ADJUST
       points: int, // signed number of points, never 0
       note: maybeText, // text for the member's history
-      created_at: text,
+      created_at: time,
     },
     {
       indexes: { loyalty_ledger_customer_id_at_idx: ['customer_id', 'at'] },
@@ -151,8 +154,8 @@ export const customerTables = {
     points_cost: int, // points for one reward
     qty_milli: intOr(1000), // quantity of the product in one reward, in thousandths
     stock: maybeInt, // rewards available in all, those redeemed included; null = unlimited
-    starts_at: maybeText, // first local day or UTC ISO time of the offer; null = at once
-    ends_at: maybeText, // last local day or UTC ISO time of the offer; null = open
+    starts_at: maybeTime, // first local day or UTC ISO time of the offer; null = at once
+    ends_at: maybeTime, // last local day or UTC ISO time of the offer; null = open
     per_member_limit: maybeInt, // most redemptions by one member; null = no limit
     tier_keys_json: maybeText, // JSON list of tier keys that may redeem it; null or empty list = every tier
     active: intOr(1), // 0 or 1; 1 = offered
@@ -178,12 +181,12 @@ export const customerTables = {
     qty_milli: maybeInt, // quantity of the product given, in thousandths; null unless FREE_PRODUCT
     status: textOr('COMPLETED'), // COMPLETED|RETURNED|VOIDED
     channel: maybeText, // where it was redeemed: POS
-    at: text, // UTC ISO time of the redemption
+    at: time, // UTC ISO time of the redemption
     note: maybeText, // number of the sale
-    voided_at: maybeText, // UTC ISO time of the void
+    voided_at: maybeTime, // UTC ISO time of the void
     voided_by: maybeText, // user who voided it (users.id)
     void_reason: maybeText, // reason of the void
-    created_at: text,
+    created_at: time,
     updated_at: text,
   }),
 
@@ -199,12 +202,12 @@ export const customerTables = {
     value: int, // whole rupiah for AMOUNT, percent for PERCENT
     max_discount: maybeInt, // highest discount in whole rupiah; null = no cap
     min_spend: maybeIntOr(0), // least purchase in whole rupiah
-    valid_from: maybeText, // UTC ISO time from which it may be used
-    expires_at: maybeText, // UTC ISO time at which it ends
+    valid_from: maybeTime, // UTC ISO time from which it may be used
+    expires_at: maybeTime, // UTC ISO time at which it ends
     status: textOr('ACTIVE'), // ACTIVE|USED and other end states
-    used_at: maybeText, // UTC ISO time of use; null while unused
+    used_at: maybeTime, // UTC ISO time of use; null while unused
     note: maybeText, // free text
-    created_at: text,
+    created_at: time,
     updated_at: text,
   }),
 }

@@ -7,9 +7,11 @@ import {
   maybeIntOr,
   maybeText,
   maybeTextOr,
+  maybeTime,
   stamps,
   syncedTable,
   text,
+  time,
 } from '../table'
 
 export const goodsTables = {
@@ -155,8 +157,8 @@ export const goodsTables = {
       variant_id: text, // variant whose price changes (item_variants.id)
       price: int, // new price in whole rupiah
       location_ids_json: maybeText, // JSON list of locations ids; null, empty or invalid = every outlet
-      starts_at: text, // UTC ISO time from which it holds; of those begun, the latest wins
-      cancelled_at: maybeText, // UTC ISO time of cancellation; null = stands
+      starts_at: time, // UTC ISO time from which it holds; of those begun, the latest wins
+      cancelled_at: maybeTime, // UTC ISO time of cancellation; null = stands
       updated_at: maybeText,
       deleted_at: maybeText,
     },
@@ -179,8 +181,8 @@ export const goodsTables = {
     usage_limit: maybeInt, // most sales it may discount; null = no limit, 0 = never applies
     usage_count: maybeIntOr(0), // sales discounted so far; null reads as 0
     code: maybeText, // coupon code; a promotion with a code never applies by itself
-    starts_at: maybeText, // date or UTC ISO time of the start; null = at once
-    ends_at: maybeText, // date or UTC ISO time of the end; a bare date counts as its first moment in UTC; null = open
+    starts_at: maybeTime, // date or UTC ISO time of the start; null = at once
+    ends_at: maybeTime, // date or UTC ISO time of the end; a bare date counts as its first moment in UTC; null = open
     active: intOr(1), // 0 or 1; 1 = in use
     days_of_week_json: maybeText, // JSON list of week days 0 to 6, 0 = Sunday; null or empty list = every day
     time_from: maybeText, // local time of day H:MM from which it applies; null = from midnight
@@ -200,13 +202,13 @@ export const goodsTables = {
       ref_type: maybeText, // cause: sale|sale_void|sale_usage|sale_usage_void|refund|item
       ref_id: maybeText, // id of the causing record
       user_id: maybeText, // user who caused it (users.id)
-      at: maybeText, // UTC ISO time of the movement
+      at: maybeTime, // UTC ISO time of the movement
       type: text, // SALE|USAGE|VOID|REFUND|INITIAL; PURCHASE_RECEIPT|PRODUCTION_IN|TRANSFER_IN and others come from other devices
       qty_milli: int, // signed quantity in thousandths; above 0 = stock in
       unit_cost: maybeIntOr(0), // whole rupiah per unit
       balance_after_milli: maybeInt, // stock at the location afterwards, in thousandths, as the writing device saw it
       reason: maybeText, // free text, such as Stok awal
-      created_at: text,
+      created_at: time,
     },
     {
       indexes: {
@@ -222,10 +224,10 @@ export const goodsTables = {
     location_id: maybeText, // outlet or warehouse counted (locations.id)
     user_id: maybeText, // user who counted (users.id)
     number: maybeText, // document number
-    at: maybeText, // UTC ISO time of the count
+    at: maybeTime, // UTC ISO time of the count
     status: maybeText, // state of the count
     note: maybeText, // free text
-    created_at: maybeText,
+    created_at: maybeTime,
     updated_at: maybeText,
   }),
 
@@ -236,7 +238,7 @@ export const goodsTables = {
     variant_id: maybeText, // variant counted (item_variants.id)
     expected_qty_milli: maybeInt, // stock on record before the count, in thousandths
     counted_qty_milli: maybeInt, // stock counted, in thousandths
-    created_at: maybeText,
+    created_at: maybeTime,
     updated_at: maybeText,
   }),
 

@@ -1,4 +1,16 @@
-import { intOr, key, maybeInt, maybeText, stamps, syncedTable, text, textOr } from '../table'
+import {
+  day,
+  intOr,
+  key,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  stamps,
+  syncedTable,
+  text,
+  textOr,
+  time,
+} from '../table'
 
 export const communityTables = {
   /** Notices to tenants, emergencies among them. */
@@ -12,9 +24,9 @@ export const communityTables = {
       title: text, // title, 3 to 80 characters
       body: maybeText, // text, at most 600 characters
       template: maybeText, // KEBAKARAN|BANJIR|GAS_BOCOR|ORANG_MENCURIGAKAN|AIR_MATI|LISTRIK_MATI; null = own text
-      starts_at: maybeText, // UTC ISO start; null = created_at
-      ends_at: maybeText, // UTC ISO end fixed at posting; null = start plus the hours of the level
-      closed_at: maybeText, // UTC ISO time at which it was closed by hand
+      starts_at: maybeTime, // UTC ISO start; null = created_at
+      ends_at: maybeTime, // UTC ISO end fixed at posting; null = start plus the hours of the level
+      closed_at: maybeTime, // UTC ISO time at which it was closed by hand
       push_sent_at: maybeText, // carried for other devices; the phone writes null
       ...stamps,
     },
@@ -33,7 +45,7 @@ export const communityTables = {
       kind: text, // AMAN|BUTUH_BANTUAN; any other kind only records that the announcement was opened
       user_id: maybeText, // written by the server; not read by the phone
       device_code: maybeText, // written by the server; not read by the phone
-      at: text, // UTC ISO time of the answer
+      at: time, // UTC ISO time of the answer
       ...stamps,
     },
     {
@@ -54,7 +66,7 @@ export const communityTables = {
       anonymous: intOr(0), // 1 = given without a name
       user_id: maybeText, // written by the server; not read by the phone
       device_code: maybeText, // written by the server; not read by the phone
-      at: text, // UTC ISO time of the answer
+      at: time, // UTC ISO time of the answer
       ...stamps,
     },
     {
@@ -79,8 +91,8 @@ export const communityTables = {
       relation: maybeText, // TEMAN|SAUDARA|ORANG_TUA|PASANGAN|LAIN
       guest_gender: maybeText, // L|P; null = not told
       guest_count: intOr(1), // number of guests, 1 to 10
-      from_on: text, // first night yyyy-MM-dd
-      to_on: text, // leaving day yyyy-MM-dd, not counted as a night
+      from_on: day, // first night yyyy-MM-dd
+      to_on: day, // leaving day yyyy-MM-dd, not counted as a night
       nights: intOr(1), // number of nights
       free_nights: intOr(0), // nights of them that are free
       price_per_night_idr: intOr(0), // room's price per night when recorded, rupiah
@@ -114,7 +126,7 @@ export const communityTables = {
       user_agent: maybeText, // browser of the web client; not read by the phone
       user_id: maybeText, // written by the server; not read by the phone
       device_code: maybeText, // written by the server; not read by the phone
-      at: text, // UTC ISO time at which the tenant sent it
+      at: time, // UTC ISO time at which the tenant sent it
       ...stamps,
     },
     {

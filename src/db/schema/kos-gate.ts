@@ -1,4 +1,16 @@
-import { intOr, key, maybeInt, maybeText, stamps, syncedTable, text, textOr } from '../table'
+import {
+  intOr,
+  key,
+  maybeDay,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  stamps,
+  syncedTable,
+  text,
+  textOr,
+  time,
+} from '../table'
 
 export const gateTables = {
   /** Gate cards and vehicle stickers. */
@@ -11,8 +23,8 @@ export const gateTables = {
       code: text, // card code carried by the QR: DK1. and 16 base64url characters; unique
       number: maybeText, // readable number printed under the QR; not unique
       generation: intOr(1), // 1 for a first card, one more for each replacement
-      printed_at: maybeText, // UTC ISO time of the last print
-      revoked_at: maybeText, // UTC ISO time from which the card is no longer valid
+      printed_at: maybeTime, // UTC ISO time of the last print
+      revoked_at: maybeTime, // UTC ISO time from which the card is no longer valid
       revoke_reason: maybeText, // HILANG|RUSAK|KELUAR_KOS|KENDARAAN_BERHENTI|GANDA|LAIN
       ...stamps,
     },
@@ -42,14 +54,14 @@ export const gateTables = {
       guest_count: maybeInt, // number of visitors in the group, 1 to 20
       guest_name: maybeText, // visitor name, at most 60 characters
       via: maybeText, // how it was recorded: DAFTAR|STIKER|KAMAR|SCANNER
-      happened_at: text, // UTC ISO time of the movement; on a correction the time of the correction
+      happened_at: time, // UTC ISO time of the movement; on a correction the time of the correction
       late_entry: intOr(0), // 1 = recorded afterwards
       late_reason: maybeText, // reason of a late entry: LUPA|HP_MATI|RAMAI
       after_gate: intOr(0), // 1 = a tenant came in after the gate had closed
-      away_until: maybeText, // on PULANG_KAMPUNG: last day away, yyyy-MM-dd; null when no day was chosen
+      away_until: maybeDay, // on PULANG_KAMPUNG: last day away, yyyy-MM-dd; null when no day was chosen
       user_id: maybeText, // user who recorded it (users.id)
       device_code: maybeText, // sync device code of the recording phone; null when sync is off
-      at: text, // UTC ISO time at which the row was written
+      at: time, // UTC ISO time at which the row was written
       ...stamps,
     },
     {
@@ -78,12 +90,12 @@ export const gateTables = {
       status: textOr('MENUNGGU'), // MENUNGGU|AKTIF|DITOLAK|DICABUT|SELESAI
       scope_json: maybeText, // what the guardian may see, JSON object of truth values: times, away, vehicle
       requests_on: intOr(1), // 1 = the guardian may send wake and call requests
-      paused_until: maybeText, // UTC ISO time until which the guardian's requests are paused
+      paused_until: maybeTime, // UTC ISO time until which the guardian's requests are paused
       track_code: maybeText, // secret token of the guardian's web link; unique; null after anonymisation
-      link_rotated_at: maybeText, // UTC ISO time of the last replacement of the link token
+      link_rotated_at: maybeTime, // UTC ISO time of the last replacement of the link token
       added_by: maybeText, // user who recorded the guardian (users.id)
       approved_by: maybeText, // owner or manager who approved (users.id); null while approval is pending
-      revoked_at: maybeText, // UTC ISO time at which access was stopped
+      revoked_at: maybeTime, // UTC ISO time at which access was stopped
       revoked_by: maybeText, // user id of who stopped it, PENGHUNI (the tenant) or HAPUS_DATA (data erase)
       revoke_reason: maybeText, // DIMINTA_PENGHUNI|SALAH_ORANG|DISALAHGUNAKAN|LAIN|HAPUS_DATA
       ...stamps,
@@ -102,14 +114,14 @@ export const gateTables = {
       occupant_id: maybeText, // the tenant (kos_lease_occupants.id)
       location_id: maybeText, // building the request is for (locations.id)
       kind: text, // BANGUNKAN|HUBUNGI|SETUJU_WALI|TOLAK_WALI|CABUT_WALI|MATIKAN_PERMINTAAN|NYALAKAN_PERMINTAAN|DIBACA_PENGHUNI
-      due_at: maybeText, // UTC ISO time the request is for
+      due_at: maybeTime, // UTC ISO time the request is for
       urgent: intOr(0), // 1 = urgent family news
       note: maybeText, // free note; SETUJU_WALI: name typed by the signer; DIBACA_PENGHUNI: id of the request that was read
       ip_hash: maybeText, // hash of the web client's address; not read by the phone
       user_agent: maybeText, // browser of the web client; not read by the phone
       user_id: maybeText, // written by the server; not read by the phone
       device_code: maybeText, // written by the server; not read by the phone
-      at: text, // UTC ISO time at which the request was made
+      at: time, // UTC ISO time at which the request was made
       ...stamps,
     },
     {
@@ -127,16 +139,16 @@ export const gateTables = {
       occupant_id: maybeText, // the tenant (kos_lease_occupants.id)
       guardian_id: maybeText, // the asking guardian (kos_guardians.id)
       kind: text, // BANGUNKAN|HUBUNGI
-      due_at: maybeText, // UTC ISO time the task is for; created_at counts when null
+      due_at: maybeTime, // UTC ISO time the task is for; created_at counts when null
       urgent: intOr(0), // 1 = urgent family news
       note: maybeText, // the guardian's note to the guard
       status: textOr('BARU'), // BARU|DIKERJAKAN|SELESAI|TIDAK_TERJAWAB|DIBATALKAN
       result: maybeText, // DIBANGUNKAN|DISAMPAIKAN|TIDAK_ADA|TIDAK_MENJAWAB|TIDAK_BISA
       taken_by: maybeText, // who took the task (users.id)
-      taken_at: maybeText, // UTC ISO time of taking
+      taken_at: maybeTime, // UTC ISO time of taking
       done_by: maybeText, // who finished it: a user id, or PENGHUNI when the tenant answered on the link
-      done_at: maybeText, // UTC ISO time of finishing, expiry or cancelling
-      escalated_at: maybeText, // UTC ISO time of the escalation of an overdue task
+      done_at: maybeTime, // UTC ISO time of finishing, expiry or cancelling
+      escalated_at: maybeTime, // UTC ISO time of the escalation of an overdue task
       ...stamps,
     },
     {

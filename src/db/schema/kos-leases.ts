@@ -1,4 +1,17 @@
-import { intOr, key, maybeInt, maybeText, stamps, syncedTable, text, textOr } from '../table'
+import {
+  intOr,
+  key,
+  maybeAny,
+  maybeDay,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  stamps,
+  syncedTable,
+  text,
+  textOr,
+  time,
+} from '../table'
 
 export const leaseTables = {
   /** People who asked for a room. */
@@ -10,7 +23,7 @@ export const leaseTables = {
     name: text, // name, at most 120 characters
     phone: maybeText, // phone as typed, at most 30 characters
     source: maybeText, // SPANDUK|FB|APLIKASI_KOS|TEMAN|DIREKTORI|LAIN; rows of other devices may lack it
-    move_in_plan: maybeText, // planned move-in day yyyy-MM-dd
+    move_in_plan: maybeDay, // planned move-in day yyyy-MM-dd
     status: textOr('BARU'), // BARU|SURVEI|DIPESAN|MASUK|BATAL
     note: maybeText, // free text, then one log line per status change, at most 2000 characters
     ...stamps,
@@ -25,19 +38,19 @@ export const leaseTables = {
       customer_id: text, // customers id of the contract holder
       schedule_id: maybeText, // bill_schedules id; null for a booking
       status: textOr('DIPESAN'), // DIPESAN|AKTIF|AKAN_KELUAR|SELESAI|BATAL; DIPESAN = booking
-      booked_until: maybeText, // yyyy-MM-dd until which a booking holds the room
-      start_on: maybeText, // first day yyyy-MM-dd; for a booking the same as booked_until
-      end_on: maybeText, // last day yyyy-MM-dd; null = month by month, or a booking
+      booked_until: maybeDay, // yyyy-MM-dd until which a booking holds the room
+      start_on: maybeDay, // first day yyyy-MM-dd; for a booking the same as booked_until
+      end_on: maybeDay, // last day yyyy-MM-dd; null = month by month, or a booking
       period_months: intOr(1), // 0|1|3|6|12; 0 = month by month
       deposit_idr: intOr(0), // agreed deposit, rupiah
       booking_rule: textOr('POTONG_SEWA'), // JADI_DEPOSIT|POTONG_SEWA: what booking money becomes when the lease starts
       notice_days: intOr(30), // days of notice before moving out
       terms_text_hash: maybeText, // SHA-256 hex of the agreed contract text; never exported
-      terms_version: maybeInt, // version of the agreed contract text; the app stores the text k1 here
-      agreed_at: maybeText, // UTC ISO time of the agreement; null = not yet agreed
+      terms_version: maybeAny, // version of the agreed contract text; the app stores the text k1 here
+      agreed_at: maybeTime, // UTC ISO time of the agreement; null = not yet agreed
       agreed_channel: maybeText, // PAPER|IN_STORE|LINK
       prev_lease_id: maybeText, // kos_leases id of the lease that this one renews
-      move_out_on: maybeText, // day of leaving yyyy-MM-dd; wins over end_on
+      move_out_on: maybeDay, // day of leaving yyyy-MM-dd; wins over end_on
       move_out_reason: maybeText, // reason of the move-out or of a cancelled booking
       source: maybeText, // who made the row; PETUGAS for rows made on the phone
       show_bill_to_all: intOr(0), // 0 or 1; copy of the building setting, not read on the phone
@@ -59,10 +72,10 @@ export const leaseTables = {
       lease_id: text, // kos_leases id
       customer_id: text, // customers id of the person
       role: textOr('PENANGGUNG'), // PENANGGUNG|TAMBAHAN; PENANGGUNG = contract holder, one per lease
-      from_on: maybeText, // day of moving in yyyy-MM-dd; null = start of the lease
-      to_on: maybeText, // last day yyyy-MM-dd; null = still living there
+      from_on: maybeDay, // day of moving in yyyy-MM-dd; null = start of the lease
+      to_on: maybeDay, // last day yyyy-MM-dd; null = still living there
       track_code: maybeText, // secret token of the tenant web link, 16 characters
-      link_rotated_at: maybeText, // UTC ISO time at which the token was last replaced or dropped
+      link_rotated_at: maybeTime, // UTC ISO time at which the token was last replaced or dropped
       ...stamps,
     },
     {
@@ -82,8 +95,8 @@ export const leaseTables = {
       kind: textOr('MOTOR'), // MOTOR|MOBIL|SEPEDA|LAIN
       plate: maybeText, // plate in upper case, at most 30 characters; - after a data erase
       note: maybeText, // note, at most 100 characters
-      from_on: maybeText, // first parked day yyyy-MM-dd
-      to_on: maybeText, // last parked day yyyy-MM-dd; null while it stays
+      from_on: maybeDay, // first parked day yyyy-MM-dd
+      to_on: maybeDay, // last parked day yyyy-MM-dd; null while it stays
       ...stamps,
     },
     {
@@ -108,7 +121,7 @@ export const leaseTables = {
       user_agent: maybeText, // browser of the web client; LINK only
       user_id: maybeText, // staff user who recorded it (users.id); null for LINK
       device_code: maybeText, // sync device code of the recording phone; null when sync is off
-      at: text, // UTC ISO time of the agreement
+      at: time, // UTC ISO time of the agreement
       ...stamps,
     },
     {
@@ -148,7 +161,7 @@ export const leaseTables = {
       kind: text, // MASUK|KELUAR|RUTIN
       status: textOr('DRAFT'), // DRAFT|SELESAI|DISETUJUI
       template_json: maybeText, // {rows, electricity, water, readings, linkHash, sentAt, remarks, locked}; remarks [{at, by, note, channel, request}]
-      done_at: maybeText, // UTC ISO time of the finish
+      done_at: maybeTime, // UTC ISO time of the finish
       ...stamps,
     },
     {
@@ -187,8 +200,8 @@ export const leaseTables = {
     forfeit_idr: intOr(0), // forfeited part of the deposit, rupiah
     refund_method: maybeText, // CASH|TRANSFER|QRIS_STATIC; null reads as CASH
     status: textOr('DRAFT'), // DRAFT|DIKIRIM|DISETUJUI|SELESAI
-    sent_at: maybeText, // UTC ISO time of sending to the tenant; cleared when the settlement changes
-    done_at: maybeText, // UTC ISO time of the finish
+    sent_at: maybeTime, // UTC ISO time of sending to the tenant; cleared when the settlement changes
+    done_at: maybeTime, // UTC ISO time of the finish
     ...stamps,
   }),
 
@@ -201,7 +214,7 @@ export const leaseTables = {
     note: maybeText, // free text
     user_id: maybeText, // user who recorded it (users.id)
     device_code: maybeText, // sync device code of the recording phone; null when sync is off
-    at: maybeText, // UTC ISO time of the note
+    at: maybeTime, // UTC ISO time of the note
     ...stamps,
   }),
 }

@@ -1,4 +1,16 @@
-import { intOr, key, maybeInt, maybeText, stamps, syncedTable, text, textOr } from '../table'
+import {
+  intOr,
+  key,
+  maybeDay,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  stamps,
+  syncedTable,
+  text,
+  textOr,
+  time,
+} from '../table'
 
 export const operationTables = {
   /** Craftsmen and suppliers. */
@@ -29,7 +41,7 @@ export const operationTables = {
       urgency: textOr('BIASA'), // BIASA|PENTING|DARURAT
       status: textOr('DITERIMA'), // DITERIMA|DIKERJAKAN|SELESAI|BERES|DIBUKA_LAGI|SELESAI_TANPA_KONFIRMASI|DITOLAK
       source: textOr('PETUGAS'), // PETUGAS|TAUTAN; TAUTAN = from the tenant link
-      due_at: maybeText, // UTC ISO time by which a first response is due, as stored at the report or a change of urgency
+      due_at: maybeTime, // UTC ISO time by which a first response is due, as stored at the report or a change of urgency
       escalated_at: maybeText, // carried for other devices; not read or written by this app
       cost_idr: maybeInt, // repair cost, rupiah
       charge_to_tenant: intOr(0), // 0 or 1; 1 = billed to the tenant, 0 = the building pays
@@ -57,7 +69,7 @@ export const operationTables = {
       photo_ids_json: maybeText, // JSON list of the photo ids added by the event
       user_id: maybeText, // staff user who recorded it (users.id); null for events from the tenant link
       device_code: maybeText, // sync device code of the recording phone; null when sync is off
-      at: text, // UTC ISO time of the event; of a tenant charge it decides the billing period
+      at: time, // UTC ISO time of the event; of a tenant charge it decides the billing period
       ...stamps,
     },
     {
@@ -90,8 +102,8 @@ export const operationTables = {
       picked_by_name: maybeText, // name of another person who took it
       picked_proof: maybeText, // NO_CODE|CODE|PHOTO|SIGNATURE|TANPA_KODE
       picked_proof_photo_id: maybeText, // kos_photos id of the hand-out photo or signature, or of the discard photo
-      picked_at: maybeText, // UTC ISO time of hand-out or discard
-      photo_purge_at: maybeText, // UTC ISO time after which the parcel's photo files may be deleted
+      picked_at: maybeTime, // UTC ISO time of hand-out or discard
+      photo_purge_at: maybeTime, // UTC ISO time after which the parcel's photo files may be deleted
       claim_note: maybeText, // note on a claim, at most 300 characters
       ...stamps,
     },
@@ -109,7 +121,7 @@ export const operationTables = {
       detail_json: maybeText, // JSON object with the details of the event, or null; a claim from the link: note, awb, by, request
       user_id: maybeText, // who did it (users.id); null when it came from the tenant link
       device_code: maybeText, // sync device code of the recording phone; null when sync is off
-      at: text, // UTC ISO time of the event
+      at: time, // UTC ISO time of the event
       ...stamps,
     },
     {
@@ -126,7 +138,7 @@ export const operationTables = {
       name: text, // display name
       status: textOr('NORMAL'), // NORMAL|HABIS|RUSAK|PERLU_CEK
       stock_json: maybeText, // whole counts {inUse, spare}; only GAS and GALON
-      expires_on: maybeText, // expiry day yyyy-MM-dd
+      expires_on: maybeDay, // expiry day yyyy-MM-dd
       cost_rule: textOr('TERMASUK'), // TERMASUK|PATUNGAN; PATUNGAN = gas shared over the occupied rooms
       show_on_link: intOr(1), // 0 or 1; 1 = the tenant link may show it
       ...stamps,
@@ -163,13 +175,13 @@ export const operationTables = {
       task_id: maybeText, // the scheduled task answered (kos_facility_tasks.id); null for an event
       photo_id: maybeText, // photo taken with the check (kos_photos.id)
       expense_id: maybeText, // expense of a paid purchase (expenses.id)
-      due_on: maybeText, // due day that a check answers, yyyy-MM-dd; null for an event
+      due_on: maybeDay, // due day that a check answers, yyyy-MM-dd; null for an event
       status: maybeText, // check: NORMAL|PERLU_CEK|HABIS|RUSAK; event: SWAP|BUY|EMPTY|BROKEN|FIXED
       stock_json: maybeText, // event on gas or gallons: stock after it, JSON object with inUse and spare, and bought when it was a purchase
       note: maybeText, // trimmed free text; may be empty
       user_id: maybeText, // user who recorded it (users.id)
       device_code: maybeText, // sync device code of the recording phone; null when sync is off
-      at: text, // UTC ISO time of the check or event
+      at: time, // UTC ISO time of the check or event
       ...stamps,
     },
     {
@@ -188,7 +200,7 @@ export const operationTables = {
       facility_id: maybeText, // cause: a facility purchase (kos_facilities.id); gas purchases feed the shared gas cost
       user_id: maybeText, // user who recorded it (users.id)
       device_code: maybeText, // sync device code of the recording phone; null when sync is off
-      at: text, // UTC ISO time of recording
+      at: time, // UTC ISO time of recording
       ...stamps,
     },
     {

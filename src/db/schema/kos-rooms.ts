@@ -1,4 +1,17 @@
-import { int, intOr, key, maybeInt, maybeText, stamps, syncedTable, text, textOr } from '../table'
+import {
+  day,
+  int,
+  intOr,
+  key,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  stamps,
+  syncedTable,
+  text,
+  textOr,
+  time,
+} from '../table'
 
 export const roomTables = {
   /** Kinds of room with prices, size and rules. */
@@ -83,7 +96,7 @@ export const roomTables = {
     customer_id: maybeText, // customers id of the tenant
     photo_id: maybeText, // id of the identity-card photo; cleared by the data erase
     nik_enc: maybeText, // encrypted identity number; never exported; cleared by the data erase
-    created_at: maybeText,
+    created_at: maybeTime,
     updated_at: maybeText,
     deleted_at: maybeText,
     version: intOr(1),
@@ -98,11 +111,11 @@ export const roomTables = {
       kind: maybeText, // the owner's sort of photo, such as LISTRIK|AIR|TOKEN_KWH, SEBELUM|SESUDAH, LABEL|PENGAMBIL|TTD|DIBUANG, MASUK|KELUAR|RUTIN
       cloud: intOr(0), // 0 or 1; 1 = a cloud copy is wanted
       show_on_link: intOr(0), // 0 or 1; 1 = the tenant link may show it
-      taken_at: maybeText, // UTC ISO time of storing
+      taken_at: maybeTime, // UTC ISO time of storing
       bytes: maybeInt, // file size in bytes
       sha256: maybeText, // SHA-256 of the file, lower-case hex
-      uploaded_at: maybeText, // UTC ISO time of the upload; null = no copy in the cloud
-      purge_at: maybeText, // UTC ISO time after which the local file may be deleted; null = no date
+      uploaded_at: maybeTime, // UTC ISO time of the upload; null = no copy in the cloud
+      purge_at: maybeTime, // UTC ISO time after which the local file may be deleted; null = no date
       keep: intOr(0), // 0 or 1; 1 = the file is never purged by date
       ...stamps,
     },
@@ -124,10 +137,10 @@ export const roomTables = {
       period: maybeText, // billing period yyyy-MM of a BULANAN reading; else null
       value_milli: int, // meter value in thousandths of kWh or m3, 0 to 999999999999
       rollover: intOr(0), // 1 = the meter passed its highest value and restarted from zero since the previous reading
-      taken_on: text, // business date of the reading, yyyy-MM-dd
+      taken_on: day, // business date of the reading, yyyy-MM-dd
       user_id: maybeText, // user who recorded it (users.id)
       device_code: maybeText, // sync device code of the recording phone; null when sync is off
-      at: text, // UTC ISO time of recording; orders readings of one day
+      at: time, // UTC ISO time of recording; orders readings of one day
       ...stamps,
     },
     {

@@ -5,10 +5,12 @@ import {
   maybeInt,
   maybeIntOr,
   maybeText,
+  maybeTime,
   stamps,
   syncedTable,
   text,
   textOr,
+  time,
 } from '../table'
 
 export const moneyTables = {
@@ -34,14 +36,14 @@ export const moneyTables = {
       location_id: text, // locations row the device worked in at the opening
       number: text, // shift number with prefix SFT
       status: textOr('OPEN'), // OPEN|CLOSED
-      opened_at: text, // UTC time of the opening
-      closed_at: maybeText, // UTC time of the close; null while open
+      opened_at: time, // UTC time of the opening
+      closed_at: maybeTime, // UTC time of the close; null while open
       opening_cash: intOr(0), // cash in the drawer at the opening, rupiah, never negative
       expected_cash: maybeInt, // drawer balance computed at the close, rupiah
       counted_cash: maybeInt, // cash counted at the close, rupiah
       cash_diff: maybeInt, // counted minus expected cash at the close, rupiah; below 0 = shortage
       note: maybeText, // note lines; starts with Dibuka otomatis for an automatic shift, Laci harian otomatis for a daily drawer
-      created_at: text,
+      created_at: time,
       updated_at: text,
     },
     {
@@ -60,7 +62,7 @@ export const moneyTables = {
       location_id: maybeText, // locations row; null counts as the default location
       number: text, // sale number
       idempotency_key: text, // key of the request; a second sale with the same key replays the first
-      at: text, // UTC time of the sale
+      at: time, // UTC time of the sale
       status: textOr('COMPLETED'), // COMPLETED|VOIDED; VOIDED is final in sync merges
       payment_status: maybeText, // PAID|PARTIAL|UNPAID
       subtotal: intOr(0), // sum of the lines before discounts, rupiah
@@ -78,10 +80,10 @@ export const moneyTables = {
       cost_total: intOr(0), // cost of the goods sold, rupiah
       coupon_code: maybeText, // coupon used; null from the phone
       note: maybeText, // note; holds the receipt number for bill and guest sales
-      voided_at: maybeText, // UTC time of the void
+      voided_at: maybeTime, // UTC time of the void
       voided_by: maybeText, // users row of who approved the void
       void_reason: maybeText, // reason of the void
-      created_at: text,
+      created_at: time,
       updated_at: text,
     },
     {
@@ -134,15 +136,15 @@ export const moneyTables = {
       id: key, // row id of one payment of a sale
       sale_id: text, // sales row
       shift_id: maybeText, // shifts row open at the payment
-      at: text, // UTC time of the payment
+      at: time, // UTC time of the payment
       method: text, // CASH|TRANSFER|CARD|QRIS_STATIC|QRIS_DYNAMIC|EWALLET|STORE_CREDIT|GIFT_CARD|OTHER
       amount: intOr(0), // amount handed over in rupiah, for CASH before the change is taken off
       reference: maybeText, // payment reference; null from the phone
       verification_status: maybeText, // PENDING|VERIFIED|MISMATCH; null for CASH, STORE_CREDIT and GIFT_CARD
       verified_by: maybeText, // users row of who verified the payment
-      verified_at: maybeText, // UTC time of the verification
+      verified_at: maybeTime, // UTC time of the verification
       verify_note: maybeText, // note on the verification
-      created_at: text,
+      created_at: time,
     },
     {
       indexes: { payments_sale_id_idx: ['sale_id'] },
@@ -155,11 +157,11 @@ export const moneyTables = {
       id: key, // row id; rows are never changed or deleted
       shift_id: text, // shifts row whose drawer it changes
       user_id: maybeText, // users row of who recorded it
-      at: text, // UTC time of the movement
+      at: time, // UTC time of the movement
       type: text, // IN|OUT; other types count in no sum
       amount: intOr(0), // rupiah, positive; the direction lies in type
       reason: maybeText, // what the money was for
-      created_at: text,
+      created_at: time,
     },
     {
       indexes: { cash_movements_shift_idx: ['shift_id'] },
@@ -172,7 +174,7 @@ export const moneyTables = {
       id: key, // row id; rows are never changed or deleted
       account_id: text, // cash_accounts row that the money enters or leaves
       user_id: maybeText, // users row of who caused it
-      at: text, // UTC time of the movement
+      at: time, // UTC time of the movement
       direction: text, // IN|OUT
       amount: int, // rupiah, always above 0
       category: text, // SALE|REFUND|EXPENSE|CASH_IN|CASH_OUT|OTHER_IN|OTHER_OUT
@@ -180,7 +182,7 @@ export const moneyTables = {
       ref_id: maybeText, // id of the causing document
       transfer_group_id: maybeText, // joins the two rows of a transfer between accounts; null from the phone
       note: maybeText, // free text
-      created_at: text,
+      created_at: time,
     },
     {
       indexes: {
@@ -200,12 +202,12 @@ export const moneyTables = {
       approved_by: maybeText, // users row of the approver
       number: text, // refund number with prefix RFD
       idempotency_key: maybeText, // key of the request, 8 to 100 characters; a second refund with the same key replays the first
-      at: text, // UTC time of the refund
+      at: time, // UTC time of the refund
       method: text, // CASH|TRANSFER|STORE_CREDIT
       total: intOr(0), // value of the returned lines, rupiah
       receivable_credit: intOr(0), // part taken off the sale's open receivable instead of being paid out, rupiah
       reason: maybeText, // reason given, trimmed
-      created_at: text,
+      created_at: time,
     },
     {
       unique: { refunds_number_idx: ['number'], refunds_idempotency_key_idx: ['idempotency_key'] },
@@ -239,13 +241,13 @@ export const moneyTables = {
       customer_id: maybeText, // customers row; moves to the survivor of a merge while OPEN
       sale_id: maybeText, // sales row; null for an opening balance
       number: maybeText, // document number with prefix AR
-      at: text, // UTC time at which the debt arose
+      at: time, // UTC time at which the debt arose
       due_date: maybeText, // yyyy-MM-dd
       amount: intOr(0), // amount owed, rupiah; lowered by refunds
       paid_amount: intOr(0), // amount paid so far, rupiah
       status: textOr('OPEN'), // OPEN|PAID|CANCELLED
       note: maybeText, // free text; Saldo awal impor marks an imported opening balance
-      created_at: text,
+      created_at: time,
       updated_at: text,
     },
     {
@@ -263,9 +265,9 @@ export const moneyTables = {
       receivable_id: maybeText, // receivables row
       account_id: maybeText, // cash_accounts row that received the money; a CASH_DRAWER account counts into the shift
       user_id: maybeText, // users row of who took the money
-      at: maybeText, // UTC time of the payment
+      at: maybeTime, // UTC time of the payment
       amount: intOr(0), // rupiah
-      created_at: maybeText,
+      created_at: maybeTime,
     },
     {
       indexes: { receivable_payments_user_id_at_idx: ['user_id', 'at'] },
@@ -277,7 +279,7 @@ export const moneyTables = {
     id: key,
     receivable_id: text, // the receivable (receivables.id)
     user_id: maybeText, // user who caused the note (users.id)
-    at: text, // UTC ISO time of the note
+    at: time, // UTC ISO time of the note
     note: text, // what changed the receivable, such as a refund number and its amount
   }),
 
@@ -290,15 +292,15 @@ export const moneyTables = {
       shift_id: maybeText, // shift whose drawer paid it (shifts.id); null = not taken from a shift drawer
       user_id: maybeText, // user who recorded it (users.id)
       number: text, // document number with prefix EXP
-      at: text, // UTC ISO time of the expense
+      at: time, // UTC ISO time of the expense
       category: text, // free text, such as Gas, Fasilitas, Perbaikan
       amount: int, // whole rupiah, above 0
       payee: maybeText, // who was paid; trimmed, null when empty
       note: maybeText, // free text; trimmed, null when empty
       prive: intOr(0), // 0 or 1; 1 = private withdrawal of the owner, left out of reports
       photo_url: maybeText, // receipt photo given by other devices; this app writes null
-      voided_at: maybeText, // UTC ISO time of cancellation; null = counts
-      created_at: text,
+      voided_at: maybeTime, // UTC ISO time of cancellation; null = counts
+      created_at: time,
       updated_at: text,
     },
     {
@@ -315,13 +317,13 @@ export const moneyTables = {
       sale_id: text, // sale of that payment (sales.id)
       user_id: maybeText, // user who took the photo (users.id)
       source: text, // CAMERA|GALLERY
-      taken_at: text, // UTC ISO time at which the photo was saved
+      taken_at: time, // UTC ISO time at which the photo was saved
       bytes: maybeInt, // size of the stored file in bytes, at most 8388608
       sha256: maybeText, // SHA-256 of the stored bytes, 64 lower-case hex digits
       cloud: intOr(0), // 0 or 1; 1 = the server is to keep a copy; new photos get 1
-      uploaded_at: maybeText, // UTC ISO time at which the server took the photo; null before that and after the server copy is deleted
-      purge_at: text, // UTC ISO time, taken_at plus 90 days; from then on the photo is deleted
-      created_at: text,
+      uploaded_at: maybeTime, // UTC ISO time at which the server took the photo; null before that and after the server copy is deleted
+      purge_at: time, // UTC ISO time, taken_at plus 90 days; from then on the photo is deleted
+      created_at: time,
       updated_at: text,
       deleted_at: maybeText,
       version: maybeIntOr(1),

@@ -1,4 +1,15 @@
-import { intOr, key, maybeInt, maybeText, stamps, syncedTable, text, textOr } from '../table'
+import {
+  intOr,
+  key,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  stamps,
+  syncedTable,
+  text,
+  textOr,
+  time,
+} from '../table'
 import { sharedSettingKeys } from './shared-settings'
 
 export const storeTables = {
@@ -35,7 +46,7 @@ export const storeTables = {
     code: maybeText, // outlet code, 2 to 4 capitals or digits; unique among live rows by check in code; head of document numbers
     is_default: intOr(0), // 1 = main outlet; written once by the first set-up
     active: intOr(1), // 1 = in use
-    archived_at: maybeText, // UTC time at which the outlet was closed for good; an archived outlet is always inactive
+    archived_at: maybeTime, // UTC time at which the outlet was closed for good; an archived outlet is always inactive
     address: maybeText, // street address, at most 300 characters
     phone: maybeText, // phone or WhatsApp number, at most 40 characters
     email: maybeText, // e-mail address, at most 120 characters
@@ -66,7 +77,7 @@ export const storeTables = {
     address_landmark: maybeText, // landmark near the outlet, at most 120 characters
     timezone: maybeText, // IANA zone name of the outlet such as Asia/Jakarta
     public_listed: intOr(0), // 1 = shown in the public store directory
-    public_listed_at: maybeText, // UTC time at which the listing was switched on; null = not listed
+    public_listed_at: maybeTime, // UTC time at which the listing was switched on; null = not listed
     public_listed_by: maybeText, // users row of who switched the listing on
     public_consent_version: maybeInt, // version of the directory consent accepted; null counts as 1
     public_group: maybeText, // directory category group code such as inap
@@ -89,7 +100,7 @@ export const storeTables = {
     pending_point_lng_e6: maybeInt, // point proposed by staff, degrees times 1000000
     pending_point_accuracy_m: maybeInt, // accuracy of the proposed point in metres; null counts as 0
     pending_point_by: maybeText, // users row of who proposed the point
-    pending_point_at: maybeText, // UTC time of the proposal
+    pending_point_at: maybeTime, // UTC time of the proposal
     ...stamps,
   }),
 
@@ -155,7 +166,7 @@ export const storeTables = {
   audit_logs: syncedTable(
     {
       id: key, // new id, or a stable id so that a repeated action makes one row; rows never change
-      at: text, // UTC ISO time of the action
+      at: time, // UTC ISO time of the action
       user_id: maybeText, // user who acted (users.id); null = the system
       action: text, // upper-case code, such as CREATE, UPDATE, KOS_LEASE_CREATE, BILL_PAY
       entity: text, // table of the changed row, or a concern such as sync or system
@@ -184,10 +195,10 @@ export const storeTables = {
       summary: maybeText, // one sentence for the owner, at most 500 characters
       level: textOr('0'), // approval level as text; 0 here
       status: textOr('PENDING'), // PENDING until decided; other codes are written by the deciding device
-      decided_at: maybeText, // UTC ISO time of the decision
+      decided_at: maybeTime, // UTC ISO time of the decision
       note: maybeText, // JSON object {requestNote, decisions}
       payload_json: maybeText, // JSON object {id, reason}: the sale and the reason for the void
-      created_at: text,
+      created_at: time,
       updated_at: text,
     },
     {

@@ -15,7 +15,7 @@ import { lateFeeQuote } from '../../billing/invoices/late-fee'
 import { businessToday, businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, isDay } from '../../values/days'
 import { KOS } from './kos-billing-app'
 
 /** A bill with its room and tenant, as every screen of the kos shows it. */
@@ -97,7 +97,7 @@ function selectInvoices(
   ]
   const given = conditions.filter((entry): entry is [string, string] => entry[1] !== undefined)
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
-  return store.db.select<ListedRow>(
+  const rows = store.db.select<ListedRow>(
     `SELECT i.*, u.id AS unitId, u.code AS unitCode, u.floor AS unitFloor, l.id AS leaseId,
        c.name AS tenantName, ${phone} AS tenantPhone
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
@@ -106,6 +106,13 @@ function selectInvoices(
      WHERE i.app = ? AND i.deleted_at IS NULL ${given.map(([sql]) => `AND ${sql}`).join(' ')}`,
     [KOS, ...given.map(([, value]) => value)],
   )
+  for (const row of rows) {
+    // One damaged bill, as in an old copy, must not hide the others.
+    if (!isDay(row.due_on))
+      row.due_on = isDay(row.period_to) ? row.period_to : businessToday(store.db)
+    if (!(Number(row.grace_days) < 1000)) row.grace_days = 0
+  }
+  return rows
 }
 
 function checksOf({ db }: StoreService, invoices: readonly BillInvoice[]) {

@@ -8,7 +8,8 @@ import {
 } from '../../billing/terms/schedule-terms'
 import type { Month, ScheduleTerms, Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import { type Day, monthAfter } from '../../values/days'
+import { businessToday } from '../../store/business-zone'
+import { type Day, isDay, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 
 /** A lease as its bills see it. */
@@ -81,6 +82,11 @@ function selectStays(db: LocalDb, tenancy: string, leaseIds: readonly string[]):
        LEFT JOIN kos_units u ON u.id = l.unit_id`,
     [JSON.stringify(leaseIds)],
   )
+  for (const stay of stays) {
+    // No bill is planned from a damaged first day, but the meters of the house are read all the same.
+    if (!isDay(stay.startOn))
+      stay.startOn = isDay(stay.movedInOn) ? stay.movedInOn : businessToday(db)
+  }
   return new Map(stays.map((stay) => [stay.leaseId, stay]))
 }
 

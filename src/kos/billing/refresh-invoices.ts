@@ -4,6 +4,7 @@ import {
   linesByInvoice,
 } from '../../billing/invoices/invoice-rows'
 import { refreshInvoicesOf, refreshScheduleInvoices } from '../../billing/invoices/refresh-invoices'
+import { DamagedTerms } from '../../billing/terms/damaged-terms'
 import { type BillSchedule, loadBillSchedule } from '../../billing/terms/schedules'
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
@@ -65,7 +66,10 @@ const schedulesNow = (db: LocalDb, ids: readonly string[]) =>
     [JSON.stringify(ids)],
   )
 
-/** After anything that a lease's bills follow. A person without the right leaves it to the next refresh. */
+/**
+ * After anything that a lease's bills follow. A person without the right leaves it to the next refresh;
+ * a lease that gets no bills, as its terms are damaged, is read and changed all the same.
+ */
 export function refreshLeaseInvoices(
   store: StoreService,
   leaseId: string,
@@ -73,14 +77,19 @@ export function refreshLeaseInvoices(
 ): string[] {
   const { schedule_id } = loadKosLease(store.db, leaseId)
   if (!schedule_id || !store.hasPermission('services.operate')) return []
-  return refreshScheduleInvoices(store, schedule_id, day)
+  try {
+    return refreshScheduleInvoices(store, schedule_id, day)
+  } catch (error) {
+    if (!(error instanceof DamagedTerms)) throw error
+    return []
+  }
 }
 
 /** The same inside a change of the lease that was allowed already: its bills belong to it. */
 export function replanLeaseInvoices(db: LocalDb, { schedule_id }: Pick<KosLease, 'schedule_id'>) {
   if (!schedule_id) return
   refreshInvoicesOf(db, [loadBillSchedule(db, schedule_id)], businessToday(db), (error) => {
-    throw error
+    if (!(error instanceof DamagedTerms)) throw error
   })
 }
 

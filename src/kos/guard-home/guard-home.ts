@@ -1,5 +1,6 @@
 import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import type { StoreService } from '../../store/store-service'
+import type { ReadPart } from '../../support/page-parts'
 import { activeEmergencies } from '../announcements/emergencies'
 import { countLinkGuestsWaiting } from '../guests/link-guests'
 import { gateButtonText } from './gate-button'
@@ -9,19 +10,19 @@ import { waitingParcels } from './waiting-parcels'
 export type GuardHome = ReturnType<typeof guardHome>
 
 /** What a guard needs at the gate, in one answer. */
-export function guardHome(store: StoreService) {
+export function guardHome(store: StoreService, part: ReadPart) {
   return {
     userName: store.session.name,
-    gateButton: gateButtonText(store),
-    cashInHand: myCashInHand(store),
+    gateButton: part('gate', () => gateButtonText(store)),
+    cashInHand: part('cash in hand', () => myCashInHand(store)),
     /** undefined: the role of this person lets them do none of it. */
-    work: store.hasPermission('services.operate') ? guardWork(store) : undefined,
+    work: store.hasPermission('services.operate') ? guardWork(store, part) : undefined,
   }
 }
 
-const guardWork = (store: StoreService) => ({
-  emergencies: activeEmergencies(store),
+const guardWork = (store: StoreService, part: ReadPart) => ({
+  emergencies: part('emergencies', () => activeEmergencies(store)) ?? [],
   linkGuests: countLinkGuestsWaiting(store.db),
-  parcels: waitingParcels(store),
-  guests: guestsTonight(store),
+  parcels: part('parcels', () => waitingParcels(store)),
+  guests: part('guests', () => guestsTonight(store)),
 })

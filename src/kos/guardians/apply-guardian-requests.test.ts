@@ -34,7 +34,7 @@ function addGuardian(id: string, guardian: Partial<NewRow<'kos_guardians'>> = {}
   const { customer_id } = findRow(app.db, 'kos_leases', leaseId)!
   insertRow(app.db, 'kos_guardians', {
     ...{ id, occupant_id: occupantId, lease_id: leaseId, customer_id, relation: 'IBU' },
-    ...{ name: 'Ratna', status: 'MENUNGGU', created_at: 'x', updated_at: 'x', ...guardian },
+    ...{ name: 'Ratna', status: 'MENUNGGU', created_at: '2026', updated_at: 'x', ...guardian },
   })
 }
 

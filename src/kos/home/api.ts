@@ -1,5 +1,7 @@
+import type { AppContext } from '../../store/app-context'
 import { signedIn } from '../../store/calls'
 import type { StoreService } from '../../store/store-service'
+import { partsOf } from '../../support/page-parts'
 import { guardOfPost } from '../gate/gate-rights'
 import { snoozeNotificationPrompt } from '../notifications/notification-prompt'
 import { runningItems } from './hidden-features'
@@ -7,8 +9,7 @@ import { kosHomeFrame, ownHomeOf } from './home-frame'
 import { kosMenu, settingsMenu } from './home-menu'
 import { kosHomeView } from './home-view'
 
-export const kosHomeApi = signedIn({
-  view: kosHomeView,
+const ofSignedIn = signedIn({
   frame: kosHomeFrame,
   moreMenu: (store: StoreService) => kosMenu(store, ownHomeOf(store) ?? 'more'),
   settingsMenu,
@@ -16,3 +17,8 @@ export const kosHomeApi = signedIn({
   guardOfPost,
   snoozeNotificationPrompt,
 })
+
+export const kosHomeApi = {
+  ...ofSignedIn,
+  view: (app: AppContext) => kosHomeView(app.store(), partsOf('home', app.errorLog)),
+}

@@ -1,7 +1,9 @@
+import type { LocalDb } from '../../db/local-db'
 import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import { undepositedStaffCash } from '../../pos/handover/cash-reminders'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
+import type { ReadPart } from '../../support/page-parts'
 import { ownerPromptNeeded } from '../../sync/owner-account/account-view'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
@@ -37,56 +39,65 @@ import { kosMenu } from './home-menu'
 import { linkCounters } from './link-counters'
 import { listOverdueBookings, unitStatusCounts } from './room-counters'
 
-/** All that today asks for, in one answer: of the whole house, or what one person has to do. */
-export function kosHomeView(store: StoreService) {
+/**
+ * All that today asks for, in one answer: of the whole house, or what one person has to do. What can't
+ * be read is left out: people work with the rest.
+ */
+export function kosHomeView(store: StoreService, part: ReadPart) {
   const frame = kosHomeFrame(store)
   const { ownHome } = frame
   return {
     ...frame,
     offersNotifications: isNotificationPromptDue(store),
-    house: ownHome ? undefined : houseToday(store),
-    guard: ownHome === 'SATPAM' ? guardHome(store) : undefined,
+    house: ownHome ? undefined : houseToday(store, part),
+    guard: ownHome === 'SATPAM' ? guardHome(store, part) : undefined,
     technician: ownHome === 'TEKNISI' ? technicianTickets(store) : undefined,
   }
 }
 
 export type HouseToday = ReturnType<typeof houseToday>
 
-function houseToday(store: StoreService) {
+function houseToday(store: StoreService, part: ReadPart) {
   const { db, session } = store
-  const rooms = listRoomBoard(store)
+  const board = part('rooms', () => listRoomBoard(store))
+  const rooms = board ?? []
   const isManager = store.hasPermission('settings.manage')
   const isOperator = store.hasPermission('services.operate')
   const isCaretaker = isOperator && staffJob(store) === 'PENJAGA'
-  const meters = isOperator ? metersOfRooms(store, rooms) : []
+  const meters = (isOperator && part('meters', () => metersOfRooms(store, rooms))) || []
+  const withRooms = isOperator && rooms.length > 0
   return {
     userName: session.name,
-    failedPayments: isOperator ? failedPayments(store) : [],
-    emergencies: isOperator ? activeEmergencies(store) : [],
-    canRaiseEmergency: isOperator && rooms.length > 0,
-    gateButton: isCaretaker ? gateButtonText(store) : undefined,
-    tasks: isCaretaker && rooms.length > 0 ? todayTasks(store, meters) : undefined,
-    running: isManager ? runningTile(store) : undefined,
-    cashInHand: myCashInHand(store),
-    cashReminders: undepositedStaffCash(store),
-    oldOverpayments: oldOverpaymentSummary(store),
-    linkGuests: isOperator ? countLinkGuestsWaiting(db) : 0,
-    guardianApprovals: guardianApprovals(store),
-    comfort: isOperator && rooms.length > 0 ? kosHomeAlerts(store) : undefined,
-    zoneQuestion: zoneQuestion(store),
-    setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
+    failedPayments: (isOperator && part('failed payments', () => failedPayments(store))) || [],
+    emergencies: (isOperator && part('emergencies', () => activeEmergencies(store))) || [],
+    canRaiseEmergency: withRooms,
+    gateButton: isCaretaker ? part('gate', () => gateButtonText(store)) : undefined,
+    tasks:
+      isCaretaker && rooms.length > 0 ? part('tasks', () => todayTasks(store, meters)) : undefined,
+    running: isManager ? part('running items', () => runningTile(store)) : undefined,
+    cashInHand: part('cash in hand', () => myCashInHand(store)),
+    cashReminders: part('cash of staff', () => undepositedStaffCash(store)) ?? [],
+    oldOverpayments: part('old overpayments', () => oldOverpaymentSummary(store)),
+    linkGuests: (isOperator && part('guests', () => countLinkGuestsWaiting(db))) || 0,
+    guardianApprovals: part('guardians', () => guardianApprovals(store)) ?? [],
+    comfort: withRooms ? part('comfort', () => kosHomeAlerts(store)) : undefined,
+    zoneQuestion: part('zone', () => zoneQuestion(store)),
+    setUpText: isManager && board?.length === 0 ? setUpText(store) : undefined,
     needsOwnerAccount: isManager && ownerPromptNeeded(store),
     rooms: rooms.length > 0 ? unitStatusCounts(rooms) : undefined,
-    money: isOperator && rooms.length > 0 ? moneyBlock(store, meters) : undefined,
-    overdueBookings: listOverdueBookings(db).map((booking) => ({
-      ...booking,
-      details: `Dipesan sampai ${shortDateText(booking.bookedUntil)}. Perpanjang, hanguskan, atau kembalikan.`,
-    })),
-    ...leaseEnds(store),
-    rtReportText: rtReportText(store),
+    money: withRooms ? part('money', () => moneyBlock(store, meters)) : undefined,
+    overdueBookings: part('bookings', () => overdueBookings(db)) ?? [],
+    ...(part('ends of leases', () => leaseEnds(store)) ?? noLeaseEnds),
+    rtReportText: part('RT report', () => rtReportText(store)),
     menu: kosMenu(store, 'home').filter(({ key }) => key !== 'home-meters' || meters.length > 0),
   }
 }
+
+const overdueBookings = (db: LocalDb) =>
+  listOverdueBookings(db).map((booking) => ({
+    ...booking,
+    details: `Dipesan sampai ${shortDateText(booking.bookedUntil)}. Perpanjang, hanguskan, atau kembalikan.`,
+  }))
 
 function runningTile({ db }: StoreService) {
   const items = hiddenFeatureLeftovers(db)
@@ -98,6 +109,11 @@ const setUpText = ({ db }: StoreService) =>
   `${kosMode(db) === 'SEDERHANA' ? 'Kos sederhana' : 'Kos lengkap'}. Isi jumlah lantai, kamar, harga, listrik & air, lalu papan kamar langsung siap.`
 
 const SHOWN_ENDING = 5
+
+const noLeaseEnds: ReturnType<typeof leaseEnds> = {
+  endedLeases: [],
+  endingLeases: { count: 0, first: [] },
+}
 
 function leaseEnds({ db }: StoreService) {
   const today = businessToday(db)

@@ -22,7 +22,7 @@ import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
 import { leasePeriodLabel } from './lease-period-text'
 import type { KosLease } from './lease-records'
 import { leaseStanding } from './lease-standing'
-import { leaseTermRows } from './lease-term-rows'
+import { billsProblemOf, leaseTermRows } from './lease-term-rows'
 import { leaseStatusLabel } from './lease-texts'
 import { loadMoveOutOfLease } from './move-out-notice'
 import { roomTakenText } from './room-availability'
@@ -49,6 +49,7 @@ export function leasePage(store: StoreService, leaseId: string) {
     period: periodText(lease),
     ...leaseStanding(lease, { invoices, isRenewed: Boolean(leaving?.renewal), today }),
     terms: leaseTermRows(db, lease),
+    billsProblem: isRunning(lease) ? billsProblemOf(db, lease) : undefined,
     bookingMoney: bookingMoney > 0 ? rupiahText(bookingMoney) : null,
     bookedUntil: lease.booked_until,
     canManage: store.hasPermission('services.manage'),

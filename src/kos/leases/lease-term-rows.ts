@@ -1,8 +1,10 @@
-import { entryInEffect, loadScheduleTerms } from '../../billing/terms/schedule-terms'
+import { canBeBilled } from '../../billing/terms/damaged-terms'
+import { entryInEffect, loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
+import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
-import type { Day } from '../../values/days'
+import { type Day, isDay } from '../../values/days'
 import { isObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { type Utility, type UtilityRule, utilityRuleText } from '../settings/utility-rules'
@@ -15,6 +17,18 @@ export function leaseTermRows(db: LocalDb, lease: KosLease) {
   const history = loadScheduleTerms(db, lease.schedule_id)
   const entry = entryInEffect(history, dayShown(lease, businessToday(db))) ?? history[0]
   return entry ? [...rentRow(lease, entry), ...utilityRows(entry), ...feeRows(entry)] : []
+}
+
+/** undefined: the bills of the lease come by themselves. */
+export function billsProblemOf(db: LocalDb, { schedule_id, start_on }: KosLease) {
+  if (!schedule_id) return undefined
+  const history = loadScheduleTerms(db, schedule_id)
+  const today = businessToday(db)
+  const days = [start_on ?? today, start_on && start_on > today ? start_on : today]
+  const { start_on: billedFrom } = loadBillSchedule(db, schedule_id)
+  return isDay(billedFrom) && days.every((day) => canBeBilled(termsInEffect(history, day)))
+    ? undefined
+    : 'Tagihan tidak dibuat lagi: harga sewa kontrak ini rusak dan tidak terbaca. Catat penghuni keluar, selesaikan Hitung keluar, lalu buat kontrak baru.'
 }
 
 function dayShown({ start_on, end_on, move_out_on }: KosLease, today: Day): Day {

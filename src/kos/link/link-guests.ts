@@ -5,7 +5,7 @@ import { findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { writeAudit } from '../../store/audit'
 import { HOUR } from '../../store/periodic-work'
-import { type Day, ymdText } from '../../values/days'
+import { type Day, isDay } from '../../values/days'
 import { textOrNull } from '../../values/json'
 import { checkGuestStay } from '../guests/guest-quote'
 import { guestRulesForUnit } from '../guests/guest-rules'
@@ -89,11 +89,6 @@ function isReportedAgain(db: LocalDb, { id, at, leaseId, occupantId }: LinkReque
     const stay = findRow(db, 'kos_guest_stays', sharedIds.linkGuest(other.id))
     return stay !== undefined && stay.status !== 'DITOLAK'
   })
-}
-
-const isDay = (value: unknown): value is Day => {
-  const time = typeof value === 'string' ? Date.parse(`${value}T00:00:00.000Z`) : Number.NaN
-  return !Number.isNaN(time) && ymdText(new Date(time)) === value
 }
 
 const MAX_GUESTS = 10

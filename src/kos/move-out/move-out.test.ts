@@ -531,3 +531,27 @@ test('pictures of the room and of identity cards get their day of removal, also 
     purge_at: '2026-10-01',
   })
 })
+
+test.each([
+  ['terms without a price', "bill_schedule_terms SET terms_json = '{}'"],
+  ['terms that are none', "bill_schedule_terms SET terms_json = 'rusak'"],
+  [
+    'no price for three months',
+    `bill_schedule_terms SET terms_json =
+       json_remove(json_set(terms_json, '$.rent.period_months', 3), '$.rent.period_price_idr')`,
+  ],
+  ['no first day', "bill_schedules SET start_on = 'rusak'"],
+])('a tenant whose bills have %s is told of none and leaves all the same', (_name, damage) => {
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-01-01' })
+  addLeaseDeposit(app.app.store(), leaseId, 500_000)
+  expect(app.core.leases.page(leaseId).billsProblem).toBeUndefined()
+  app.db.execute(`UPDATE ${damage}`)
+  setMoment('2026-03-31T03:00:00Z')
+  expect(app.core.leases.page(leaseId).billsProblem).toMatch('Tagihan tidak dibuat')
+  app.core.leases.giveNotice(leaseId, '2026-03-31')
+  app.core.moveOuts.start(leaseId)
+  expect(app.core.moveOuts.page(leaseId, nothing).warnings).toEqual([])
+  save(leaseId)
+  expect(finish(leaseId)).toBe(500_000)
+  expect(findRow(app.db, 'kos_leases', leaseId)?.status).toBe('SELESAI')
+})

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cloudOfOwner } from '../../../test/cloud/owner'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { updateSyncSettings } from '../../store/sync-settings'
 import { newsFollowedUp } from '../news-listeners'
 
 let owner: Awaited<ReturnType<typeof cloudOfOwner>>
@@ -73,4 +74,14 @@ test('what waits, what went wrong and what to do about it stand in one place', a
   cloud.fail('POST /api/v1/devices/token', { answer: { status: 401, json: {} } }, { times: 99 })
   await core.sync.run()
   expect(await core.sync.page()).toMatchObject({ isOn: true, isCutOff: true })
+})
+
+test('what nobody foresaw is told as what can be done about it', async () => {
+  const { core, db } = phone
+  const at = new Date().toISOString()
+  const message = 'SQLite3Error: SQLITE_IOERR: disk I/O error'
+  updateSyncSettings(db, { lastError: { code: 'SYNC_ERROR', message, at } })
+  expect((await core.sync.page()).error).toMatch(/^Sinkronisasi terhenti/)
+  updateSyncSettings(db, { lastError: { code: 'OFFLINE', message: 'Tidak ada internet', at } })
+  expect((await core.sync.page()).error).toBe('Tidak ada internet')
 })

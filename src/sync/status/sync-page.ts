@@ -1,4 +1,5 @@
 import type { StoreService } from '../../store/store-service'
+import type { SyncError } from '../../store/sync-settings'
 import { dayTimeText } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { syncStatus } from '../sync-status'
@@ -43,7 +44,7 @@ export async function syncPage(store: StoreService): Promise<SyncPage> {
     pending,
     lastPush: timeText(settings.lastPushAt),
     lastPull: timeText(settings.lastPullAt),
-    error: settings.lastError?.message,
+    error: settings.lastError ? errorShown(settings.lastError) : undefined,
     unapplied: { count: unapplied.length, names: countedNames(unapplied) },
     refused: [...byReason.values()].map((rows) => ({
       name: countedNames(rows),
@@ -58,6 +59,12 @@ function hindranceOf(store: StoreService, needsToken: boolean): SyncHindrance | 
   if (!needsToken) return undefined
   return store.session.systemRole === 'OWNER' ? 'ACCOUNT' : 'OWNER'
 }
+
+/** What nobody foresaw says nothing to people; in its own words it goes with the report of the phone. */
+const errorShown = ({ code, message }: SyncError) =>
+  code === 'SYNC_ERROR'
+    ? 'Sinkronisasi terhenti dan dicoba lagi sendiri. Kalau terulang, pastikan penyimpanan HP tidak penuh, lalu buka ulang aplikasi.'
+    : message
 
 const timeText = (at: string | null) => (at ? dayTimeText(at) : '-')
 

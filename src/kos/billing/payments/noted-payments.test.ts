@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { billOf, moneyOf, setMoment, tenantWithBills } from '../../../../test/bills'
 import { restart } from '../../../../test/store'
 import { Core } from '../../../app/core'
+import { storeWaitingPayments } from './noted-payments'
 
 const taken = { method: 'CASH', amountIdr: 1_000_000, idempotencyKey: 'layar-1' }
 
@@ -70,4 +71,27 @@ test('one that can not be stored any more waits for a person, who hears why', as
   expect(moneyOf(house, customerId)).toEqual(before)
   expect(await core.payments.undoPayment('layar-1')).toBe(true)
   expect([await core.payments.failedPayments(), billOf(house, bill).status]).toEqual([[], 'PAID'])
+})
+
+test('one that a full phone does not take is told as noted, and stored once there is room', async () => {
+  const { house, bill } = await notedPayment()
+  const { app, core, db } = house
+  const limit = (pages: number) => db.execute(`PRAGMA max_page_count = ${pages}`)
+  // A payment needs more room than its note.
+  db.execute(`CREATE TABLE ballast (bytes);
+    CREATE TRIGGER more_room AFTER INSERT ON sales BEGIN
+      INSERT INTO ballast VALUES (zeroblob(100000)); END`)
+  const { page_count } = db.selectOne<{ page_count: number }>('PRAGMA page_count')!
+  limit(page_count)
+  const store = async () => core.payments.storeNotedPayment('layar-1')
+  await expect(store).rejects.toThrow('Pembayaran sudah dicatat dan akan disimpan')
+  storeWaitingPayments(app)
+  expect(await core.payments.failedPayments()).toMatchObject([
+    { key: 'layar-1', problem: 'Penyimpanan HP penuh. Disimpan sendiri begitu ada ruang.' },
+  ])
+  expect(billOf(house, bill).status).toBe('ISSUED')
+  limit(2 * page_count)
+  storeWaitingPayments(app)
+  expect([await core.payments.failedPayments(), billOf(house, bill).status]).toEqual([[], 'PAID'])
+  expect(await store()).toHaveLength(1)
 })

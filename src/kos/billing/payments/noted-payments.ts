@@ -1,5 +1,5 @@
 import type { BillPaymentResult } from '../../../billing/payments/pay-invoice'
-import type { LocalDb } from '../../../db/local-db'
+import { isStorageFailure, type LocalDb } from '../../../db/local-db'
 import { businessToday } from '../../../store/business-zone'
 import { loadSession } from '../../../store/session'
 import { type OpenStore, StoreService } from '../../../store/store-service'
@@ -8,6 +8,12 @@ import { rupiahText } from '../../../values/money'
 import { listKosInvoices } from '../kos-invoices'
 import { type BillsPayment, payKosBills, storedKosPayments } from './pay-kos-bills'
 import { type PaymentNote, readPaymentNotes, writePaymentNote } from './payment-notes'
+
+// A full phone takes no word about it either, so this is known only until the app closes. The next start
+// tries again.
+const waitingForSpace = new WeakMap<LocalDb, Set<string>>()
+
+const waitingIn = (db: LocalDb) => waitingForSpace.get(db) ?? new Set()
 
 /**
  * Notes a payment for as long as it may be undone. It is tried first, so that whoever took the money
@@ -18,6 +24,7 @@ export function notePayment(store: StoreService, payment: BillsPayment) {
   const day = businessToday(db)
   tryOut(db, () => payKosBills(store, payment, day))
   const { idempotencyKey, invoiceIds, amountIdr, method } = payment
+  waitingIn(db).delete(idempotencyKey)
   writePaymentNote(db, idempotencyKey, {
     idempotencyKey,
     invoiceIds: [...invoiceIds],
@@ -56,6 +63,7 @@ export function undoPayment({ db }: StoreService, key: string): boolean {
 export function storeNotedPayment(store: OpenStore, key: string): BillPaymentResult[] {
   const { db } = store
   const note = readPaymentNotes(db).find(({ idempotencyKey }) => idempotencyKey === key)
+  waitingIn(db).delete(key)
   if (!note) return storedKosPayments(db, key)
   try {
     return db.transaction(() => {
@@ -63,7 +71,17 @@ export function storeNotedPayment(store: OpenStore, key: string): BillPaymentRes
       return payKosBills(new StoreService(store, loadSession(db, note.userId)), note, note.day)
     })
   } catch (error) {
-    // Anything else, such as a full phone, may have passed at the next start.
+    if (isStorageFailure(error)) {
+      waitingForSpace.set(db, waitingIn(db).add(key))
+      db.touch('paymentNotes')
+      // Whoever hears only of a failure takes the money once more.
+      throw new AppError(
+        'STORAGE_FULL',
+        'Pembayaran sudah dicatat dan akan disimpan begitu ada ruang di HP ini. Jangan dicatat ulang. Hapus file yang tidak perlu.',
+        String(error),
+      )
+    }
+    // Anything else may have passed at the next start.
     if (error instanceof AppError) {
       writePaymentNote(db, key, { ...note, problem: error.message })
     }
@@ -84,14 +102,30 @@ export function storeLeftPayments(store: OpenStore, onError: (error: unknown) =>
   }
 }
 
+/** Those that a full phone did not take: it may have room again. */
+export function storeWaitingPayments(store: OpenStore) {
+  for (const key of [...waitingIn(store.db)]) {
+    try {
+      storeNotedPayment(store, key)
+    } catch {
+      // It stands on the home, with the reason.
+    }
+  }
+}
+
 export type FailedPayment = ReturnType<typeof failedPayments>[number]
 
 /** Money that was taken and could not be stored: somebody tries again or drops it. */
 export function failedPayments(store: StoreService) {
   store.requirePermission('services.operate')
-  const failed = readPaymentNotes(store.db).filter(
-    (note): note is PaymentNote & { problem: string } => note.problem !== undefined,
-  )
+  const waiting = waitingIn(store.db)
+  const problemOf = ({ idempotencyKey, problem }: PaymentNote) =>
+    problem ??
+    (waiting.has(idempotencyKey) && 'Penyimpanan HP penuh. Disimpan sendiri begitu ada ruang.')
+  const failed = readPaymentNotes(store.db).flatMap((note) => {
+    const problem = problemOf(note)
+    return problem ? { ...note, problem } : []
+  })
   return failed.map(({ idempotencyKey, invoiceIds, amountIdr, day, problem }) => {
     const [bill] = listKosInvoices(store, { ids: invoiceIds })
     return {

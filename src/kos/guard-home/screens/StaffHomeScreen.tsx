@@ -46,9 +46,9 @@ export const StaffHomeScreen = ({
 
 const GuardWork = ({ work }: { work: NonNullable<GuardHome['work']> }) => (
   <>
-    <WaitingParcels parcels={work.parcels} />
+    {work.parcels && <WaitingParcels parcels={work.parcels} />}
     <PlateSearch place="satpam" />
-    <GuestsTonight guests={work.guests} />
+    {work.guests && <GuestsTonight guests={work.guests} />}
     <Tasks />
   </>
 )

@@ -5,7 +5,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { parcelIcon } from '../../parcels/screens/kind-icons'
 import type { GuardHome } from '../guard-home'
 
-type Parcels = NonNullable<GuardHome['work']>['parcels']
+type Parcels = NonNullable<NonNullable<GuardHome['work']>['parcels']>
 
 /** A courier waits at the gate for the one, a tenant for the other. */
 export const WaitingParcels = ({ parcels }: { parcels: Parcels }) => (

@@ -104,9 +104,14 @@ const addCorner = {
 const ofToday = (core: CoreClient) => core.kosHome.view
 const alone = (core: CoreClient) => core.kosHome.frame
 
-/** Today's part asks for all at once; the last answer stands until that of another part is there. */
+/**
+ * Today's part asks for all at once; the last answer stands until that of another part is there. Where
+ * today's can't be read, the others must still be reached.
+ */
 function useFrame(isToday: boolean) {
-  const { data } = useCore<[], KosHomeFrame>(isToday ? ofToday : alone)
+  const [isAlone, setAlone] = useState(false)
+  const { data, isError } = useCore<[], KosHomeFrame>(isToday && !isAlone ? ofToday : alone)
+  if (isError && !isAlone) setAlone(true)
   const [last, setLast] = useState(data)
   if (data && data !== last) setLast(data)
   return data ?? last

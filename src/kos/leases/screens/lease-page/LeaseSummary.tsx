@@ -1,4 +1,4 @@
-import { Box } from '@mui/material'
+import { Alert, Box } from '@mui/material'
 import { KeyValueRow } from '../../../../ui/rows'
 import { StatusCard } from '../../../rooms/screens/StatusCard'
 import type { LeasePage } from '../../lease-page'
@@ -14,6 +14,11 @@ export const LeaseSummary = ({ lease }: { lease: LeasePage }) => (
       payableBillId={lease.payableBillId}
       testId="lease-status"
     />
+    {lease.billsProblem && (
+      <Alert severity="error" sx={{ mt: 1 }} data-testid="lease-bills-problem">
+        {lease.billsProblem}
+      </Alert>
+    )}
     <Box sx={{ pt: 1 }}>
       {lease.terms.map(({ label, value }) => (
         <KeyValueRow key={label} label={label} value={value} />
