@@ -8,6 +8,7 @@ import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { readJsonList } from '../../values/json'
+import { rupiahText } from '../../values/money'
 import { requireBillingPermission } from '../billing-apps'
 import { billingConfig } from '../billing-settings'
 import { type BillInvoice, loadBillInvoice } from '../invoices/invoice-rows'
@@ -34,6 +35,7 @@ export function addInvoiceLine(store: StoreService, line: NewInvoiceLine): strin
     const { invoiceId: invoice_id, kind, code = kind, amountIdr: amount, note = null } = line
     const invoice = invoiceToChange(store, invoice_id, 'services.manage')
     requireOpen(invoice)
+    requireCovered(invoice, line)
     const label = line.label.trim()
     checkLine({ kind, label, amount })
     const row = newRow()
@@ -92,7 +94,8 @@ export function removeInvoiceLine(store: StoreService, lineId: string, reason: s
         'Baris ini dihitung otomatis. Ubah kontrak atau angka meterannya.',
       )
     }
-    requireOpen(invoice)
+    // A discount of the whole bill makes it paid, though nobody has paid anything.
+    if (invoice.status !== 'PAID' || invoice.paid_idr > 0) requireOpen(invoice)
     changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at: nowIso() })
     settleChange(store, invoice)
     const before = { kind: line.kind, label: line.label, amount: line.amount_idr }
@@ -158,6 +161,14 @@ function invoiceToChange(
 function requireOpen({ status }: BillInvoice) {
   if (status === 'VOID' || status === 'PAID') {
     throw new AppError('INVALID', 'Tagihan ini sudah lunas atau dibatalkan')
+  }
+}
+
+/** A bill asks for money or for nothing; it never promises any. */
+function requireCovered({ subtotal_idr }: BillInvoice, { amountIdr }: NewInvoiceLine) {
+  if (amountIdr < 0 && -amountIdr > subtotal_idr) {
+    const total = rupiahText(Math.max(0, subtotal_idr))
+    throw new AppError('INVALID', `Potongan lebih besar dari tagihannya (${total})`)
   }
 }
 
