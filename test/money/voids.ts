@@ -44,6 +44,10 @@ const saleVoid: Operation = {
        WHERE ? LIKE 'Tamu menginap ' || g.number || ':%'`,
       [sale.note],
     )
+    const wasPaidLater = db.selectOne(
+      'SELECT 1 FROM receivables WHERE sale_id = ? AND paid_amount > 0',
+      [saleId],
+    )
     return {
       run: (store) =>
         voidApprovedSale(store, {
@@ -56,6 +60,7 @@ const saleVoid: Operation = {
         (isCredited && 'INVALID') ||
         (sale.refunded_total > 0 && 'INVALID') ||
         (shift?.status !== 'OPEN' && 'VOID_WINDOW_CLOSED') ||
+        (wasPaidLater && 'INVALID') ||
         undefined,
     }
   },
