@@ -9,6 +9,7 @@ import { isDone, loadInspectionOfLease } from '../inspections/inspection-records
 import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
 import { loadMoveOutOfLease, type MoveOut } from '../leases/move-out-notice'
 import { computeMoveOut, type MoveOutCalc, settlementHash } from './compute-move-out'
+import { leftBehind } from './left-behind'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
 import { moveOutAgreementText, moveOutAmountText } from './move-out-texts'
@@ -82,6 +83,7 @@ function finishedSettlement(saved: MoveOut) {
     creditText: null,
     sentence,
     warnings: [],
+    leftBehind: [],
     rejected: [],
     /** null: it isn't finished. */
     done: `Selesai, ${rupiahText(saved.refund_idr)} dikembalikan`,
@@ -98,6 +100,7 @@ function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: M
     creditText: held.creditIdr > 0 ? 'Termasuk saldo penghuni, di luar uang jaminan.' : null,
     sentence: totals.sentence,
     warnings,
+    leftBehind: leftBehind(store, calc),
     rejected: totals.rejected.map((entry) => rejectedText(store, calc, entry)),
     done: null,
     actions: store.hasPermission('services.manage')
