@@ -1,6 +1,6 @@
 import { customerCreditBalance } from '../src/backoffice/customers/customer-credit'
 import type { TermsDocument } from '../src/billing/terms/terms'
-import { setAppClock } from '../src/db/clock'
+import { nowIso, setAppClock } from '../src/db/clock'
 import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
 import type { BillsPayment } from '../src/kos/billing/payments/pay-kos-bills'
@@ -24,17 +24,22 @@ export async function tenantWithBills(terms: TermsDocument = {}, phone?: Partial
   return { ...test, ...lease, bills: issueBills(test, lease.scheduleId) }
 }
 
-/** Issues what is planned and returns the ids, the oldest first. */
+/** Issues what is planned, each bill by its due day, and returns the ids, the oldest first. */
 export function issueBills({ app, core, db }: TestApp, scheduleId: string) {
   refreshAllKosInvoices(app.store(), (error) => {
     throw error
   })
-  const ids = db
-    .select<{ id: string }>('SELECT id FROM bill_invoices WHERE schedule_id = ? ORDER BY period', [
-      scheduleId,
-    ])
-    .map(({ id }) => id)
-  core.payments.issueInvoices(ids)
+  const bills = db.select<{ id: string; due_on: string }>(
+    'SELECT id, due_on FROM bill_invoices WHERE schedule_id = ? ORDER BY period',
+    [scheduleId],
+  )
+  const now = nowIso()
+  for (const { id, due_on } of bills) {
+    if (due_on < now.slice(0, 10)) setMoment(`${due_on}T03:00:00Z`)
+    core.payments.issueInvoices([id])
+    setMoment(now)
+  }
+  const ids = bills.map(({ id }) => id)
   return ids
 }
 

@@ -6,20 +6,23 @@ import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
 import { type ChargeToSettle, chargesToSettle } from '../src/kos/billing/charges-to-settle'
+import { loadStays, StayTerms, tenancyOf } from '../src/kos/billing/lease-stays'
 import {
   refreshAllKosInvoices,
   refreshLeaseInvoices,
   resyncLeaseInvoices,
 } from '../src/kos/billing/refresh-invoices'
 import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
+import { addVehicle, stopVehicle } from '../src/kos/leases/lease-vehicles'
+import { validateRenewal } from '../src/kos/leases/renew-lease'
 import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
+import { type MoveOutBill, moveOutBills } from '../src/kos/move-out/move-out-bills'
 import type { KosUnit } from '../src/kos/rooms/rooms'
 import { writeTicketReport } from '../src/kos/tickets/report-ticket'
 import { addTicketCost, billOfTicket } from '../src/kos/tickets/ticket-costs'
 import { changeSetting } from '../src/store/settings'
 import { addDays, type Day, daysBetween, monthDate } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
-import { readJsonObject } from '../src/values/json'
 import { addBilledLease } from './billed-leases'
 import { addRoom } from './rooms'
 import type { TestApp } from './store'
@@ -60,7 +63,7 @@ export function numbersFrom(seed: number) {
 export class HouseYears {
   readonly store: TestApp
   readonly below: (limit: number) => number
-  readonly settled = new Map<string, { on: Day; charges: ChargeToSettle[] }>()
+  readonly settled = new Map<string, { on: Day; charges: ChargeToSettle[]; bills: MoveOutBill[] }>()
   /** Where false, nobody issues bills, moves in or is settled. */
   isIssuing = true
   today: Day
@@ -183,7 +186,7 @@ export class HouseYears {
     const months = lease.period_months
     const end_on = months ? addDays(monthDate(year, month + months, day), -1) : null
     const number = this.#nextNumber('KS')
-    addBilledLease(this.store.app, unitId, { ...lease, start_on, end_on, number, terms })
+    return addBilledLease(this.store.app, unitId, { ...lease, start_on, end_on, number, terms })
   }
 
   #thinkOfLeaving(lease: Lease) {
@@ -193,7 +196,7 @@ export class HouseYears {
     }
     const daysLeft = daysBetween(this.today, lease.end_on)
     if (daysLeft > 20 || (daysLeft > 1 && this.below(8) > 0)) return
-    if (this.below(4) > 0) this.#renew(lease, lease.end_on)
+    if (this.below(4) > 0) this.#renew(lease)
     else this.#giveNotice(lease, addDays(lease.end_on, -this.below(Math.max(1, daysLeft))))
   }
 
@@ -202,18 +205,8 @@ export class HouseYears {
     resyncLeaseInvoices(this.store.app.store(), lease.id)
   }
 
-  #renew(lease: Lease, end: Day) {
-    const { terms_json } = this.store.db.selectOne<{ terms_json: string }>(
-      `SELECT terms_json FROM bill_schedule_terms WHERE schedule_id = ? AND effective_on <= ?
-       ORDER BY at DESC LIMIT 1`,
-      [lease.schedule_id, end],
-    )!
-    const { customer_id, period_months } = lease
-    const next = { customer_id, period_months, prev_lease_id: lease.id, start_on: addDays(end, 1) }
-    this.#addLease(lease.unit_id, next, readJsonObject(terms_json, 'terms'))
-    for (const vehicle of this.#vehicles(lease.id)) {
-      this.#change('kos_lease_vehicles', vehicle.id, { to_on: end })
-    }
+  #renew({ id, period_months: months }: Lease) {
+    validateRenewal(this.store.app.store(), id, { months, depositTopUpIdr: 0 })
   }
 
   /** The last reading, what is left to pay, and the room is free. */
@@ -221,7 +214,12 @@ export class HouseYears {
     const { db } = this.store
     this.#readMeters([lease.unit_id], 1)
     resyncLeaseInvoices(this.store.app.store(), lease.id)
-    this.settled.set(lease.id, { on: this.today, charges: chargesToSettle(db, lease.id) })
+    const tenancy = tenancyOf(loadStays(db, [lease.id]), lease.id)
+    const [lastDay, feeDay] = [lease.move_out_on!, lease.move_out_on!]
+    const terms = new StayTerms(db, tenancy, lastDay)
+    const { bills } = moveOutBills(db, tenancy, { terms, lastDay, feeDay })
+    const charges = chargesToSettle(db, lease.id)
+    this.settled.set(lease.id, { on: this.today, charges, bills })
     this.#change('kos_leases', lease.id, { status: 'SELESAI' })
     this.#change('bill_schedules', lease.schedule_id, { status: 'ENDED' })
     this.#freeFrom.set(lease.unit_id, addDays(this.today, 1 + this.below(30)))
@@ -230,7 +228,7 @@ export class HouseYears {
   /** On some days a tenant has a guest, a parcel, something broken, a vehicle or other terms. */
   #liveWith(lease: Lease) {
     const event = this.below(400)
-    if (event > 14) return
+    if (event > 16) return
     const { db } = this.store
     const row = newRow()
     const lease_id = lease.id
@@ -262,15 +260,16 @@ export class HouseYears {
       case 6:
       case 7:
       case 8: {
-        const vehicle = { fee_code: 'parkir', plate: this.#nextNumber('B '), from_on: this.today }
-        insertRow(db, 'kos_lease_vehicles', { ...row, lease_id, ...vehicle })
+        const vehicle = { feeCode: 'parkir', plate: this.#nextNumber('B '), kind: 'MOTOR' }
+        const from = [addDays(this.today, -this.below(3) * 4), lease.start_on].sort()[1]!
+        addVehicle(this.store.app.store(), lease_id, { ...vehicle, note: null }, from)
         break
       }
       case 9:
       case 10:
       case 11: {
         const [parked] = this.#vehicles(lease_id)
-        if (parked) this.#change('kos_lease_vehicles', parked.id, { to_on: this.today })
+        if (parked) stopVehicle(this.store.app.store(), parked.id, this.today)
         break
       }
       case 12:
@@ -284,6 +283,10 @@ export class HouseYears {
         break
       case 14:
         this.#replaceMeter(lease.unit_id)
+        break
+      case 15:
+      case 16:
+        this.#changeFixedWater(lease)
         break
     }
   }
@@ -316,8 +319,8 @@ export class HouseYears {
   }
 
   #vehicles = (leaseId: string) =>
-    this.store.db.select<{ id: string }>(
-      'SELECT id FROM kos_lease_vehicles WHERE lease_id = ? AND to_on IS NULL ORDER BY plate',
+    this.store.db.select<{ id: string; plate: string }>(
+      'SELECT id, plate FROM kos_lease_vehicles WHERE lease_id = ? AND to_on IS NULL ORDER BY plate',
       [leaseId],
     )
 
@@ -332,6 +335,14 @@ export class HouseYears {
     this.#addTerms(lease, this.today, (terms) => {
       const isMetered = (terms.electricity as { mode: string }).mode === 'SUBMETER'
       return { ...terms, electricity: isMetered ? { mode: 'TOKEN' } : electricity.SUBMETER }
+    })
+  }
+
+  #changeFixedWater(lease: Lease) {
+    this.#addTerms(lease, this.today, (terms) => {
+      const { mode } = terms.water as { mode: string }
+      if (mode === 'METERAN') return terms
+      return { ...terms, water: waterRules[mode === 'TETAP' ? 2 : 1] }
     })
   }
 

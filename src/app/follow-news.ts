@@ -11,13 +11,17 @@ const ROWS_IN_A_STEP = 200
  */
 export const followNews = (app: AppContext, news: PulledNews) => runPasses(app, passesAfter(news))
 
-function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
+function passesAfter({ tables, idsOf }: PulledNews): Passes {
   const changed = (...names: string[]) => names.some((name) => tables.has(name))
   const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
   // A lease can tell that a merged record is a tenant's after all.
   const full = changed('customers', 'kos_tenant_profiles', 'kos_lease_occupants')
+  const guardianIds = idsOf('kos_guardians')
   return {
-    // First, as the others go by what comes of them. One may have waited for any of these rows.
+    // First: nobody must be found by the number that came back.
+    'erased tenants': (app) => eraseTenants(app, idsOf('customers')),
+    ...historyPasses(idsOf),
+    // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
     ...(changed('receivable_payments') && { debts }),
@@ -34,7 +38,7 @@ function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
     ...(changed('kos_link_requests', 'bill_payments') && { 'transfer proofs': acceptedProofs }),
     ...(changed('kos_link_requests', 'kos_guest_stays') && { 'reported guests': guestDecisions }),
     ...(isAboutKos && {
-      'bill amounts': (app) => recomputeBills(app, invoiceIds),
+      'bill amounts': (app) => recomputeBills(app, idsOf('bill_invoices')),
       ...pick(refreshes, 'rooms', 'tickets', 'bills'),
     }),
   }
@@ -42,6 +46,34 @@ function passesAfter({ tables, invoiceIds, guardianIds }: PulledNews): Passes {
 
 const pick = (passes: Passes, ...names: string[]): Passes =>
   Object.fromEntries(Object.entries(passes).filter(([name]) => names.includes(name)))
+
+/** What happened to a row says how it stands, whichever phone changed it last. */
+const histories = {
+  kos_tickets: async () => (await import('../kos/tickets/ticket-history')).followTicketHistory,
+  kos_packages: async () => (await import('../kos/parcels/parcel-history')).followParcelHistory,
+  kos_facilities: async () =>
+    (await import('../kos/facilities/facility-history')).followFacilityHistory,
+  kos_guest_stays: async () => (await import('../kos/guests/guest-payments')).followGuestPayments,
+} as const
+
+const historyPasses = (idsOf: PulledNews['idsOf']): Passes =>
+  Object.fromEntries(
+    Object.entries(histories).map(([table, load]) => [
+      table,
+      async ({ db }: AppContext) => {
+        const ids = idsOf(table as keyof typeof histories)
+        if (ids.length === 0) return
+        const follow = await load()
+        await inSteps(ids, (some) => db.transaction(() => follow(db, some)))
+      },
+    ]),
+  )
+
+async function eraseTenants(app: AppContext, ids: readonly string[]) {
+  if (ids.length === 0) return
+  const { eraseAgain } = await import('../kos/tenants/erase-again')
+  await eraseAgain(app, ids)
+}
 
 async function refunds({ db }: AppContext) {
   const { recountRefunds } = await import('../pos/returns/recount-refunds')

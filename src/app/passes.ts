@@ -17,6 +17,11 @@ export const refreshes: Passes = {
     const { applyLinkRequests } = await import('../kos/link/apply-link-requests')
     await applyLinkRequests(db, (error) => errorLog.record(error, 'link requests'))
   },
+  // Before anything that counts in days.
+  'house zone': signedIn(async (store) => {
+    const { takeZoneOfBuildings } = await import('../kos/settings/house-zone')
+    if (store.hasPermission('settings.manage')) takeZoneOfBuildings(store)
+  }),
   async rooms({ db }) {
     const { refreshUnitStatuses } = await import('../kos/rooms/room-status')
     refreshUnitStatuses(db)

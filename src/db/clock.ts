@@ -7,6 +7,16 @@ export function setAppClock(next: (() => Date) | undefined) {
   clock = next ?? (() => new Date())
 }
 
+const ownZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+let zone = ownZone
+
+/** Where the phone says it is: "Asia/Makassar". The hour alone would not tell that from Singapore. */
+export const phoneZone = () => zone()
+
+export function setPhoneZone(next: string | undefined) {
+  zone = next === undefined ? ownZone : () => next
+}
+
 /** A sample house needs a past: `work`, which must not wait, happens that long ago. */
 export function hoursAgo<Result>(hours: number, work: () => Result): Result {
   const present = clock
@@ -25,10 +35,22 @@ export const isoUtc = (moment: Date) => moment.toISOString()
 export const nowIso = () => isoUtc(appClock())
 
 /**
- * The time of a change: now, or just after the row it replaces when the clock of another phone was
- * ahead. Phones keep the later of two rows. For several rows at once, give the latest of their times.
+ * The time of a change: now, or soon after the row it replaces when the clock of another phone was
+ * ahead. Phones keep the later of two rows, so no two of them may come to the same time there. For
+ * several rows at once, give the latest of their times.
  */
 export function laterThan(previous: string, now = nowIso()) {
-  const after = Date.parse(previous) + 1
-  return now > previous || Number.isNaN(after) ? now : isoUtc(new Date(after))
+  if (now > previous || Number.isNaN(Date.parse(previous))) return now
+  const [random = 0] = crypto.getRandomValues(new Uint16Array(1))
+  return shifted(previous, 1 + (random % 1000))
 }
+
+/**
+ * The time of a change that follows from others and tells nothing new: what somebody did to the row
+ * on another phone meanwhile stands, and the change is made again after it. `at`: when what it follows
+ * from happened.
+ */
+export const justAfter = (previous: string, at = previous) =>
+  at > previous || Number.isNaN(Date.parse(previous)) ? at : shifted(previous, 1)
+
+const shifted = (time: string, ms: number) => isoUtc(new Date(Date.parse(time) + ms))

@@ -25,7 +25,8 @@ export const EVERY_VERSION = '0000000'
 
 /**
  * For what can happen only once: two phones that do it before they hear of each other write the same
- * rows, not each its own. null: the rows are this phone's own, whatever they are made for.
+ * rows, not each its own. Each row is a part with a name, as a phone of another version may write more
+ * of them. null: the rows are this phone's own, whatever they are made for.
  */
 export const withIdsFrom = <T>(key: string | null, work: () => T): T =>
   takingIds(key === null ? undefined : sourceFrom(key), work)

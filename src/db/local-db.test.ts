@@ -156,7 +156,7 @@ test('a row is written with truth values as numbers, and again only when somethi
   expect(read().updated_at > at).toBe(true)
   const ahead = { ...read(), updated_at: '2999-01-01T00:00:00.000Z' }
   changeRow(db, 'users', ahead, { active: true })
-  expect(read()).toMatchObject({ updated_at: '2999-01-01T00:00:00.001Z' })
+  expect(String(read()?.updated_at) > ahead.updated_at).toBe(true)
   updateRow(db, 'users', { name: 'Sari B.', phone: null }, 'id = ?', ['u1'])
   expect(db.changedRows()).toBe(1)
 })

@@ -34,7 +34,9 @@ export class LocalDb {
   readonly #statements = new Map<string, Prepared>()
   readonly #listeners = new Set<ChangeListener>()
   #changed = new Set<string>()
-  readonly #remembered = new Map<string, unknown>()
+  readonly #remembered = new Map<string, { value: unknown; tables: readonly string[] }>()
+  /** From which something is remembered. */
+  readonly #rememberedTables = new Set<string>()
   #depth = 0
   /** Why the running transaction can't be committed any more. */
   #lost: { cause: unknown } | undefined
@@ -167,12 +169,27 @@ export class LocalDb {
   }
 
   /**
-   * Reads once what every step of long work asks for. It holds until a row of `settings` or
-   * `locations` is written or anything is undone, so `read` may look at nothing else.
+   * Reads once what every step of long work asks for. It holds until a row of `tables` is written or
+   * anything is undone, so `read` may look at nothing else.
    */
-  remember<T>(key: string, read: () => T): T {
-    if (!this.#remembered.has(key)) this.#remembered.set(key, read())
-    return this.#remembered.get(key) as T
+  remember<T>(
+    key: string,
+    read: () => T,
+    tables: readonly string[] = ['settings', 'locations'],
+  ): T {
+    const known = this.#remembered.get(key)
+    if (known) return known.value as T
+    const value = read()
+    this.#remembered.set(key, { value, tables })
+    for (const table of tables) this.#rememberedTables.add(table)
+    return value
+  }
+
+  #forget(table: string) {
+    this.#rememberedTables.delete(table)
+    for (const [key, { tables }] of this.#remembered) {
+      if (tables.includes(table)) this.#remembered.delete(key)
+    }
   }
 
   /** Returns how to stop listening. */
@@ -205,7 +222,7 @@ export class LocalDb {
       this.#db,
       (_context, db, operation, _database, table) => {
         if (table.startsWith('sqlite_')) return
-        if (table === 'settings' || table === 'locations') this.#remembered.clear()
+        if (this.#rememberedTables.has(table)) this.#forget(table)
         const key = table === 'mobile_meta' ? `.${firstColumn(db, operation)}` : ''
         this.#changed.add(table + key)
       },

@@ -1,5 +1,5 @@
 import { notFound } from '../values/app-error'
-import { laterThan, nowIso } from './clock'
+import { justAfter, laterThan, nowIso } from './clock'
 import type { LocalDb } from './local-db'
 import type { NewRow, Row, RowChanges, TableName } from './schema/tables'
 import type { BindValue } from './table'
@@ -90,7 +90,7 @@ function writeChanges<T extends StampedTable>(
   const { id, updated_at } = row as unknown as Stamps
   const next: object = {
     ...Object.fromEntries(different),
-    updated_at: laterThan(updated_at, at),
+    updated_at: at === undefined ? laterThan(updated_at) : justAfter(updated_at, at),
     version,
   }
   updateRow(db, table, next as RowChanges<T>, 'id = ?', [id])

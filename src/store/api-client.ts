@@ -37,6 +37,8 @@ interface ClientParts {
   own?: object
 }
 
+type TokenCheck = (as: Caller) => Promise<boolean>
+
 type PhoneRequest = Omit<HttpRequest, 'token'>
 
 /**
@@ -50,7 +52,7 @@ export class ApiClient {
   readonly isSample: boolean
   readonly #transport: HttpTransport
   readonly #token: SealedSecret<string>
-  #requesting: Promise<string> | undefined
+  #requesting: Promise<string | undefined> | undefined
   #isRefused = false
 
   constructor({ db, phone, device, own }: ClientParts) {
@@ -131,16 +133,17 @@ export class ApiClient {
 
   /**
    * `bearer` is the session of an owner whose e-mail is confirmed, or the token to be renewed. Who
-   * asks meanwhile gets the same new one: of two, the cloud might only know the last.
+   * asks meanwhile gets the same new one: of two, the cloud might only know the last. undefined:
+   * `isRight` said no to the new token, and the old one stays.
    */
-  requestApiToken(bearer: string): Promise<string> {
-    this.#requesting ??= this.#newToken(bearer).finally(() => {
+  requestApiToken(bearer: string, isRight?: TokenCheck): Promise<string | undefined> {
+    this.#requesting ??= this.#newToken(bearer, isRight).finally(() => {
       this.#requesting = undefined
     })
     return this.#requesting
   }
 
-  async #newToken(bearer: string) {
+  async #newToken(bearer: string, isRight?: TokenCheck) {
     const { id, model, platform, appVersion } = this.device
     const { token } = await this.callJson('POST', '/api/v1/devices/token', {
       as: { session: bearer },
@@ -148,6 +151,7 @@ export class ApiClient {
       needsAnswer: true,
     })
     if (!isText(token)) throw unreadableAnswer()
+    if (isRight && !(await isRight({ session: token }))) return undefined
     this.#isRefused = false
     await this.#token.save(token)
     return token

@@ -19,10 +19,11 @@ test('a change is later than what it replaces, also when another phone was ahead
   const { db } = await emptyApp()
   const ahead = '2031-12-31T23:59:59.999Z'
   setAppClock(() => new Date('2026-03-15T08:00:00Z'))
-  const updatedAt = () => db.selectOne("SELECT updated_at AS at FROM settings WHERE key = 'kos'")
+  const updatedAt = () =>
+    db.selectOne("SELECT updated_at AS at FROM settings WHERE key = 'kos'")?.at
   writeSetting(db, 'kos', 1, ahead)
   writeSetting(db, 'kos', 2)
-  expect(updatedAt()).toEqual({ at: '2032-01-01T00:00:00.000Z' })
+  expect(updatedAt()).toMatch('2032-01-01T00:00:00')
   expect(laterThan('2026-03-15T07:59:59.999Z')).toBe('2026-03-15T08:00:00.000Z')
   expect(laterThan('damaged')).toBe('2026-03-15T08:00:00.000Z')
 })

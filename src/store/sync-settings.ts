@@ -70,8 +70,8 @@ export const updateSyncSettings = (db: LocalDb, changes: Partial<SyncSettings>) 
 export const resetSyncSettings = (db: LocalDb, kept: Partial<SyncSettings> = {}) =>
   updateSyncSettings(db, { ...defaults, ...kept })
 
-/** The code by which other phones know this one, while sync is on. */
-export function syncDeviceCode(db: LocalDb) {
-  const { enabled, deviceCode } = loadSyncSettings(db)
-  return enabled ? deviceCode : null
-}
+/**
+ * The code by which other phones know this one. It counts also while sync is switched off: what is done
+ * then reaches them later, and must not have the number of something of theirs.
+ */
+export const syncDeviceCode = (db: LocalDb) => loadSyncSettings(db).deviceCode

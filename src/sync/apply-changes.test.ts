@@ -248,6 +248,26 @@ describe('what a phone that has not heard of it cannot undo', () => {
     expect(pendingRowCount(db)).toBe(1)
   })
 
+  test.each([
+    ['kos_guard_tasks', 'SELESAI', 'TIDAK_TERJAWAB'],
+    ['kos_guard_tasks', 'DIKERJAKAN', 'BARU'],
+    ['kos_guest_stays', 'BATAL', 'MENGINAP'],
+  ])('in %s what is %s is not %s again', (table, further, other) => {
+    const row = (minute: number, status: string) => ({
+      ...{ id: 'x1', status, created_at: at(0), updated_at: at(minute) },
+      ...(table === 'kos_guard_tasks'
+        ? { request_id: 'r1', kind: 'BANGUNKAN' }
+        : { unit_id: 'u1', number: 'T-1', guest_name: 'Budi', from_on: '-', to_on: '-' }),
+    })
+    pull(row(1, further), { table })
+    pull(row(5, other), { table })
+    expect(db.select(`SELECT status FROM ${table}`)).toEqual([{ status: further }])
+    expect(pendingRowCount(db)).toBe(1)
+    db.execute(`UPDATE ${table} SET status = ?`, [other])
+    pull(row(3, further), { table })
+    expect(db.select(`SELECT status FROM ${table}`)).toEqual([{ status: further }])
+  })
+
   test('of several profiles of the business the oldest stands', () => {
     const profile = (id: string, created_at: string) => ({
       ...{ id, name: id, created_at, updated_at: at(1) },
@@ -271,6 +291,8 @@ describe('the settings of the kos', () => {
     pull(setting(minute, value), { table: 'settings' })
 
   beforeEach(() => {
+    db.execute("DELETE FROM settings WHERE key = 'kos'")
+    sentAll()
     pullSetting(9_000_000, { rules: 'lama', lateFee: 1, wifi: 'a' })
     sentAll()
   })
@@ -281,6 +303,17 @@ describe('the settings of the kos', () => {
     const wifi = minute > 9_000_003 ? 'c' : 'b'
     expect(readSettingObject(db, 'kos')).toEqual({ rules: 'baru', lateFee: 2, wifi })
     expect(pendingRowCount(db)).toBe(1)
+  })
+
+  test('are kept for each building, and a bank with its account', () => {
+    const kos = (rules: string, guest: number, bank: string, account: string) => ({
+      buildings: { l1: { rules }, l2: { guest } },
+      payInfo: { bank, account },
+    })
+    pullSetting(9_000_001, kos('lama', 1, 'BCA', '1'))
+    writeSetting(db, 'kos', kos('baru', 1, 'BCA', '2'), at(9_000_002))
+    pullSetting(9_000_003, kos('lama', 2, 'BRI', '1'))
+    expect(readSettingObject(db, 'kos')).toEqual(kos('baru', 2, 'BRI', '1'))
   })
 
   test('outlive a damaged version, for the other phones, too', () => {

@@ -9,7 +9,13 @@ import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
 import { readSyncedRow, type StoredRow } from './synced-tables'
-import { afterBoth, isLater, rememberSettingBase, seenVersionOf, standingVersion } from './versions'
+import {
+  afterBoth,
+  isLater,
+  rememberSettingBase,
+  seenVersionsOf,
+  standingVersion,
+} from './versions'
 
 /** What holds for all changes of a page, so that it is asked only once. */
 interface Page {
@@ -162,7 +168,7 @@ function meet(page: Page, change: PulledChange, here: StoredRow) {
       ? sentIsLater
         ? sent
         : here
-      : standingVersion(db, table, { here, sent, seen: seenVersionOf(data), sentIsLater })
+      : standingVersion(db, table, { here, sent, seen: seenVersionsOf(data), sentIsLater })
   if (standing === here && !sentIsLater) return false
   if (standing === sent && sentIsLater) return write(page, change, here)
   const agreed = { ...standing, updated_at: afterBoth(here.updated_at, updatedAt) }

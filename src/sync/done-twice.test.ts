@@ -27,6 +27,7 @@ import { joinStore } from './membership/join-store'
 import { switchSyncOn } from './membership/switch-sync'
 import { newsFollowedUp } from './news-listeners'
 import { runSync } from './sync-run'
+import { syncedTables } from './synced-tables'
 
 const sums: Record<string, string> = {
   sales: 'status, grand_total, paid_total, refunded_total',
@@ -234,6 +235,40 @@ test.each(cases)('%s: one set of books stands on all phones', async (_, deed) =>
   const books = booksOf(one)
   expect(alone).toContainEqual(books)
   expectBooks([...phones, await joined('H3')], books)
+})
+
+/** Each phone has its own log, drawer and names of what it sells, and plans bills in its own time. */
+const ownRows = [
+  ...['audit_logs', 'shifts', 'items', 'item_variants', 'settings'],
+  ...['bill_invoices', 'bill_invoice_lines'],
+]
+
+const rowsOf = ({ db }: House) =>
+  [...syncedTables().keys()]
+    .filter((table) => !ownRows.includes(table))
+    .map((table) => [table, db.select(`SELECT 1 FROM "${table}"`).length])
+
+/** As a later version may, that writes a row more somewhere. */
+function takeMoreIds({ db }: House) {
+  const execute: typeof db.execute = (sql, parameters) => {
+    if (sql.startsWith('INSERT')) newId()
+    Object.getPrototypeOf(db).execute.call(db, sql, parameters)
+  }
+  Object.assign(db, { execute })
+}
+
+test.each(
+  deeds.flatMap(([name, begin, ...both]) =>
+    both.map((deed, index) => [`${name}, ${index + 1}`, begin, deed] as const),
+  ),
+)('%s: phones of two versions write the same rows', async (_, begin, deed) => {
+  const { id, one, other } = await twoPhones(begin)
+  takeMoreIds(other)
+  deed(one, id)
+  deed(other, id)
+  const alone = rowsOf(one)
+  await syncAll([one, other])
+  expect([rowsOf(one), rowsOf(other)]).toEqual([alone, alone])
 })
 
 test('the version that stands still does when something of it is returned', async () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { sell } from '../../test/sales'
+import { sharedStore, sync } from '../../test/shared-store'
 import { testStore } from '../../test/store'
 import { updateSyncSettings } from '../store/sync-settings'
 import { applyChanges } from './apply-changes'
@@ -27,4 +28,18 @@ test('after an old backup, a number that was given again goes back to its first 
   expect(db.select('SELECT table_name, row_id FROM sync_outbox')).toEqual([
     { table_name: 'sales', row_id: later.id },
   ])
+})
+
+test('phones that sold while sync was switched off on both have all sales in the end', async () => {
+  const { first, join } = await sharedStore()
+  const second = await join()
+  const phones = [first, second]
+  for (const { core } of phones) core.sync.switchOff()
+  const numbers = phones.map((phone) => sell(phone).number).sort()
+  for (const [at, { core }] of phones.entries()) await core.sync.switchOn(`H${at + 1}`, false)
+  await sync(first, second, first)
+  for (const { db } of phones) {
+    const sales = db.select<{ number: string }>('SELECT number FROM sales ORDER BY number')
+    expect(sales.map(({ number }) => number)).toEqual(numbers)
+  }
 })

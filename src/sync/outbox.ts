@@ -26,15 +26,14 @@ export const queueRow = (db: LocalDb, table: string, rowId: string) =>
 export const forgetQueuedRows = (db: LocalDb) =>
   db.execute("DELETE FROM sync_outbox WHERE op <> 'DELETE'")
 
-/** Nothing is left of what the phone exchanged with another store. */
+/** Nothing is left of what the phone had still to exchange with others. */
 export function emptyOutbox(db: LocalDb) {
   db.execute(`
     DELETE FROM sync_outbox;
     DELETE FROM sync_refused_rows;
     DELETE FROM sync_unapplied_changes;
     DELETE FROM sync_other_versions;
-    DELETE FROM sync_news;
-    DELETE FROM mobile_meta WHERE key LIKE 'sync_base.%';`)
+    DELETE FROM sync_news;`)
 }
 
 /** Every row that travels is sent once more; returns how many they are. */

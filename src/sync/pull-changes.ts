@@ -1,8 +1,10 @@
 import type { LocalDb } from '../db/local-db'
+import type { Caller } from '../store/api-client'
 import { answerTaps } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject } from '../values/json'
 import { applyChanges } from './apply-changes'
+import { atPace, rowsAtOnce } from './rows-at-once'
 import { callSync, type SyncingStore, unreadable, withRegistration } from './sync-call'
 
 const PAGES_IN_A_RUN = 200
@@ -72,9 +74,19 @@ export async function pullChanges(
 const isForeign = (change: unknown, ownDeviceId: string | null) =>
   !isObject(change) || ownDeviceId === null || change.deviceId !== ownDeviceId
 
-async function askForPage(store: SyncingStore, cursor: number, rest: string): Promise<PulledPage> {
-  const answer = await withRegistration(store, () =>
-    callSync(store, 'GET', `/api/v1/sync/pull?cursor=${cursor}&limit=500${rest}`),
+async function askForPage(
+  store: SyncingStore,
+  cursor: number,
+  rest: string,
+  as?: Caller,
+): Promise<PulledPage> {
+  const rows = rowsAtOnce(store.db, 'pull')
+  const path = `/api/v1/sync/pull?cursor=${cursor}&limit=${rows}${rest}`
+  const answer = await atPace(
+    store.db,
+    { way: 'pull', rows },
+    () => withRegistration(store, () => callSync(store, 'GET', path, as && { as })),
+    ({ changes }) => (Array.isArray(changes) ? changes.length : 0),
   )
   const changes = answer.changes ?? []
   // Its place would be taken over, and what it was to bring would never come.
@@ -88,17 +100,36 @@ async function askForPage(store: SyncingStore, cursor: number, rest: string): Pr
   }
 }
 
-/** Whether the cloud holds the very store of this phone, as after its copy was restored on a new one. */
-export async function isOwnStoreInCloud(store: SyncingStore) {
-  const own = store.db.select<{ id: string }>('SELECT id FROM business_profile').map(({ id }) => id)
+/** All that the cloud has of a table, page by page. */
+async function* pagesOf(store: SyncingStore, table: string, as?: Caller) {
   for (let cursor = 0; ; ) {
-    const page = await askForPage(store, cursor, '&tables=business_profile')
-    if (page.changes.some((change) => isObject(change) && own.includes(String(change.id)))) {
-      return true
-    }
-    if (!page.hasMore || page.cursor === cursor) return false
+    const page = await askForPage(store, cursor, `&tables=${table}`, as)
+    yield page.changes.filter((change) => isObject(change) && change.table === table)
+    if (!page.hasMore || page.cursor === cursor) return
     cursor = page.cursor
   }
+}
+
+/** What other phones have set, before this one sends its own for the first time. */
+export async function pullSettings(store: SyncingStore) {
+  const { db } = store
+  for await (const changes of pagesOf(store, 'settings')) {
+    applyChanges(db, changes, loadSyncSettings(db).deviceId)
+  }
+}
+
+/**
+ * Whether the cloud holds the very store of this phone, as after its copy was restored on a new one.
+ * `as`: where another token than this phone's leads.
+ */
+export async function isOwnStoreInCloud(store: SyncingStore, as?: Caller) {
+  const own = store.db.select<{ id: string }>('SELECT id FROM business_profile').map(({ id }) => id)
+  for await (const profiles of pagesOf(store, 'business_profile', as)) {
+    if (profiles.some((profile) => isObject(profile) && own.includes(String(profile.id)))) {
+      return true
+    }
+  }
+  return false
 }
 
 /** Tables that this version began to share, or that older ones did not know, from the beginning. */

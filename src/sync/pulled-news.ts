@@ -1,32 +1,59 @@
 import type { LocalDb } from '../db/local-db'
 import { isText } from '../values/json'
+import { erasedAmong } from './erased-people'
 import type { PulledChange } from './pulled-change'
 
 /** What other phones changed. */
 export interface PulledNews {
   tables: ReadonlySet<string>
-  /** Bills of which something came: the bill itself, a line or a payment. */
-  invoiceIds: readonly string[]
-  /** Guardians whose row came, or something that was asked on their page or about them. */
-  guardianIds: readonly string[]
+  /**
+   * Rows of which something came: the row itself, or what happened to it. Of customers only those who
+   * were erased.
+   */
+  idsOf: (table: Followed | 'customers') => readonly string[]
 }
 
+const followed = [
+  ...(['bill_invoices', 'kos_guardians', 'kos_tickets', 'kos_packages'] as const),
+  ...(['kos_facilities', 'kos_guest_stays'] as const),
+]
+
+type Followed = (typeof followed)[number]
+
+/** Tables that tell what happened to a row, with the column that names it. */
+const histories: Record<string, [table: Followed, column: string] | undefined> = {
+  bill_invoice_lines: ['bill_invoices', 'invoice_id'],
+  bill_payments: ['bill_invoices', 'invoice_id'],
+  kos_guardian_requests: ['kos_guardians', 'guardian_id'],
+  kos_ticket_logs: ['kos_tickets', 'ticket_id'],
+  kos_package_logs: ['kos_packages', 'package_id'],
+  kos_facility_checks: ['kos_facilities', 'facility_id'],
+}
+
+function followedRow({ table: { name }, rowId, data }: Moved): [Followed, unknown] | undefined {
+  const own = followed.find((table) => table === name)
+  if (own) return [own, rowId]
+  const [table, column = ''] = histories[name] ?? []
+  if (table) return [table, data?.[column]]
+  // The sale that a guest paid names the stay in its key.
+  const [kind, stayId] = name === 'sales' ? String(data?.idempotency_key).split('|') : []
+  if (kind === 'kos-guest') return ['kos_guest_stays', stayId]
+  // The activity log says what a tenant has to pay for a repair.
+  return data?.entity === 'kos_tickets' ? ['kos_tickets', data.entity_id] : undefined
+}
+
+type Moved = Pick<PulledChange, 'table' | 'rowId' | 'data'>
+
 /** Stored with the rows, so that it is followed up even when the app is closed a moment later. */
-export function noteNews(
-  db: LocalDb,
-  changes: readonly Pick<PulledChange, 'table' | 'rowId' | 'data'>[],
-) {
+export function noteNews(db: LocalDb, changes: readonly Moved[]) {
   const news = new Map<string, [table: string, rowId: string]>()
   const add = (table: string, rowId = '') => news.set(`${table} ${rowId}`, [table, rowId])
-  for (const { table, rowId, data } of changes) {
-    add(table.name)
-    if (table.name === 'bill_invoices' || table.name === 'kos_guardians') add(table.name, rowId)
-    else if (table.name.startsWith('bill_') && isText(data?.invoice_id)) {
-      add('bill_invoices', data.invoice_id)
-    } else if (table.name === 'kos_guardian_requests' && isText(data?.guardian_id)) {
-      add('kos_guardians', data.guardian_id)
-    }
+  for (const change of changes) {
+    add(change.table.name)
+    const [table, id] = followedRow(change) ?? []
+    if (table && isText(id)) add(table, id)
   }
+  for (const id of erasedAmong(db, changes)) add('customers', id)
   for (const entry of news.values()) {
     // Written anew, it comes after all that somebody may be following up just now.
     db.execute('INSERT OR REPLACE INTO sync_news (table_name, row_id) VALUES (?, ?)', entry)
@@ -40,12 +67,10 @@ export function readNews(db: LocalDb): (PulledNews & { forget: () => void }) | u
   )
   const last = rows.at(-1)
   if (!last) return undefined
-  const idsOf = (table: string) =>
-    rows.flatMap(({ table_name, row_id }) => (table_name === table && row_id) || [])
   return {
     tables: new Set(rows.map(({ table_name }) => table_name)),
-    invoiceIds: idsOf('bill_invoices'),
-    guardianIds: idsOf('kos_guardians'),
+    idsOf: (table) =>
+      rows.flatMap(({ table_name, row_id }) => (table_name === table && row_id) || []),
     forget: () => db.execute('DELETE FROM sync_news WHERE rowid <= ?', [last.place]),
   }
 }

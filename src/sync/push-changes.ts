@@ -6,11 +6,11 @@ import { DAY } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
 import { readSetAside } from './deed-rows'
+import { atPace, rowsAtOnce } from './rows-at-once'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
 import { readSyncedRow, splitRowId, syncedTables } from './synced-tables'
-import { LAST_MOMENT, mergedSettings, withSeenVersion } from './versions'
+import { LAST_MOMENT, mergedSettings, rememberSettingBase, withSeenVersion } from './versions'
 
-const ROWS_IN_A_BATCH = 500
 const BATCHES_IN_A_RUN = 40
 
 interface SentChange {
@@ -46,6 +46,9 @@ export async function pushChanges(store: SyncingStore, options: PushOptions = {}
     const batch = readBatch(db, options, size)
     if (batch.rows.length === 0) break
     const { changes } = batch
+    for (const { table, data } of changes) {
+      if (table === 'settings' && data) rememberSettingBase(db, data)
+    }
     const answer = changes.length > 0 ? await sendOrBlame(store, changes) : []
     let refusals: Refusal[]
     if (!(answer instanceof ApiStatusError)) {
@@ -73,7 +76,8 @@ const TOO_LARGE = 413
 /** What the cloud found too large is not tried again until the app is opened anew. */
 const batchSizes = new WeakMap<LocalDb, number>()
 
-const mostRows = (db: LocalDb) => batchSizes.get(db) ?? ROWS_IN_A_BATCH
+const mostRows = (db: LocalDb) =>
+  Math.min(rowsAtOnce(db, 'push'), batchSizes.get(db) ?? Number.POSITIVE_INFINITY)
 
 /** Other refusals have nothing to do with what was sent. */
 export const isAboutContent = (error: unknown): error is ApiStatusError =>
@@ -162,8 +166,8 @@ async function sendBatch(store: SyncingStore, changes: SentChange[]): Promise<Re
   const { db } = store
   const { ownMark } = loadSyncSettings(db)
   const body = { batchId: newId(), changes, ...(ownMark !== null && { ownMark }) }
-  const answer = await withRegistration(store, () =>
-    callSync(store, 'POST', '/api/v1/sync/push', { body }),
+  const answer = await atPace(db, { way: 'push', rows: changes.length }, () =>
+    withRegistration(store, () => callSync(store, 'POST', '/api/v1/sync/push', { body })),
   )
   const next = Number.isSafeInteger(answer.ownMark) ? (answer.ownMark as number) : null
   if (next !== ownMark) updateSyncSettings(db, { ownMark: next })

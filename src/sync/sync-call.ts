@@ -1,8 +1,10 @@
 import { ApiStatusError, answerOf, isAccepted } from '../platform/http-transport'
+import type { Caller } from '../store/api-client'
 import type { OpenStore } from '../store/store-service'
 import { loadSyncSettings, type SyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { AppError } from '../values/app-error'
 import { isObject, isText, type JsonObject } from '../values/json'
+import { PATIENCE } from './rows-at-once'
 
 /** What every part of sync stands on; a `StoreService` and an `AppContext` are one. */
 export type SyncingStore = Pick<OpenStore, 'db' | 'cloud'>
@@ -18,6 +20,8 @@ interface SyncCallOptions {
   timeoutMs?: number
   /** A bare list is an answer, too, and stands under "list". */
   mayBeList?: boolean
+  /** With a token that this phone has not taken for its own yet. */
+  as?: Caller
 }
 
 /**
@@ -28,10 +32,10 @@ export async function callSync(
   { cloud }: Pick<SyncingStore, 'cloud'>,
   method: 'GET' | 'POST',
   path: string,
-  { body, timeoutMs = 30_000, mayBeList = false }: SyncCallOptions = {},
+  { body, timeoutMs = PATIENCE, mayBeList = false, as }: SyncCallOptions = {},
 ): Promise<JsonObject> {
   const request = { timeoutMs, ...(method === 'POST' && { body: body ?? {} }) }
-  const result = await cloud.request(method, path, request).catch((error) => {
+  const result = await cloud.request(method, path, request, as).catch((error) => {
     throw error instanceof AppError && error.code === 'SERVER_UNREACHABLE' ? unreachable() : error
   })
   if (!isAccepted(result)) throw refusal(new ApiStatusError(result.status, result.json))
@@ -73,8 +77,10 @@ export interface RegisteredDevice {
 export async function registerDevice(
   store: SyncingStore,
   { deviceCode, deviceName, role, locationId }: DeviceRegistration,
+  as?: Caller,
 ): Promise<RegisteredDevice> {
   const answer = await callSync(store, 'POST', '/api/v1/sync/register', {
+    ...(as && { as }),
     body: {
       deviceCode,
       deviceName: deviceName ?? deviceCode,

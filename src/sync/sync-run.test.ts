@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { repeatRandomValues } from '../../test/money/random-values'
 import { addRoom } from '../../test/rooms'
 import { sharedStore, sync } from '../../test/shared-store'
 import { restart, type TestApp } from '../../test/store'
@@ -302,6 +303,19 @@ test.each(['first', 'second'])(
     expect(cloud.receivedBy(PUSH)).toHaveLength(pushes)
   },
 )
+
+test('two changes of what a phone with a fast clock wrote leave all phones alike', async () => {
+  repeatRandomValues(1)
+  const { first, join } = await sharedStore()
+  const roomId = addRoom(first, { updated_at: new Date(Date.now() + 3_600_000).toISOString() })
+  await sync(first)
+  const [second, third] = [await join(), await join({ code: 'H3' })]
+  rename(first, roomId, 'A1')
+  rename(second, roomId, 'A2')
+  await sync(first, third, second, third, first)
+  const codes = [first, second, third].map((phone) => codeOf(phone, roomId))
+  expect(new Set(codes).size).toBe(1)
+})
 
 test('the later of two changes stands on all phones, whoever synced first', async () => {
   const { first, join } = await sharedStore()

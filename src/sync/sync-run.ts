@@ -12,7 +12,7 @@ import { AppError } from '../values/app-error'
 import { retryUnapplied } from './apply-changes'
 import { tellNews, tellSynced } from './news-listeners'
 import { hasQueuedRows } from './outbox'
-import { pullChanges, pullNewTables } from './pull-changes'
+import { pullChanges, pullNewTables, pullSettings } from './pull-changes'
 import { isAboutContent, pushChanges } from './push-changes'
 import { isRegistrationOld, registerAgain, type SyncingStore } from './sync-call'
 import { refreshTrackAddress } from './track-address'
@@ -83,8 +83,11 @@ async function exchange(store: SyncingStore) {
   }
   // The list of phones can wait, what they share can't.
   if (isRegistrationOld(store)) await registerAgain(store).catch(() => {})
+  // The first sending takes long, and a phone that joins meanwhile needs the house rules.
+  const isFirst = loadSyncSettings(db).cursor === 0
+  if (isFirst) await pullSettings(store)
   // While the cloud takes nothing, others are still heard of; the second push tells what is wrong.
-  let moved = await pushChanges(store, { holdsSettings: true }).catch((error) => {
+  let moved = await pushChanges(store, { holdsSettings: !isFirst }).catch((error) => {
     if (isAboutContent(error)) return 0
     throw error
   })

@@ -32,8 +32,8 @@ export function afterBoth(one: unknown, other: unknown) {
 interface Versions {
   here: StoredRow
   sent: StoredRow
-  /** The version of a merged setting that the sender knew. */
-  seen: string | null
+  /** The versions that a merged setting was made of. */
+  seen: string[] | null
 }
 
 /** What stands of two versions of a row whose times are known. */
@@ -61,6 +61,9 @@ const stages: Record<string, Record<string, number>> = {
   // Who was stopped from seeing a tenant doesn't see them again.
   kos_guardians: { DICABUT: 1 },
   receivables: { CANCELLED: 1 },
+  // Who was woken up has been, although another phone gave it up later.
+  kos_guard_tasks: { DIKERJAKAN: 1, TIDAK_TERJAWAB: 2, DIBATALKAN: 3, SELESAI: 4 },
+  kos_guest_stays: { BATAL: 1 },
 }
 
 /** Some things are not undone by a phone that has not heard of them yet. */
@@ -101,43 +104,72 @@ const baseKey = (key: unknown) => `sync_base.${key}`
 interface KnownValue {
   updatedAt: string
   value: unknown
+  /** Of all versions that what is here was made of, the newest first. */
+  seen: string[]
 }
 
 /** The newest first. Whoever changes a setting knows one of the last few. */
-const KNOWN_VALUES = 5
+const KNOWN_VALUES = 8
+const SEEN_VERSIONS = 40
 
 const knownValues = (db: LocalDb, key: unknown) =>
   readJsonList(db.readMeta(baseKey(key)), baseKey(key)) as KnownValue[]
 
-/** The values that the cloud had: what differs from them was changed on one of the two phones. */
-export function rememberSettingBase(db: LocalDb, { key, value_json, updated_at }: JsonObject) {
+const newestFirst = (times: readonly string[]) =>
+  [...new Set(times)].sort((one, other) => timeOf(other) - timeOf(one)).slice(0, SEEN_VERSIONS)
+
+/**
+ * The values that the cloud had, or was sent: what differs from them was changed on one of the two
+ * phones. Another one may have a value from there before this phone hears that it arrived.
+ */
+export function rememberSettingBase(db: LocalDb, row: JsonObject) {
+  const { key, value_json, updated_at } = row
   if (!mergedSettings.includes(String(key)) || typeof value_json !== 'string') return
   const value = readJson(value_json, `settings.${key}`)
-  const known = knownValues(db, key)
+  const [last, ...rest] = knownValues(db, key)
   const updatedAt = String(updated_at)
-  if (value === undefined || known[0]?.updatedAt === updatedAt) return
-  const kept = [{ updatedAt, value }, ...known].slice(0, KNOWN_VALUES)
-  db.writeMeta(baseKey(key), JSON.stringify(kept))
+  if (value === undefined || last?.updatedAt === updatedAt) return
+  const others = (last ? [{ ...last, seen: [] }, ...rest] : []).filter(
+    (other) => other.updatedAt !== updatedAt,
+  )
+  const seen = newestFirst([updatedAt, ...(last?.seen ?? []), ...(seenVersionsOf(row) ?? [])])
+  db.writeMeta(
+    baseKey(key),
+    JSON.stringify([{ updatedAt, value, seen }, ...others].slice(0, KNOWN_VALUES)),
+  )
 }
 
 export const SEEN_VERSION = 'seen_version'
 
 /**
- * Travels with a merged setting: its own time, and that of the version that its sender had last seen.
- * What another phone changed after that was not taken back, but not known.
+ * Travels with a merged setting: its own time, and those of the versions that it was made of. What
+ * another phone changed apart from them was not taken back, but not known.
  */
-export const withSeenVersion = (db: LocalDb, row: JsonObject): JsonObject =>
-  mergedSettings.includes(String(row.key))
-    ? {
-        ...row,
-        [SEEN_VERSION]: `${row.updated_at} ${knownValues(db, row.key)[0]?.updatedAt ?? '-'}`,
-      }
-    : row
+export function withSeenVersion(db: LocalDb, row: JsonObject): JsonObject {
+  const { key, updated_at } = row
+  if (!mergedSettings.includes(String(key))) return row
+  const seen = (knownValues(db, key)[0]?.seen ?? []).filter((time) => time !== updated_at)
+  return { ...row, [SEEN_VERSION]: [updated_at, ...seen].join(' ') }
+}
 
 /** null: the sender does not say, or said so of an older value. */
-export function seenVersionOf({ [SEEN_VERSION]: said, updated_at }: JsonObject) {
-  const [own, seen] = String(said).split(' ')
-  return (own === updated_at && seen) || null
+export function seenVersionsOf({ [SEEN_VERSION]: said, updated_at }: JsonObject) {
+  const seen = String(said).split(' ')
+  return seen[0] === updated_at ? seen : null
+}
+
+/**
+ * The last value that both phones had before they went different ways. Nothing, if one of them had not
+ * heard of the setting yet.
+ */
+function baseOf(db: LocalDb, key: unknown, seen: readonly string[] | null) {
+  const known = knownValues(db, key)
+  if (seen === null) return known[0]?.value
+  const shared = known.find(({ updatedAt }) => seen.includes(updatedAt))
+  if (shared || seen.length < SEEN_VERSIONS) return shared?.value
+  // This phone was away for so long that its last one is no longer listed.
+  const oldest = timeOf(seen.at(-1))
+  return known.find(({ updatedAt }) => timeOf(updatedAt) < oldest)?.value
 }
 
 function mergeSetting(
@@ -145,27 +177,37 @@ function mergeSetting(
   { here, sent, seen, later }: Versions & { later: StoredRow },
 ): StoredRow {
   const source = `settings.${here.key}`
-  const known = knownValues(db, here.key)
-  const base = (known.find(({ updatedAt }) => updatedAt === seen) ?? known[0])?.value
+  const base = baseOf(db, here.key, seen)
   const own = readJson(here.value_json, source)
   const other = readJson(sent.value_json, source)
   // Damaged text never takes the place of what can be read.
   if ((own === undefined) !== (other === undefined)) return own === undefined ? sent : here
-  if (!isObject(base) || !isObject(own) || !isObject(other) || isSame(own, other)) return later
-  const laterValue = later === here ? own : other
-  const merged: JsonObject = {}
-  for (const key of new Set([
-    ...Object.keys(laterValue),
-    ...Object.keys(own),
-    ...Object.keys(other),
-  ])) {
-    const changedHere = !isSame(own[key], base[key])
-    const changedThere = !isSame(other[key], base[key])
-    const value = changedHere === changedThere ? laterValue[key] : (changedHere ? own : other)[key]
-    if (value !== undefined) merged[key] = value
-  }
+  if (!isObject(own) || !isObject(other) || isSame(own, other)) return later
+  const merged = mergeFields(base, later === here ? [other, own] : [own, other])
   if (isSame(merged, other)) return sent
   return isSame(merged, own) ? here : { ...later, value_json: JSON.stringify(merged) }
+}
+
+/**
+ * Under these keys stand things that people set one by one, in so many layers: each building's rules
+ * and guests. What stands under the others belongs together, such as a bank and its account.
+ */
+const layers: Record<string, number> = { buildings: 2, waTexts: 1, staff: 1, emergency: 1 }
+
+/** What both changed is as the later one has it. */
+function mergeFields(base: unknown, [earlier, later]: [JsonObject, JsonObject], depth?: number) {
+  const merged: JsonObject = {}
+  for (const key of new Set([...Object.keys(later), ...Object.keys(earlier)])) {
+    const [before, one, other] = [isObject(base) ? base[key] : undefined, earlier[key], later[key]]
+    const left = depth ?? layers[key] ?? 0
+    if (left > 0 && isObject(one) && isObject(other)) {
+      merged[key] = mergeFields(before, [one, other], left - 1)
+      continue
+    }
+    const value = isSame(other, before) ? one : other
+    if (value !== undefined) merged[key] = value
+  }
+  return merged
 }
 
 /** Two phones may list the same keys in another order. */

@@ -47,8 +47,8 @@ export function SnackPlace({ onReport }: SnackPlaceProps) {
           open={snack !== undefined && snack !== closed}
           message={text}
           anchorOrigin={{ vertical: place, horizontal: 'center' }}
-          // A message without a button lets taps through to what lies below.
-          sx={{ ...places[place], pointerEvents: button ? 'auto' : 'none' }}
+          // A tap on it only closes it: nobody sees what lies below.
+          sx={places[place]}
           autoHideDuration={shownFor(text, { details, action })}
           onClose={(_, reason) => reason !== 'clickaway' && close()}
           onClick={close}

@@ -13,3 +13,7 @@ export function useElementWidth(ref: RefObject<HTMLElement | null>) {
   }, [ref])
   return width
 }
+
+/** Follows the size of letters that somebody has chosen. */
+export const remInPixels = () =>
+  Number.parseFloat(getComputedStyle(document.documentElement).fontSize)

@@ -33,7 +33,7 @@ export class Sync {
   /** By the id behind a phone's token. */
   readonly #devices = new Map<string, SyncDevice>()
   readonly #claims = new Map<string, { device: SyncDevice; holderName: unknown; until: number }>()
-  /** A phone keeps its id even when the cloud forgot it. */
+  /** A phone keeps its id in a store even when the cloud forgot it. */
   readonly #deviceIds = new Map<string, string>()
   #refusals: RowRefusal[] = []
   #most = { changes: 500, count: 0 }
@@ -100,12 +100,14 @@ export class Sync {
         throw new Refusal(409, 'DEVICE_CODE_TAKEN', 'Kode sudah dipakai.')
       }
     }
-    const id = this.#deviceIds.get(phoneId) ?? `dev-${this.#deviceIds.size + 1}`
-    this.#deviceIds.set(phoneId, id)
+    const member = `${storeId} ${phoneId}`
+    const id = this.#deviceIds.get(member) ?? `dev-${this.#deviceIds.size + 1}`
+    this.#deviceIds.set(member, id)
+    const known = this.#devices.get(phoneId)
     const device: SyncDevice = {
       ownMark: null,
       lastPullAt: null,
-      ...this.#devices.get(phoneId),
+      ...(known?.storeId === storeId && known),
       deviceId: id,
       storeId,
       deviceCode,
@@ -116,8 +118,9 @@ export class Sync {
   }
 
   deviceOf(call: CloudCall) {
-    const device = this.#devices.get(this.#accounts.deviceOf(call).deviceId)
-    if (device) return device
+    const { deviceId, storeId } = this.#accounts.deviceOf(call)
+    const device = this.#devices.get(deviceId)
+    if (device?.storeId === storeId) return device
     throw new Refusal(403, 'DEVICE_NOT_REGISTERED', 'HP belum terdaftar.')
   }
 

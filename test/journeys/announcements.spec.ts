@@ -14,7 +14,9 @@ test('an emergency reaches the silent rooms one after another, until it is over'
   await page.getByTestId('emergency-tpl-KEBAKARAN').click()
   await page.getByTestId('emergency-send').click()
   await expect(page.getByTestId('ack-banner')).toHaveText('DARURAT: Kebakaran')
-  await expect(page.getByTestId('ack-count')).toContainText('10 belum menjawab')
+  // Nothing leaves a phone without sync.
+  await expect(page.getByTestId('ack-told-nobody')).toBeVisible()
+  await expect(page.getByTestId('ack-count')).toHaveText('10 kamar perlu dikabari')
 
   const write = page.getByTestId('ack-next-wa')
   for (const name of ['Wulan', 'Rizky']) {
@@ -64,7 +66,7 @@ test('an announcement goes to chosen floors of one building, and to nobody by mi
   await expect(page.getByText('Pilih minimal satu lantai')).toBeVisible()
   await page.getByTestId('ann-floor-1').click()
   await page.getByTestId('ann-send').click()
-  await expect(page.getByTestId('ack-count')).toHaveText('1 belum dibuka · 0 sudah dibuka')
+  await expect(page.getByTestId('ack-count')).toHaveText('1 kamar perlu dikabari')
   await expect(page.getByText('Kamar B1: 1 penghuni')).toBeVisible()
   // Back to the list, not to the form that was sent.
   await page.goBack()

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { fillPhone, guardPostPhone } from './filled-phone'
-import { lookUp, typePin } from './people'
+import { lookUp, openFromHome, typePin } from './people'
 import { test } from './thumb'
 
 /** Its name tells where the tenant is. */
@@ -101,4 +101,10 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await expect(page.getByTestId('gate-accept-card')).toContainText(handover)
   await page.getByTestId('gate-accept').click()
   await expect(page.getByTestId('gate-duty')).toHaveText('Jaga: Joko')
+
+  // Whoever has looked at the home finds the post again at the next sign-in.
+  await page.getByTestId('gate-menu').click()
+  await page.getByTestId('gate-menu-home').click()
+  await openFromHome(page, 'home-lock')
+  await signIn(page, 'joko')
 })

@@ -36,8 +36,14 @@ test('what tenants and guardians ask for on their pages appears by itself', asyn
   cloud.tenants.ask(linksOf('kos_lease_occupants')[0]!, 'PERPANJANG', { months: 3 })
   await expect(requests).not.toHaveText(before, { timeout: 60_000, useInnerText: true })
 
+  // A guard who reads something else is called all the same.
   await page.getByTestId('home-gate-tile').click()
+  await page.getByTestId('gate-menu').click()
+  await page.getByTestId('gate-menu-settings').click()
   cloud.tenants.askAsGuardian(linksOf('kos_guardians')[0]!, 'BANGUNKAN', { dueAt: nowIso() })
   const alarm = page.getByTestId('task-alarm')
   await expect(alarm).toContainText('Waktunya: Bangunkan Wulan', { timeout: 60_000 })
+  await page.getByTestId('task-alarm-open').click()
+  await expect(page.getByTestId('task-take')).toBeVisible()
+  await expect(alarm).toBeHidden()
 })

@@ -30,7 +30,8 @@ const bill: Operation = {
       schedule_id: string
     }
     const row = newRow()
-    const due_on = addDays(businessToday(db), -random.below(15))
+    // Some go out weeks before their month, and the tenant leaves in between.
+    const due_on = addDays(businessToday(db), random.from(-14, 20))
     const late = random.oneOf([{ mode: 'OFF' }, { mode: 'PER_DAY', amount_idr: 5000 }])
     const kinds = ['RENT', 'ELECTRICITY', 'FEE', 'ADDON', 'OPENING'].filter(() =>
       random.percent(60),

@@ -128,12 +128,17 @@ const lease: Operation = {
     const { db, random } = house
     const booked = random.percent(60) ? anyBooking(house) : undefined
     const customerId = booked?.customer_id ?? anyCustomerId(house)
-    const [paid, method] = [someHeldAmount(house), someMethod(house)]
+    const paid = someHeldAmount(house)
+    const today = businessToday(db)
+    // Some have lived there for long: their deposit came in before there was a drawer.
+    const isOld = !booked && random.percent(20)
+    const method = isOld ? 'OPENING' : someMethod(house)
     const input = {
       customerId,
       bookingLeaseId: booked?.id ?? null,
-      startOn: businessToday(db),
-      periodMonths: random.oneOf([0, 1, 6]),
+      startOn: isOld ? addDays(today, -random.from(40, 400)) : today,
+      billingStartOn: isOld ? addDays(today, -random.below(28)) : null,
+      periodMonths: isOld ? 0 : random.oneOf([0, 1, 6]),
       depositIdr: paid + random.oneOf([0, 100_000]),
       depositPaidIdr: paid,
       method,
@@ -144,10 +149,12 @@ const lease: Operation = {
           createLease(store, newLease(booked?.unit_id ?? addRoom(house), input)),
         ),
       // What was held for the booking only changes its name.
-      moves: heldMoney(house, customerId, paid, method),
+      moves: isOld
+        ? { [`credit ${headOf(house, customerId)}`]: paid }
+        : heldMoney(house, customerId, paid, method),
       refused:
         forbidden(house, 'services.manage') ??
-        (paid > 0 ? forbidden(house, 'sales.checkout') : undefined) ??
+        (paid > 0 && !isOld ? forbidden(house, 'sales.checkout') : undefined) ??
         noDrawer(house, paid, method),
     }
   },

@@ -2,6 +2,7 @@ import { expect } from 'vitest'
 import { customerCreditBalance } from '../../src/backoffice/customers/customer-credit'
 import type { BillInvoice } from '../../src/billing/invoices/invoice-rows'
 import { computeLateFee } from '../../src/billing/invoices/late-fee'
+import type { LocalDb } from '../../src/db/local-db'
 import type { Row } from '../../src/db/schema/tables'
 import { depositHeld, tenantCredit } from '../../src/kos/leases/held-money'
 import { validateMoveOutNotice } from '../../src/kos/leases/move-out-notice'
@@ -32,33 +33,55 @@ const notice: Operation = {
   },
 }
 
-/** What the bills of a tenant still come to; below 0 where too much was paid. */
+/**
+ * What the bills of a tenant still come to; below 0 where too much was paid. Rent for the time after
+ * their last day is not owed.
+ */
 function owedBills({ db }: House, lease: Row<'kos_leases'>) {
   const today = businessToday(db)
   const lastDay = lease.move_out_on!
-  const bills = db.select<BillInvoice>(
-    `WITH RECURSIVE mine(id) AS (SELECT ? UNION
+  const bills = db.select<BillInvoice & { isAfter: number }>(
+    `WITH RECURSIVE mine(id) AS (SELECT ?1 UNION
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
-     SELECT i.* FROM mine JOIN kos_leases l ON l.id = mine.id
+     SELECT i.*, l.id = ?1 AND i.period_from > ?2 AS isAfter
+     FROM mine JOIN kos_leases l ON l.id = mine.id
        JOIN bill_invoices i ON i.schedule_id = l.schedule_id
-     WHERE i.deleted_at IS NULL AND i.status NOT IN ('PAID', 'VOID')
+     WHERE i.deleted_at IS NULL AND i.status <> 'VOID' AND (i.status <> 'PAID' OR isAfter)
        -- Another phone may have issued one before it heard that the tenant leaves.
-       AND (i.period_from <= ? OR i.status IN ('ISSUED', 'PART'))`,
+       AND (i.period_from <= ?2 OR i.status IN ('ISSUED', 'PART', 'PAID'))`,
     [lease.id, lastDay],
   )
-  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr }) => {
+  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr, isAfter }) => {
     const fee = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
-    return subtotal_idr - (late_fee_idr ?? 0) + fee - paid_idr
+    const asked = subtotal_idr - (late_fee_idr ?? 0)
+    return (isAfter ? usedOn(db, id) : asked) + fee - paid_idr
   })
 }
 
-/** Guests for the next bill, which no longer comes. */
-const unbilledGuests = ({ db }: House, leaseId: string) =>
+/** What a bill asks beside the rent and fees of its own month; a discount never makes that less than 0. */
+function usedOn(db: LocalDb, invoiceId: string) {
+  const lines = db.select<{ sum: number | null }>(
+    `SELECT sum(amount_idr) AS sum FROM bill_invoice_lines
+     WHERE invoice_id = ? AND deleted_at IS NULL AND code IS NOT 'AFTER_LEAVING' AND kind <> 'LATE_FEE'
+       AND NOT (source = 'AUTO' AND kind IN ('RENT', 'FEE', 'ADDON'))`,
+    [invoiceId],
+  )
+  return Math.max(0, lines[0]?.sum ?? 0)
+}
+
+/** Guests and repairs for the next bill, which no longer comes. */
+const unbilled = ({ db }: House, leaseId: string) =>
   db.selectOne<{ sum: number }>(
     `WITH RECURSIVE mine(id) AS (SELECT ? UNION
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
-     SELECT coalesce(sum(amount_idr), 0) AS sum FROM kos_guest_stays g
-     WHERE lease_id IN (SELECT id FROM mine) AND pay_mode = 'TAGIHAN' AND status <> 'BATAL'
+     SELECT coalesce(sum(amount_idr), 0) AS sum FROM (
+         SELECT id, lease_id, amount_idr FROM kos_guest_stays
+         WHERE pay_mode = 'TAGIHAN' AND status <> 'BATAL'
+         UNION ALL SELECT id, lease_id, cost_idr FROM kos_tickets t WHERE charge_to_tenant = 1
+           -- Without the day on which somebody said so, which may be on its way, it is on no bill.
+           AND EXISTS (SELECT 1 FROM kos_ticket_logs
+             WHERE ticket_id = t.id AND tenant_note LIKE 'Biaya perbaikan %')) g
+     WHERE lease_id IN (SELECT id FROM mine)
        AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines WHERE ref_id = g.id AND deleted_at IS NULL)`,
     [leaseId],
   )!.sum
@@ -83,7 +106,7 @@ const settlement: Operation = {
     const { id, customer_id } = lease
     const owed = owedBills(house, lease)
     const damage = random.oneOf([0, 50_000, random.from(1, 3_000_000)])
-    const charge = damage + unbilledGuests(house, id)
+    const charge = damage + unbilled(house, id)
     const mode = random.oneOf(['NONE', 'NONE', 'ALL', 'AMOUNT'] as const)
     const choices: MoveOutChoices = {
       manual: damage > 0 ? [{ label: 'Lemari', amount: damage, reason: 'Pecah' }] : [],

@@ -1,7 +1,11 @@
+import { computeLateFee } from '../../src/billing/invoices/late-fee'
+import { lateFeeDay } from '../../src/billing/payments/late-fee-line'
 import { newId } from '../../src/db/ids'
 import { findRow } from '../../src/db/rows'
 import { listKosInvoices } from '../../src/kos/billing/kos-invoices'
 import { acceptTransferProof, rejectTransferProof } from '../../src/kos/link/transfer-proofs'
+import { businessToday } from '../../src/store/business-zone'
+import { addDays } from '../../src/values/days'
 import { receiveRequest } from '../cloud/tenants'
 import { headOf } from './credit'
 import type { Operation } from './house'
@@ -16,9 +20,15 @@ const transfer: Operation = {
     const bill = random.oneOf([undefined, ...listKosInvoices(app.store(), {})])
     if (!bill) return undefined
     const { invoice, leaseId, balanceIdr, pendingLateFeeIdr } = bill
-    const { status, customer_id } = invoice
-    const dueIdr = Math.max(0, balanceIdr + pendingLateFeeIdr)
-    const amountIdr = random.oneOf([dueIdr, random.from(1, dueIdr + 1), dueIdr + 90_000])
+    const { status, customer_id, subtotal_idr, late_fee_idr, paid_idr } = invoice
+    const owedIdr = Math.max(0, balanceIdr + pendingLateFeeIdr)
+    const amountIdr = random.oneOf([owedIdr, random.from(1, owedIdr + 1), owedIdr + 90_000])
+    // Some wait for days until somebody looks; the late fee doesn't grow meanwhile.
+    const day = businessToday(db)
+    const sentOn = addDays(day, -random.oneOf([0, random.below(10)]))
+    const feeDay = lateFeeDay(db, invoice, { amountIdr, day, sentOn })
+    const feeIdr = computeLateFee(db, invoice.id, feeDay).amountIdr
+    const dueIdr = Math.max(0, subtotal_idr - (late_fee_idr ?? 0) + feeIdr - paid_idr)
     const hasArrived = random.percent(90)
     const id = newId()
     const isPayable = (status === 'ISSUED' || status === 'PART') && amountIdr > 0
@@ -27,7 +37,8 @@ const transfer: Operation = {
         db.transaction(() => {
           const payload = { invoiceId: invoice.id, amount: amountIdr }
           if (!findRow(db, 'kos_link_requests', id)) {
-            receiveRequest(house, { leaseId }, 'BUKTI', payload, { id })
+            const at = `${sentOn}T05:00:00.000Z`
+            receiveRequest(house, { leaseId }, 'BUKTI', payload, { id, at })
           }
           if (hasArrived) acceptTransferProof(store, id, amountIdr)
           else rejectTransferProof(store, id, 'Belum masuk')

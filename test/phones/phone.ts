@@ -41,6 +41,9 @@ export async function threePhones(seed: number) {
   insertRow(first.db, 'kos_vendors', { ...newRow(), name: 'Tukang' })
   await connect(first)
   await switchSyncOn(first.app.store(), 'H1')
+  // The second one is set up at once, while the first still sends.
+  first.db.writeMeta('sync_push_rows', '40')
+  cloud.fail('POST /api/v1/sync/push', { breaks: 'before' }, { about: '"kos_vendors"' })
   await runSync(first.app)
   const joined = async (code: string) => {
     const phone = await emptyApp({ network: cloud.network })
@@ -55,7 +58,14 @@ export async function threePhones(seed: number) {
     { name: 'H3', house: await joined('H3'), userId: cashier, aheadMs: -4 * MINUTE },
   ]
   for (const { house, userId } of phones) signInAs(house, userId)
-  return { cloud, connect, phones }
+  for (const phone of phones) await sync(phone)
+  /** One more, while the others are at work. */
+  const join = async () => {
+    const phone = { name: 'H5', house: await joined('H5'), userId: manager, aheadMs: 2 * MINUTE }
+    signInAs(phone.house, manager)
+    phones.push(phone)
+  }
+  return { cloud, connect, phones, join }
 }
 
 export async function sync({ house }: HousePhone) {

@@ -9,7 +9,11 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
+import { houseSettings } from './house-settings'
+import { daysWithoutSync } from './membership'
 import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
+import { housework, stillKnown } from './repairs-and-parcels'
+import { doneWithAllNews } from './told-everything'
 import { webPages } from './web-pages'
 
 // PHONES_SEED=7 PHONES_OPERATIONS=6000 npx vitest run test/phones
@@ -30,7 +34,7 @@ const renaming: Operation = {
   },
 }
 
-const ofPhones = [...operations, ...dailyRecords, renaming]
+const ofPhones = [...operations, ...dailyRecords, ...housework, renaming]
 
 /** What a phone said was saved is never gone. */
 const kept = [
@@ -54,8 +58,11 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   // Later than any other test's, as row ids only count on.
   const clock = wrongClocks('2041-01-02T01:00:00Z')
   repeatRandomValues(seed)
-  const { cloud, connect, phones } = await threePhones(seed)
+  const { cloud, connect, phones, join } = await threePhones(seed)
   const { random } = phones[0]!.house
+  const settings = houseSettings()
+  const absences = daysWithoutSync(phones[0]!.userId, random)
+  const joinsAt = random.below(count)
   const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
@@ -83,7 +90,12 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   async function syncInTheField(phone: HousePhone) {
     const call = random.oneOf(['POST /api/v1/sync/push', 'GET /api/v1/sync/pull'])
     const breaks = random.oneOf(['before', 'after'] as const)
-    const mend = random.percent(30) ? cloud.fail(call, { breaks }) : () => {}
+    cloud.sync.takeAtMost(30)
+    // Few rows go at once, and the line may break between a row and what happened to it.
+    const about = call.startsWith('POST')
+      ? random.oneOf(['', '', 'kos_ticket_logs', 'kos_package_logs'])
+      : ''
+    const mend = random.percent(30) ? cloud.fail(call, { breaks }, { about }) : () => {}
     const dies = random.percent(10)
     log.push(`${phone.name}: ${dies ? 'dies while it syncs' : 'syncs'}`)
     await (dies ? dieDuring(phone, random.below(60), () => sync(phone)) : sync(phone))
@@ -103,29 +115,38 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       if (done === Math.floor(count * 0.4)) restore = await backUp(copied, phones[0]!.userId)
       if (done === Math.floor(count * 0.7)) {
         log.push(`${copied.name}: gets an old backup${isLost ? ' on a new phone' : ''}`)
+        await absences.end(copied)
         await sync(copied)
         await restore?.(isLost ? connect : undefined)
+        settings.restored(copied.house)
       }
+      if (done === joinsAt) await join()
       const phone = random.oneOf(phones)
       clock.aheadMs = phone.aheadMs
-      perform(phone, random.oneOf(turns))
+      perform(phone, random.percent(25) ? settings.changed : random.oneOf(turns))
+      await absences.pass(phone, clock.now)
       const isAway = phone === away.phone && clock.now < away.until
       if (random.percent(15) && !isAway) await syncInTheField(phone)
     }
+    for (const phone of phones) await absences.end(phone)
     // What a phone makes of the news of others is news to them.
     for (let round = 0; round < 8; round++) {
       for (const phone of phones) {
-        clock.now += MINUTE
+        // Clocks are whole minutes apart, and hardly ever show two phones the same moment.
+        clock.now += MINUTE + 17
         clock.aheadMs = phone.aheadMs
         await sync(phone)
       }
     }
+    await doneWithAllNews(phones, phones[0]!.userId, clock)
     for (const { name, house, aheadMs } of phones) {
       clock.aheadMs = aheadMs
       house.pots = countAll(house.db)
+      expect([name, ...stillKnown(house)]).toEqual([name])
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
+      expect([name, ...settings.lost(house)]).toEqual([name])
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])
         expect([name, table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([name, table])

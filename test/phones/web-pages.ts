@@ -57,7 +57,22 @@ export function webPages({ sync, tenants }: StandInCloud): Operation[] {
     },
   }
 
-  return [asked, askedByGuardian, guardianAdded, proofChecked, guestDecided]
+  const answered: Operation = {
+    name: 'repair answered on a tenant’s page',
+    plan({ random }) {
+      const inCloud = <R>(table: string) => sync.log().rows(table) as R[]
+      const done = inCloud<Row<'kos_tickets'>>('kos_tickets').filter(
+        ({ status }) => status === 'SELESAI',
+      )
+      const people = inCloud<Row<'kos_lease_occupants'>>('kos_lease_occupants')
+      if (done.length === 0 || people.length === 0) return undefined
+      const ticketId = random.oneOf(done).id
+      const { track_code } = random.oneOf(people)
+      const kind = random.oneOf(['BERES', 'BUKA_LAGI'] as const)
+      return { run: () => tenants.ask(track_code!, kind, { ticketId }, { id: newId() }) }
+    },
+  }
+  return [asked, askedByGuardian, answered, guardianAdded, proofChecked, guestDecided]
 }
 
 const guardianAdded: Operation = {

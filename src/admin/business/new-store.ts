@@ -1,5 +1,6 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { DirectoryListing } from '../../directory/listing/directory-listing'
+import { takeZoneOfBuildings, takeZoneOfPhone } from '../../kos/settings/house-zone'
 import { setKosMode } from '../../kos/settings/kos-settings'
 import type { AppContext } from '../../store/app-context'
 import { hashPin } from '../../store/pin'
@@ -37,7 +38,13 @@ export async function createOwnStore(
     return session
   })
   app.setUser(owner)
-  if (!listing) return undefined
-  const { saveSetupListing } = await import('../../directory/listing/setup-listing')
-  return saveSetupListing(new StoreService(app, owner), listing, store.address)
+  const created = new StoreService(app, owner)
+  let listed: string | undefined
+  if (listing) {
+    const { saveSetupListing } = await import('../../directory/listing/setup-listing')
+    listed = await saveSetupListing(created, listing, store.address)
+    takeZoneOfBuildings(created)
+  }
+  takeZoneOfPhone(created)
+  return listed
 }

@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
 import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
+import { GateWatch } from '../../kos/gate-post/screens/GateWatch'
 import { isStoreNoted, noteStore } from '../../platform/store-traces'
 import { letNewVersionIn } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
@@ -75,6 +76,7 @@ function FirstScreenOrPage() {
           <Outlet />
         </Suspense>
         {screen === 'home' && <ReplyNotice />}
+        {screen === 'home' && <GateWatch />}
       </>
     )
   }

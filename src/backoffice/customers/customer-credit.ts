@@ -1,6 +1,7 @@
 import { newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
+import type { Actor } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { groupDigits } from '../../values/money'
@@ -40,6 +41,8 @@ const creditSum = (db: LocalDb, customerId: string, condition: string, values: s
   )?.sum ?? 0
 
 export interface CreditMovement {
+  /** A shared id, for what two phones may book at once. */
+  id?: string
   customerId: string
   /** Positive adds to the balance, negative uses it. */
   amount: number
@@ -54,7 +57,7 @@ export interface CreditMovement {
 type CreditRef = Pick<CreditMovement, 'refType' | 'refId'>
 
 /** Belongs in the transaction of what it pays for; gives the new balance. */
-export function postCustomerCredit(store: StoreService, movement: CreditMovement): number {
+export function postCustomerCredit(store: Actor, movement: CreditMovement): number {
   const { db } = store
   const { amount } = movement
   if (amount === 0 || !Number.isSafeInteger(amount)) {
@@ -80,12 +83,12 @@ export function moveCustomerCredit(
   insertMovement(store, { ...movement, customerId, ...to })
 }
 
-function insertMovement({ db, session }: StoreService, movement: CreditMovement) {
+function insertMovement({ db, session }: Actor, movement: CreditMovement) {
   const { customerId, amount, kind, note, refType = null, refId = null } = movement
   const part = ['credit', refType, refId, Math.sign(amount)].join('|')
   const { id, created_at } = withIdsOfPart(part, newRow)
   insertRow(db, 'customer_credits', {
-    id,
+    id: movement.id ?? id,
     customer_id: customerId,
     at: movement.at ?? created_at,
     amount,
@@ -93,7 +96,7 @@ function insertMovement({ db, session }: StoreService, movement: CreditMovement)
     ref_type: refType,
     ref_id: refId,
     note,
-    user_id: session.userId,
+    user_id: session?.userId ?? null,
     created_at,
   })
 }

@@ -1,4 +1,4 @@
-import { nowIso } from '../../db/clock'
+import { justAfter, nowIso } from '../../db/clock'
 import { stableIdFromText } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { updateRow } from '../../db/rows'
@@ -9,7 +9,7 @@ import { syncDeviceCode } from '../../store/sync-settings'
 import { sendCustomersFrom } from '../../sync/contacts/push-state'
 import { customerPointsBalance } from '../loyalty/loyalty-points'
 import { type Customer, mergedValues } from './merged-values'
-import { justAfter, repointOpenReferences } from './open-references'
+import { repointOpenReferences } from './open-references'
 import { tenantsAmong } from './tenants-among'
 
 /** Of one merge in the activity log, on whatever phone it was done. */

@@ -1,4 +1,4 @@
-import { laterThan, nowIso } from '../../db/clock'
+import { justAfter, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { presentTables, updateOther } from '../../pos/effects/other-tables'
 
@@ -103,9 +103,3 @@ function presentReferences(db: LocalDb) {
     .filter(([, { table }]) => tables.includes(table))
     .sort(([one], [other]) => (one < other ? -1 : 1))
 }
-
-/**
- * The time of a change that follows from others and tells nothing new: what somebody did to the row
- * on another phone meanwhile stands, and the change is made again after it.
- */
-export const justAfter = (previous: string) => laterThan(previous, previous)

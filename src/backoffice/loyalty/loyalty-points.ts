@@ -1,5 +1,5 @@
 import { nowIso } from '../../db/clock'
-import { newId } from '../../db/ids'
+import { newId, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
@@ -32,7 +32,9 @@ export interface PointsMovement {
  * spends points looks first.
  */
 export function postLoyaltyPoints({ db, session }: StoreService, movement: PointsMovement): number {
-  const { id = newId(), points, kind, note, refType, refId = null } = movement
+  const { points, kind, note, refType, refId = null } = movement
+  const part = ['points', refType, refId, kind].join('|')
+  const id = movement.id ?? withIdsOfPart(part, newId)
   if (points === 0 || !Number.isSafeInteger(points)) {
     throw new AppError('INVALID', 'Jumlah poin tidak valid')
   }

@@ -1,3 +1,4 @@
+import type { Day } from '../../values/days'
 import { billingConfig } from '../billing-settings'
 
 export interface AllocationLine {
@@ -14,6 +15,8 @@ export interface AllocationPayment {
   /** The payment that a correction cancels. */
   voids: string | undefined
   at: string
+  /** When the tenant sent it, where somebody looked only later. */
+  sentOn?: Day | undefined
 }
 
 export interface PaymentShare {

@@ -2,9 +2,11 @@ import { laterThan, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace, updateRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
+import { daysBetween } from '../../values/days'
 import { requireBillingPermission } from '../billing-apps'
 import {
   type BillInvoice,
@@ -42,7 +44,14 @@ const idsOf = (invoices: readonly BillInvoice[]) => invoices.map(({ id }) => id)
 function issue(store: StoreService, invoices: readonly BillInvoice[]) {
   const { db, session } = store
   const issued = { status: 'ISSUED', issued_at: nowIso(), issued_by: session.userId }
-  for (const invoice of invoices) changeRowInPlace(db, 'bill_invoices', invoice, issued)
+  const today = businessToday(db)
+  for (const invoice of invoices) {
+    const { due_on, grace_days } = invoice
+    // Nobody can pay a bill before they have it.
+    const late = Math.max(0, daysBetween(due_on, today))
+    const changes = { ...issued, grace_days: (grace_days ?? 0) + late }
+    changeRowInPlace(db, 'bill_invoices', invoice, changes)
+  }
   if (syncDeviceCode(db)) settlePlannedLines(db, idsOf(invoices))
   recomputeInvoiceStatuses(db, idsOf(invoices))
   for (const { id, number } of invoices) {

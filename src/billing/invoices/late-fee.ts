@@ -6,10 +6,10 @@ import { bpsOf } from '../../values/rounding'
 import {
   amountsBeforeLateFee,
   type BillInvoice,
-  type BillPayment,
   listBillPayments,
   loadBillInvoice,
 } from './invoice-rows'
+import { isIssuedStatus } from './invoice-status'
 import { allocationPayment } from './payment-record'
 
 export interface LateFeeRule {
@@ -19,6 +19,8 @@ export interface LateFeeRule {
   /** 0: without a limit. */
   capIdr: number
 }
+
+type PaymentToCount = Parameters<typeof allocationPayment>[0]
 
 export interface LateFeeQuote {
   days: number
@@ -30,7 +32,7 @@ export interface LateFeeQuote {
   amountIdr: number
 }
 
-/** The late fee of a bill as of a day: nothing is written before the tenant pays. */
+/** The late fee of a bill as of a day, none before it was issued: nothing is written until the tenant pays. */
 export const computeLateFee = (db: LocalDb, invoiceId: string, asOf: Day): LateFeeQuote =>
   lateFeeQuote(loadBillInvoice(db, invoiceId), {
     baseIdr: amountsBeforeLateFee(db, [invoiceId]).get(invoiceId) ?? 0,
@@ -44,7 +46,7 @@ export function lateFeeQuote(
   parts: {
     /** Without late fees. */
     baseIdr: number
-    payments: readonly BillPayment[]
+    payments: readonly PaymentToCount[]
     asOf: Day
     /** Of the business: its days count. */
     zone: string
@@ -54,7 +56,7 @@ export function lateFeeQuote(
   const coveredOn = dayOfCover(payments, baseIdr, zone)
   const start = addDays(invoice.due_on, invoice.grace_days ?? 0)
   const end = coveredOn && coveredOn < asOf ? coveredOn : asOf
-  const days = Math.max(0, daysBetween(start, end))
+  const days = isIssuedStatus(invoice.status) ? Math.max(0, daysBetween(start, end)) : 0
   const rule = parseLateFeeRule(invoice)
   const feeIdr = lateFeeAmount(rule, days, baseIdr)
   const cappedIdr = rule.capIdr > 0 ? Math.min(feeIdr, rule.capIdr) : feeIdr
@@ -67,14 +69,20 @@ export function lateFeeQuote(
 }
 
 /** Cancelled payments never covered anything, nor did what became the tenant's credit. */
-function dayOfCover(payments: readonly BillPayment[], baseIdr: number, zone: string) {
+function dayOfCover(payments: readonly PaymentToCount[], baseIdr: number, zone: string) {
   const rows = payments.map(allocationPayment)
   const cancelled = new Set(rows.map(({ voids }) => voids))
+  const counted = rows
+    .filter(({ id, voids }) => !voids && !cancelled.has(id))
+    .map(({ amountIdr, creditedIdr, sentOn, at }) => ({
+      day: sentOn ?? localDateInZone(new Date(at), zone),
+      idr: amountIdr - creditedIdr,
+    }))
+    .sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)))
   let paidIdr = 0
-  for (const { id, amountIdr, creditedIdr, voids, at } of rows) {
-    if (voids || cancelled.has(id)) continue
-    paidIdr += amountIdr - creditedIdr
-    if (paidIdr >= baseIdr) return localDateInZone(new Date(at), zone)
+  for (const { day, idr } of counted) {
+    paidIdr += idr
+    if (paidIdr >= baseIdr) return day
   }
   return undefined
 }

@@ -1,4 +1,5 @@
 import type { Row } from '../../db/schema/tables'
+import type { Day } from '../../values/days'
 import { isText, type JsonObject, readJsonObject } from '../../values/json'
 import { type AllocationPayment, twicePaidCandidates } from './allocation'
 
@@ -12,6 +13,8 @@ export interface AllocJson extends JsonObject {
   excess?: number
   /** The payment that this row cancels. */
   voids?: string
+  /** The day from which a transfer counts that was accepted later. */
+  sentOn?: Day
   /** Somebody said that it is no duplicate. */
   keptTwice?: boolean
   /** How an old excess was settled. */
@@ -36,6 +39,7 @@ export function allocationPayment(
     creditedIdr: creditedExcess(alloc),
     voids: isText(alloc.voids) ? alloc.voids : undefined,
     at: row.at,
+    sentOn: isText(alloc.sentOn) ? alloc.sentOn : undefined,
   }
 }
 

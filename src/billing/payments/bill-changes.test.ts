@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { billOf, issueBills, moneyOf, pay, tenantWithBills } from '../../../test/bills'
+import { billOf, issueBills, moneyOf, pay, setMoment, tenantWithBills } from '../../../test/bills'
 import { activityLog, ownerPin } from '../../../test/store'
 import { updateRow } from '../../db/rows'
 import { updateSyncSettings } from '../../store/sync-settings'
@@ -164,4 +164,20 @@ test('bills are issued all or none, but for those that are to be looked at', asy
   ])
   expect(await core.payments.issueInvoices(bills)).toEqual([second])
   expect(issueBills(house, scheduleId)).toEqual(bills)
+})
+
+test('who gets a bill late has as many days more to pay it', async () => {
+  const house = await tenantWithBills({ late: { mode: 'PER_DAY', amount_idr: 1000 } })
+  const { core, db, bills } = house
+  db.execute("UPDATE bill_invoices SET status = 'DRAFT', issued_at = NULL, grace_days = 3")
+  // On 27 February, for January, February and March.
+  await core.payments.issueInvoices(bills)
+  expect(db.select('SELECT due_on, grace_days FROM bill_invoices ORDER BY due_on')).toEqual([
+    { due_on: '2026-01-01', grace_days: 60 },
+    { due_on: '2026-02-01', grace_days: 29 },
+    { due_on: '2026-03-01', grace_days: 3 },
+  ])
+  setMoment('2026-03-04T03:00:00Z')
+  const [paid] = await pay(house, { invoiceIds: bills.slice(0, 1), amountIdr: 1_002_000 })
+  expect(paid).toMatchObject({ appliedIdr: 1_002_000, status: 'PAID' })
 })

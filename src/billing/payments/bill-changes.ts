@@ -30,37 +30,38 @@ export interface NewInvoiceLine {
 
 /** A line that the plan doesn't know; returns its id. */
 export function addInvoiceLine(store: StoreService, line: NewInvoiceLine): string {
-  const { db } = store
-  return db.transaction(() => {
-    const { invoiceId: invoice_id, kind, code = kind, amountIdr: amount, note = null } = line
-    const invoice = invoiceToChange(store, invoice_id, 'services.manage')
+  return store.db.transaction(() => {
+    const invoice = invoiceToChange(store, line.invoiceId, 'services.manage')
     requireOpen(invoice)
     requireCovered(invoice, line)
-    const label = line.label.trim()
-    checkLine({ kind, label, amount })
-    const row = newRow()
-    insertRow(db, 'bill_invoice_lines', {
-      ...row,
-      invoice_id,
-      kind,
-      code,
-      label,
-      unit_price_idr: amount,
-      amount_idr: amount,
-      source: 'MANUAL',
-      sort: nextSort(db, invoice_id),
-    })
+    const id = writeInvoiceLine(store, invoice, line)
     settleChange(store, invoice)
-    writeAudit(
-      store,
-      'BILL_LINE_ADD',
-      'bill_invoices',
-      invoice_id,
-      { kind, label, amount },
-      { note },
-    )
-    return row.id
+    return id
   })
+}
+
+/** The same on any bill, also one that was paid. Who calls it brings the bill in line afterwards. */
+export function writeInvoiceLine(store: StoreService, invoice: BillInvoice, line: NewInvoiceLine) {
+  const { db } = store
+  const { kind, code = kind, amountIdr: amount, note = null } = line
+  const label = line.label.trim()
+  checkLine({ kind, label, amount })
+  const row = newRow()
+  insertRow(db, 'bill_invoice_lines', {
+    ...row,
+    invoice_id: invoice.id,
+    kind,
+    code,
+    label,
+    unit_price_idr: amount,
+    amount_idr: amount,
+    source: 'MANUAL',
+    sort: nextSort(db, invoice.id),
+  })
+  markInvoiceEdited(db, invoice)
+  const after = { kind, label, amount }
+  writeAudit(store, 'BILL_LINE_ADD', 'bill_invoices', invoice.id, after, { note })
+  return row.id
 }
 
 const lineKinds = new Map(billingConfig.lineKinds.map((kind) => [kind.code, kind.allocOrder]))
@@ -97,6 +98,7 @@ export function removeInvoiceLine(store: StoreService, lineId: string, reason: s
     // A discount of the whole bill makes it paid, though nobody has paid anything.
     if (invoice.status !== 'PAID' || invoice.paid_idr > 0) requireOpen(invoice)
     changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at: nowIso() })
+    markInvoiceEdited(db, invoice)
     settleChange(store, invoice)
     const before = { kind: line.kind, label: line.label, amount: line.amount_idr }
     const note = reason.trim() || null
@@ -183,7 +185,6 @@ function markInvoiceEdited(db: LocalDb, invoice: BillInvoice) {
 }
 
 function settleChange(store: StoreService, invoice: BillInvoice) {
-  markInvoiceEdited(store.db, invoice)
   // The fee may follow what the bill comes to, or when that was covered.
   lowerLateFeeLine(store.db, invoice, businessToday(store.db))
   creditOverpaid(store, invoice)

@@ -2,11 +2,13 @@ import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace, findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
+import { businessZone } from '../../store/business-zone'
 import type { Day } from '../../values/days'
 import { isText, readJsonObject } from '../../values/json'
 import { lineKindLabel } from '../billing-settings'
-import type { BillInvoice } from '../invoices/invoice-rows'
-import { computeLateFee } from '../invoices/late-fee'
+import { amountsBeforeLateFee, type BillInvoice, listBillPayments } from '../invoices/invoice-rows'
+import { computeLateFee, lateFeeQuote } from '../invoices/late-fee'
+import type { AllocJson } from '../invoices/payment-record'
 
 const LATE_FEE = 'LATE_FEE'
 
@@ -16,6 +18,27 @@ const lateFeeLineId = (invoiceId: string) => sharedIds.invoiceLine(invoiceId, LA
 export function frozenLateFee(db: LocalDb, invoiceId: string) {
   const line = findRow(db, 'bill_invoice_lines', lateFeeLineId(invoiceId))
   return line && !line.deleted_at ? line.amount_idr : 0
+}
+
+/** Up to when the late fee counts with a payment: to the day on which money sent earlier covers the bill. */
+export function lateFeeDay(
+  db: LocalDb,
+  invoice: BillInvoice,
+  { amountIdr, day, sentOn }: { amountIdr: number; day: Day; sentOn?: Day | undefined },
+): Day {
+  if (!sentOn) return day
+  const row = { id: '', amount_idr: amountIdr, at: nowIso() }
+  const alloc_json = JSON.stringify({ sentOn } satisfies AllocJson)
+  const baseIdr = amountsBeforeLateFee(db, [invoice.id]).get(invoice.id) ?? 0
+  const { coveredOn, amountIdr: feeIdr } = lateFeeQuote(invoice, {
+    baseIdr,
+    payments: [...listBillPayments(db, invoice.id), { ...row, alloc_json }],
+    asOf: day,
+    zone: businessZone(db),
+  })
+  // Where others paid the bill in the meantime, the money must still find something to pay.
+  const isPaid = invoice.paid_idr >= baseIdr + feeIdr
+  return (!isPaid && coveredOn) || day
 }
 
 /** Makes the late fee up to a day a line of the bill, which a payment can cover. */

@@ -29,7 +29,7 @@ import {
 } from '../invoices/payment-record'
 import { loadBillSchedule } from '../terms/schedules'
 import { spendDeposit } from './deposit-use'
-import { freezeLateFeeLine } from './late-fee-line'
+import { freezeLateFeeLine, lateFeeDay } from './late-fee-line'
 import { postKosPaymentExcess } from './payment-excess'
 import { isCreditMethod, paymentMethodByCode } from './payment-methods'
 import { nextReceiptNumber } from './receipt-number'
@@ -44,6 +44,8 @@ export interface BillPaymentRequest {
   idempotencyKey: string
   /** Up to which the late fee counts. */
   day: Day
+  /** When the tenant sent the money, if that was earlier: nobody is late because it was noticed late. */
+  sentOn?: Day
   /** Whose deposit pays; left out: that of the bill. */
   depositRefId?: string
   /** The transfer proof that was accepted. */
@@ -78,7 +80,7 @@ export function payInvoice(store: StoreService, request: BillPaymentRequest): Bi
     const earlier = paymentOfKey(db, request)
     if (earlier) return paymentResult(db, earlier)
     checkRequest(invoice, request)
-    freezeLateFeeLine(db, invoice, request.day)
+    freezeLateFeeLine(db, invoice, lateFeeDay(db, invoice, request))
     return withIdsOfPart(`payment|${request.idempotencyKey}`, () =>
       newPayment(store, invoice, request),
     )
@@ -137,7 +139,7 @@ function bookPayment(
   { id, at, parts, excessIdr, maybeTwice }: ReturnType<typeof spread> & { id: string; at: string },
 ) {
   const { db, session } = store
-  const { amountIdr, method, idempotencyKey } = request
+  const { amountIdr, method, idempotencyKey, sentOn } = request
   const app = billingAppFor(invoice.app)
   const appliedIdr = amountIdr - excessIdr
   if (appliedIdr < 1) throw paid()
@@ -149,7 +151,7 @@ function bookPayment(
     amount_idr: amountIdr,
     method,
     sale_id: sellParts(store, app, invoice, parts, { method, appliedIdr, idempotencyKey }),
-    alloc_json: JSON.stringify({ parts, excess: excessIdr } satisfies AllocJson),
+    alloc_json: JSON.stringify({ parts, excess: excessIdr, sentOn } satisfies AllocJson),
     proof_id: request.proofId ?? null,
     confirmed_by: session.userId,
     user_id: session.userId,

@@ -1,6 +1,6 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { laterThan, nowIso } from '../../db/clock'
-import { newId, withIdsLike } from '../../db/ids'
+import { newId, withIdsLike, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow, updateRow } from '../../db/rows'
 import { unreturnedLines } from '../../pos/returns/refund-plan'
@@ -149,7 +149,7 @@ function insertCorrection(
   reason: string,
 ) {
   const { db, session } = store
-  const [id, at] = [newId(), nowIso()]
+  const [id, at] = [withIdsOfPart('correction', newId), nowIso()]
   insertRow(db, 'bill_payments', {
     id,
     invoice_id: payment.invoice_id,

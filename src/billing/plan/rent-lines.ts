@@ -26,6 +26,12 @@ export function rentLines(rent: Terms['rent'], period: RentPeriodOfTerms): Invoi
   return leavesBefore ? [stub] : [stub, ...wholePeriod(rent, period)]
 }
 
+/** Whether a period that the tenant leaves early costs only its days, or the whole month. */
+export const endsByDays = (
+  { bound, periodMonths }: Pick<RentPeriodOfTerms, 'bound' | 'periodMonths'>,
+  { prorateIn, prorateOut }: Terms['rent'],
+) => (bound.short ? prorateIn : prorateOut && periodMonths === 1)
+
 function shortStart({ monthlyIdr, prorateIn }: Terms['rent'], from: Day, to: Day) {
   const days = daysFromTo(from, to)
   const detail = { days, prorate: prorateIn }

@@ -29,7 +29,7 @@ function plan(schedule: Case) {
   const { start, until, terms, input, charges } = schedule
   const document = monthlyTerms(terms)
   const ref = refOf(schedule)
-  const history = [{ effectiveOn: start, document, terms: readTerms(document) }]
+  const history = [{ effectiveOn: start, document, terms: readTerms(document), at: '' }]
   return planRentPeriods({ ref, terms: history, occupants: null, until, ...input }, charges)
 }
 
@@ -201,9 +201,12 @@ test('a bill is due on its first day, and is drafted and dated by the terms of t
     grace_days: 7,
     due: { rule: 'FIXED_DAY', draft_days_before: 10 },
   })
-  const later = { effectiveOn: '2025-02-01', document, terms: readTerms(document) }
+  const later = { effectiveOn: '2025-02-01', document, terms: readTerms(document), at: '' }
   const first = monthlyTerms()
-  const terms = [{ effectiveOn: '2025-01-20', document: first, terms: readTerms(first) }, later]
+  const terms = [
+    { effectiveOn: '2025-01-20', document: first, terms: readTerms(first), at: '' },
+    later,
+  ]
   const { periods } = plan({ start: '2025-01-20', until: '2025-02-20', input: { terms } })
   // A new due rule never moves periods that were agreed.
   expect(periods).toMatchObject([

@@ -13,16 +13,16 @@ export const loadScheduleTerms = (db: LocalDb, scheduleId: string): ScheduleTerm
 export function loadTermsOfSchedules(db: LocalDb, scheduleIds: readonly string[]) {
   const histories = new Map<string, ScheduleTerms[]>()
   const rows = db.select<
-    Pick<Row<'bill_schedule_terms'>, 'schedule_id' | 'effective_on' | 'terms_json'>
+    Pick<Row<'bill_schedule_terms'>, 'schedule_id' | 'effective_on' | 'terms_json' | 'at'>
   >(
-    `SELECT schedule_id, effective_on, terms_json FROM bill_schedule_terms
+    `SELECT schedule_id, effective_on, terms_json, at FROM bill_schedule_terms
      WHERE schedule_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
      ORDER BY at, id`,
     [JSON.stringify(scheduleIds)],
   )
-  for (const { schedule_id, effective_on, terms_json } of rows) {
+  for (const { schedule_id, effective_on, terms_json, at } of rows) {
     const document = readJsonObject(terms_json, 'bill_schedule_terms.terms_json')
-    const entry = { effectiveOn: effective_on, terms: readTerms(document), document }
+    const entry = { effectiveOn: effective_on, terms: readTerms(document), document, at }
     const history = histories.get(schedule_id)
     if (history) history.push(entry)
     else histories.set(schedule_id, [entry])

@@ -1,5 +1,5 @@
-import { laterThan, nowIso } from '../../db/clock'
-import { newId, newRow } from '../../db/ids'
+import { justAfter, laterThan, nowIso } from '../../db/clock'
+import { newId, newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -86,7 +86,7 @@ export function addScheduleTerms(
     let at = history.reduce((time, entry) => laterThan(entry.at, time), nowIso())
     for (const { day, terms } of changed) {
       insertScheduleTerms(store, scheduleId, day, terms, reason, at)
-      at = laterThan(at, at)
+      at = justAfter(at)
     }
     const after = { effectiveOn, later: laterDays }
     writeAudit(store, 'BILL_TERMS', 'bill_schedules', scheduleId, after, { note: reason })
@@ -124,7 +124,7 @@ function insertScheduleTerms(
   at: string,
 ) {
   insertRow(store.db, 'bill_schedule_terms', {
-    id: newId(),
+    id: withIdsOfPart(`terms|${schedule_id}|${effective_on}`, newId),
     schedule_id,
     effective_on,
     terms_json: JSON.stringify(terms),

@@ -83,4 +83,6 @@ export interface ScheduleTerms {
   effectiveOn: Day
   terms: Terms
   document: TermsDocument
+  /** When they were written. */
+  at: string
 }

@@ -109,7 +109,7 @@ export const billingTables = {
       number: text, // receipt number with the prefix KWT; corrections get one too
       amount_idr: int, // whole amount received, excess included, rupiah; negative on a correction
       method: text, // CASH|TRANSFER|QRIS|SALDO|DEPOSIT
-      alloc_json: maybeText, // {parts[{line, kind, amount}], excess, voids, keptTwice, excessFix}; voids = id of the cancelled payment, excessFix KAS|SETOR
+      alloc_json: maybeText, // {parts[{line, kind, amount}], excess, voids, sentOn, keptTwice, excessFix}; voids = id of the cancelled payment, excessFix KAS|SETOR
       reason: maybeText, // note of the payment, or reason of a correction
       device_code: maybeText, // sync device code of the writing phone
       at: text, // UTC ISO time of recording; payments are ordered by at, then rowid

@@ -133,6 +133,10 @@ export const ownIndexes = [
   'CREATE INDEX own_kos_tickets_number_idx ON kos_tickets (number)',
   'CREATE INDEX own_kos_packages_number_idx ON kos_packages (number)',
   'CREATE INDEX own_kos_facility_checks_at_idx ON kos_facility_checks (facility_id, at)',
+  // Few people were ever erased; asked after each exchange with the cloud.
+  "CREATE INDEX own_audit_logs_erased_idx ON audit_logs (entity_id) WHERE action = 'ERASE'",
+  // Few entries say what was bought or used up, many that all was well.
+  "CREATE INDEX own_kos_facility_checks_stock_idx ON kos_facility_checks (facility_id, at) WHERE status IN ('SWAP', 'BUY')",
   // Answers by itself which visitors have not left, however long ago they came.
   "CREATE INDEX own_kos_gate_events_guests_idx ON kos_gate_events (guest_of_event_id, location_id, fix_of, id) WHERE subject = 'TAMU' AND deleted_at IS NULL",
   'CREATE INDEX own_kos_packages_created_idx ON kos_packages (created_at, id)',

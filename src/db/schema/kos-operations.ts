@@ -165,7 +165,7 @@ export const operationTables = {
       expense_id: maybeText, // expense of a paid purchase (expenses.id)
       due_on: maybeText, // due day that a check answers, yyyy-MM-dd; null for an event
       status: maybeText, // check: NORMAL|PERLU_CEK|HABIS|RUSAK; event: SWAP|BUY|EMPTY|BROKEN|FIXED
-      stock_json: maybeText, // event on gas or gallons: stock after it, JSON object with inUse and spare
+      stock_json: maybeText, // event on gas or gallons: stock after it, JSON object with inUse and spare, and bought when it was a purchase
       note: maybeText, // trimmed free text; may be empty
       user_id: maybeText, // user who recorded it (users.id)
       device_code: maybeText, // sync device code of the recording phone; null when sync is off

@@ -1,6 +1,7 @@
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { tenantLinkUrl } from '../messages/tenant-link'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
@@ -10,7 +11,7 @@ import {
   isEmergency,
   loadAnnouncement,
 } from './announcement-records'
-import { announcementShareText } from './announcement-texts'
+import { announcementShareText, withoutLinkAnswers } from './announcement-texts'
 import { answersTo, type RoomAnswers, summarizeAnswers } from './answers'
 import { type AudienceRoom, announcementAudience, guestsTonight } from './audience'
 import { contactFor, type RoomContact, roomContacts } from './room-contacts'
@@ -33,6 +34,7 @@ export function announcementPage(store: StoreService, id: string) {
   const { active } = announcementState(announcement)
   const isOver = isPastEmergency(announcement)
   const status = announcementAckStatus(db, announcement)
+  const onLinks = reachesLinks(db, status)
   const asksForAnswers = announcement.level !== 'INFO'
   const mayContact = store.hasPermission('customers.contact')
   // In an emergency whoever is on duty may call, also without a right to the tenants' numbers.
@@ -52,10 +54,14 @@ export function announcementPage(store: StoreService, id: string) {
     active,
     isOver,
     title: announcement.title,
-    body: announcement.body ?? '',
+    body: onLinks ? (announcement.body ?? '') : withoutLinkAnswers(announcement.body ?? ''),
     offlineNote: waitsForNetwork(db, id) ? moduleCatalog.kos.announceOfflineNote : null,
-    shareText: announcementShareText(db, announcement),
-    countText: countText(announcement.level, status),
+    /** Why this phone's word is all that tenants hear; null: their pages tell them. */
+    toldNobody: onLinks ? null : TOLD_NOBODY,
+    shareText: announcementShareText(db, announcement, onLinks),
+    countText: onLinks
+      ? countText(announcement.level, status)
+      : `${status.rooms.length} kamar perlu dikabari`,
     canWrite: mayContact && !isOver,
     unanswered: status.notAnswered.length,
     canClose: active && store.hasPermission('services.operate'),
@@ -63,12 +69,20 @@ export function announcementPage(store: StoreService, id: string) {
       unitId: answers.room.unitId,
       label: audienceRoomLabel(answers.room, guests.get(answers.room.unitId)),
       state: asksForAnswers ? answers.state : null,
-      details: asksForAnswers ? labelOf(moduleCatalog.kos.ackStates, answers.state) : null,
+      details:
+        asksForAnswers && onLinks ? labelOf(moduleCatalog.kos.ackStates, answers.state) : null,
       /** null: nobody may call from here; "": no number is known. */
       phone: contacts ? phoneOf(contacts, answers) : null,
     })),
   }
 }
+
+const TOLD_NOBODY =
+  'Aplikasi tidak memberi tahu siapa pun, karena sinkron mati. Kabari penghuni lewat grup WA kos.'
+
+/** Without sync nothing leaves this phone; what was answered had reached them while it was on. */
+const reachesLinks = (db: LocalDb, { rooms, count }: ReturnType<typeof announcementAckStatus>) =>
+  loadSyncSettings(db).enabled || count.NONE < rooms.length
 
 /** Whoever were told of it now would run for nothing. */
 function isPastEmergency(announcement: Announcement) {
@@ -113,9 +127,9 @@ export function nextUnansweredRoomMessage(
   if (isPastEmergency(announcement)) {
     throw new AppError('INVALID', 'Keadaan darurat ini sudah selesai')
   }
-  const next = announcementAckStatus(db, announcement).notAnswered.find(
-    ({ room }) => !messaged.includes(room.unitId),
-  )
+  const status = announcementAckStatus(db, announcement)
+  const onLinks = reachesLinks(db, status)
+  const next = status.notAnswered.find(({ room }) => !messaged.includes(room.unitId))
   if (!next) return null
   const { unitId, code } = next.room
   const contact = contactFor(roomContacts(db, [unitId]).get(unitId), next.waiting)
@@ -124,18 +138,23 @@ export function nextUnansweredRoomMessage(
     code,
     phone: contact?.phone ?? null,
     text: isEmergency(announcement)
-      ? emergencyText(db, announcement, contact)
+      ? emergencyText(db, announcement, { contact, onLinks })
       : fillWaTemplate(billingWaTemplate(db, 'announcement'), {
-          rincian: announcementShareText(db, announcement),
+          rincian: announcementShareText(db, announcement, onLinks),
         }),
   }
 }
 
-function emergencyText(db: LocalDb, { title, body }: Announcement, contact?: RoomContact) {
-  return fillWaTemplate(billingWaTemplate(db, 'emergencyNext'), {
+function emergencyText(
+  db: LocalDb,
+  { title, body }: Announcement,
+  { contact, onLinks }: { contact: RoomContact | undefined; onLinks: boolean },
+) {
+  const text = fillWaTemplate(billingWaTemplate(db, 'emergencyNext'), {
     nama: contact?.name.trim().split(' ')[0] ?? '',
     // The template goes on with a full stop of its own.
     rincian: `${title}. ${body ?? ''}`.trim().replace(/\.$/, ''),
-    tautan: tenantLinkUrl(db, contact?.trackCode) ?? 'tautan kos Anda',
+    tautan: (onLinks && tenantLinkUrl(db, contact?.trackCode)) || 'tautan kos Anda',
   })
+  return onLinks ? text : `${withoutLinkAnswers(text)} Mohon balas WA ini.`
 }

@@ -6,13 +6,23 @@ type Written = Pick<Announcement, 'level' | 'title' | 'body'>
 
 const levelWords: Record<string, string> = { DARURAT: 'DARURAT', PENTING: 'PENTING' }
 
-/** For the group of the house and for single chats. */
-export const announcementMessageText = (announcement: Written, houseName: string) =>
+const ASKS_ON_LINK = 'Tekan "Saya aman" di tautan masing-masing.'
+const ASKS_HERE = 'Balas pesan ini: sudah aman atau butuh bantuan?'
+
+/** For the group of the house and for single chats. `onLinks`: tenants also find it on their pages. */
+export const announcementMessageText = (
+  announcement: Written,
+  { houseName, onLinks }: { houseName: string; onLinks: boolean },
+) =>
   [
     `${levelWords[announcement.level] ?? 'Info'} ${houseName}: ${announcement.title}`,
-    announcement.body ?? '',
-    ...(isEmergency(announcement) ? ['Tekan "Saya aman" di tautan masing-masing.'] : []),
+    onLinks ? (announcement.body ?? '') : withoutLinkAnswers(announcement.body ?? ''),
+    ...(isEmergency(announcement) ? [onLinks ? ASKS_ON_LINK : ASKS_HERE] : []),
   ].join('\n')
 
-export const announcementShareText = (db: LocalDb, announcement: Written) =>
-  announcementMessageText(announcement, businessProfile(db).name)
+/** Nobody finds that button where no page tells of the announcement. */
+export const withoutLinkAnswers = (text: string) =>
+  text.replace(/[^.!?\n]*"Saya aman"[^.!?\n]*[.!?]?/g, '').trim()
+
+export const announcementShareText = (db: LocalDb, announcement: Written, onLinks: boolean) =>
+  announcementMessageText(announcement, { houseName: businessProfile(db).name, onLinks })

@@ -14,6 +14,7 @@ import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { writeSetting } from '../../store/settings'
+import { updateSyncSettings } from '../../store/sync-settings'
 import type { AnnouncementInput } from './announcement-form'
 import { announcementState } from './announcement-records'
 import { activeEmergencies, announcementAlerts } from './emergencies'
@@ -28,6 +29,7 @@ const at = (time: string) => setAppClock(() => new Date(`2026-03-${time}:00.000Z
 beforeEach(async () => {
   at('05T03:00')
   app = await testStore()
+  updateSyncSettings(app.db, { enabled: true })
   house = resolveCurrentLocationId(app.db)
 })
 afterEach(() => setAppClock(undefined))
@@ -245,6 +247,28 @@ test('every silent room is written to in turn, and only an emergency speaks of o
   expect(page(id)).toMatchObject({ canWrite: false, canClose: true })
   expect(page(id).rooms.map(({ phone }) => phone)).toEqual(['', '0812-2'])
   expect(() => next([])).toThrow('tidak memiliki akses')
+})
+
+test('without sync the app says that it has told nobody, and asks for answers where it was read', () => {
+  updateSyncSettings(app.db, { enabled: false })
+  const { occupants } = addHome('1')
+  const body = 'Segera keluar. Tekan "Saya aman" setelah sampai.'
+  const id = emergency({ body })
+  expect(page(id)).toMatchObject({
+    toldNobody: expect.stringMatching(/^Aplikasi tidak memberi tahu siapa pun/),
+    countText: '1 kamar perlu dikabari',
+    body: 'Segera keluar.',
+    shareText:
+      'DARURAT Kos Melati: Kebakaran\nSegera keluar.\nBalas pesan ini: sudah aman atau butuh bantuan?',
+    rooms: [{ details: null }],
+  })
+  expect(app.core.announcements.nextMessage(id, [])?.text).toBe(
+    'Halo Rina, ada DARURAT di kos: Kebakaran. Segera keluar. Mohon balas WA ini.',
+  )
+  expect(announcementAlerts(app.app.store())).toEqual([])
+  // It went out before sync was switched off.
+  answer(id, occupants[0], 'AMAN')
+  expect(page(id)).toMatchObject({ toldNobody: null, countText: expect.stringContaining('1 aman') })
 })
 
 test('the form offers what there is and sends what was chosen', () => {

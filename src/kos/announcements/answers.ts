@@ -1,4 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
+import { sameInTenancy } from '../tenancies/same-tenancy'
 import type { AudienceRoom } from './audience'
 
 export type RoomState = 'HELP' | 'NONE' | 'PARTIAL' | 'SAFE' | 'OPENED'
@@ -23,10 +25,19 @@ export function answersTo(db: LocalDb, announcementIds: readonly string[]) {
     [JSON.stringify(announcementIds)],
   )
   const answers = new Map(announcementIds.map((id): [string, Answers] => [id, new Map()]))
+  // Whoever renews in the meantime has another place in the new lease.
+  const places = sameInTenancy(
+    db,
+    'kos_lease_occupants',
+    rows.map(({ occupant_id }) => occupant_id),
+    businessToday(db),
+  )
   for (const { announcement_id, occupant_id, kind, at } of rows) {
     const people = answers.get(announcement_id)!
-    if (kind === 'AMAN' || kind === 'BUTUH_BANTUAN') people.set(occupant_id, { kind, at })
-    else if (!people.has(occupant_id)) people.set(occupant_id, { kind: null, at })
+    for (const id of places.get(occupant_id)!) {
+      if (kind === 'AMAN' || kind === 'BUTUH_BANTUAN') people.set(id, { kind, at })
+      else if (!people.has(id)) people.set(id, { kind: null, at })
+    }
   }
   return answers
 }

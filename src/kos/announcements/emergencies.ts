@@ -1,5 +1,6 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { fillEmergencyTemplate } from '../settings/emergency-info'
 import { activeAnnouncements, isEmergency } from './announcement-records'
 import { answersOfRoom, answersTo } from './answers'
@@ -25,6 +26,8 @@ export const activeEmergencies = ({ db }: StoreService) =>
 
 /** What the home says of tenants who have not seen what matters. */
 export function announcementAlerts({ db }: StoreService) {
+  // Without sync nobody could have seen them.
+  if (!loadSyncSettings(db).enabled) return []
   const announcements = activeAnnouncements(db).filter(({ level }) => level !== 'INFO')
   if (announcements.length === 0) return []
   const rooms = inhabitedRooms(db)

@@ -8,8 +8,11 @@ import type { Day } from '../../values/days'
 export type BillScope = 'FIXED' | 'ANY'
 
 /** For bills `i` of schedules `s` with lines `b`. */
-export const isBilledIn = (scope: BillScope) =>
-  `b.deleted_at IS NULL AND i.deleted_at IS NULL AND i.status <> 'VOID'${
+export const isBilledIn = (scope: BillScope) => `b.deleted_at IS NULL AND ${countsIn(scope)}`
+
+/** The same for the bills alone. */
+export const countsIn = (scope: BillScope) =>
+  `i.deleted_at IS NULL AND i.status <> 'VOID'${
     scope === 'ANY'
       ? ''
       : " AND (i.status NOT IN ('DRAFT', 'WAITING_METER', 'READY') OR s.status <> 'ACTIVE')"

@@ -42,6 +42,10 @@ export function billOfCharge(charge: Charge, takers: readonly ChargeTaker[]) {
 /** So long a phone may issue bills before it hears of what another one noted. */
 const NEWS_DAYS = 3
 
+/** Whether whoever issued a bill then had heard of it. */
+export const wasKnown = (notedAt: string, issuedAt: string) =>
+  issuedAt.slice(0, 10) > addDays(notedAt.slice(0, 10), NEWS_DAYS)
+
 /**
  * Whether a bill that comes before the one given was issued without the charge when it was known: then
  * its rule is newer. Nobody is charged for the years before an owner begins to share the gas.
@@ -52,10 +56,8 @@ export function wasLeftOut(
   next: Pick<PeriodWindow, 'from'> | undefined,
 ) {
   if (notedAt === undefined) return false
-  const knownOn = addDays(notedAt.slice(0, 10), NEWS_DAYS)
   return issued.some(
-    ({ from, issuedAt }) =>
-      from > on && !(next && next.from < from) && issuedAt.slice(0, 10) > knownOn,
+    ({ from, issuedAt }) => from > on && !(next && next.from < from) && wasKnown(notedAt, issuedAt),
   )
 }
 

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { HouseYears } from '../../../test/house-years'
 import { type TestApp, testStore } from '../../../test/store'
+import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { insertRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
-import { addDays, type Day, daysBetween } from '../../values/days'
+import { addDays, type Day, daysBetween, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type JsonObject, readJsonObject } from '../../values/json'
 import { chargesToSettle } from './charges-to-settle'
@@ -26,12 +27,16 @@ test('three years of a house are billed without a gap and with nothing twice', a
 
   const tenancies = tenanciesOf(store)
   expect(tenancies.length).toBeGreaterThan(80)
-  let [charges, readings] = [0, 0]
+  const numbers = tenancies.flatMap(({ bills }) => [...new Set(bills.map(({ number }) => number))])
+  expect(numbers).toHaveLength(new Set(numbers).size)
+  let [charges, readings, refunds] = [0, 0, 0]
   for (const tenancy of tenancies) {
     checkPeriods(tenancy, house.today)
     readings += checkMeters(house, tenancy)
     charges += checkCharges(house, tenancy)
+    refunds += checkTimeAfterLeaving(house, tenancy)
   }
+  expect(refunds).toBeGreaterThan(3)
   expect(charges).toBeGreaterThan(300)
   expect(readings).toBeGreaterThan(800)
 
@@ -39,11 +44,13 @@ test('three years of a house are billed without a gap and with nothing twice', a
   expect(house.plan().length).toBeGreaterThan(60)
   expect(totalChanges(store)).toBe(written)
 
-  const daily = billsOf(store)
+  // The first bill of a renewal is there long before its time.
+  const due = addDays(house.today, 4)
+  const daily = billsOf(store, due)
   restorePlan(store, before)
-  expect(billsOf(store)).not.toEqual(daily)
+  expect(billsOf(store, due)).not.toEqual(daily)
   house.plan()
-  expect(billsOf(store)).toEqual(daily)
+  expect(billsOf(store, due)).toEqual(daily)
 }, 120_000) // takes seconds, but for a busy machine
 
 interface Tenancy {
@@ -93,7 +100,11 @@ function checkPeriods({ leases, bills, lines }: Tenancy, today: Day) {
   let next = leases[0]!.start_on!
   for (const bill of bills) {
     expect(bill.period_from).toBe(next)
-    next = addDays(bill.period_to, 1)
+    const rent = lines.findLast(({ kind, invoice_id }) => kind === 'RENT' && invoice_id === bill.id)
+    // On a fixed day a whole month is due, also where the lease ends in it: a renewal goes on after it.
+    const isWhole = rent && !rent.detail.days && leases.some((lease) => lease.period_months === 1)
+    const isFixed = isWhole && bill.period_from.endsWith('-01')
+    next = isFixed ? `${monthAfter(bill.period)}-01` : addDays(bill.period_to, 1)
   }
   const { move_out_on, end_on } = leases.at(-1)!
   const last = move_out_on ?? end_on
@@ -111,6 +122,27 @@ function checkPeriods({ leases, bills, lines }: Tenancy, today: Day) {
   }
 }
 
+/** Who has left pays nothing for the time after, be it a month that was billed ahead or the rest of one. */
+function checkTimeAfterLeaving({ settled }: HouseYears, { leases, bills, lines }: Tenancy) {
+  const { id, move_out_on, end_on, period_months } = leases.at(-1)!
+  const sum = (some: Line[]) => some.reduce((total, { amount_idr }) => total + amount_idr, 0)
+  const refunds = (settled.get(id)?.bills ?? []).filter(({ invoiceId, notOwedIdr }) => {
+    const { period_from } = bills.find((bill) => bill.id === invoiceId)!
+    const own = lines.filter(({ invoice_id }) => invoice_id === invoiceId)
+    if (period_from > move_out_on!) {
+      expect(notOwedIdr).toBe(sum(own.filter(({ ref_id }) => !ref_id)))
+      return true
+    }
+    const rent = own.filter(({ kind, detail }) => kind === 'RENT' && !detail.days)
+    if (period_months !== 1 || !period_from.endsWith('-01') || rent.length === 0) return false
+    const next = `${monthAfter(period_from.slice(0, 7))}-01`
+    const free = Math.max(0, daysBetween(end_on!, next) - 1) / daysBetween(period_from, next)
+    expect(notOwedIdr).toBe(Math.round(sum(rent) * free))
+    return free > 0
+  })
+  return refunds.length
+}
+
 /** What a bill counts from is where the one before it ended. */
 function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
   const { unit_id, start_on } = leases[0]!
@@ -125,7 +157,7 @@ function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
     ['WATER', 'AIR'],
   ] as const) {
     let last = start_on
-    const used = lines.filter((line) => line.kind === kind && line.ref_type)
+    const used = lines.filter((line) => line.kind === kind && line.ref_type === 'kos_meter_reading')
     for (const { qty_milli, detail } of used.sort((a, b) => (spanOf(a) < spanOf(b) ? -1 : 1))) {
       const from = detail.fromOn as Day
       expect(from === last || (meter === 'LISTRIK' && switched.includes(from))).toBe(true)
@@ -143,6 +175,7 @@ const spanOf = ({ detail }: Line) => `${detail.toOn} ${detail.fromOn}`
 interface Billed {
   refId: string | null
   kind: string
+  code: string | null
   label: string
   detail: JsonObject | null
 }
@@ -177,7 +210,7 @@ function checkCharges(house: HouseYears, tenancy: Tenancy) {
   expect(gas.sort()).toEqual(
     monthsLivedIn(tenancy, house.settled.get(last.id)?.on ?? addDays(house.today, -1)),
   )
-  checkVehicles(house.store, tenancy, all)
+  checkMonthlyDays(house, tenancy, all)
   return charges.length
 }
 
@@ -192,32 +225,54 @@ function monthsLivedIn({ leases }: Tenancy, until: Day) {
   return months
 }
 
-/** The days charged beside whole months are those of the month of coming, less those after leaving. */
-function checkVehicles({ db }: TestApp, { leases, bills }: Tenancy, all: readonly Billed[]) {
-  for (const lease of leases) {
-    // The last bill may have gone out for a whole month before the tenant said when they leave.
-    const last = lease.move_out_on ?? '9999'
-    const windows = bills
+/**
+ * All days on which something was there are paid once, be it by whole periods or by days, and no others.
+ * A bill of the time after the last day counts for nothing: the settlement takes that off it.
+ */
+function checkMonthlyDays({ store: { db }, today }: HouseYears, tenancy: Tenancy, all: Billed[]) {
+  for (const lease of tenancy.leases) {
+    const last = [lease.move_out_on ?? '9999', lease.end_on ?? '9999'].sort()[0]!
+    const windows = tenancy.bills
       .filter(({ schedule_id }) => schedule_id === lease.schedule_id)
+      .filter(({ period_from }) => period_from <= last && period_from <= today)
       .map((bill) => ({ ...bill, period_to: [bill.period_to, last].sort()[0]! }))
+    const daysOf = (from: Day, to: Day) => Math.max(0, daysBetween(from, to) + 1)
+    const paidDays = (code: string, isFor: (line: Pick<Billed, 'label'>) => boolean) => {
+      const whole = windows.map(({ id, period_from, period_to }) => {
+        const lines = tenancy.lines.filter((line) => line.invoice_id === id && !line.ref_id)
+        const count = lines.filter((line) => line.code === code && isFor(line)).length
+        return count * daysOf(period_from, period_to)
+      })
+      const byDays = all
+        .filter((line) => line.refId === lease.id && line.code === code && isFor(line))
+        .map(
+          ({ kind, label }) =>
+            Number(/(\d+) hari/.exec(label)![1]) * (kind === 'CORRECTION' ? -1 : 1),
+        )
+      return [...whole, ...byDays].reduce((total, days) => total + days, 0)
+    }
+    const terms = loadScheduleTerms(db, lease.schedule_id!)
+    const isFixedOn = (day: Day) => termsInEffect(terms, day)?.water.mode === 'TETAP'
+    const fixedDays = windows.flatMap(({ period_from, period_to }) =>
+      Array.from({ length: daysOf(period_from, period_to) }, (_, index) =>
+        addDays(period_from, index),
+      ).filter(isFixedOn),
+    )
+    const isFixedWater = ({ label }: Pick<Billed, 'label'>) => label.startsWith('Air (biaya tetap)')
+    expect(paidDays('WATER', isFixedWater)).toBe(fixedDays.length)
     const vehicles = db.select<Row<'kos_lease_vehicles'>>(
       'SELECT * FROM kos_lease_vehicles WHERE lease_id = ?',
       [lease.id],
     )
     for (const { plate, from_on, to_on } of vehicles) {
-      const windowOf = (day: Day) =>
-        windows.find(({ period_from, period_to }) => period_from <= day && day <= period_to)
-      const [came, left] = [windowOf(from_on!), to_on ? windowOf(to_on) : undefined]
-      const paidTo = left === came && to_on ? to_on : came!.period_to
-      const days =
-        (from_on! > came!.period_from ? daysBetween(from_on!, paidTo) + 1 : 0) -
-        (left && (left !== came || from_on === came!.period_from)
-          ? daysBetween(to_on!, left.period_to)
-          : 0)
-      const billed = all
-        .filter(({ detail }) => detail?.plate === plate)
-        .map(({ kind, label }) => Number(/(\d+) hari/.exec(label)?.[1]) * (kind === 'FEE' ? 1 : -1))
-      expect(billed.reduce((total, value) => total + value, 0)).toBe(days)
+      const there = windows.map(({ period_from, period_to }) =>
+        daysOf([from_on!, period_from].sort()[1]!, [to_on ?? '9999', period_to].sort()[0]!),
+      )
+      const isOfVehicle = ({ label }: Pick<Billed, 'label'>) =>
+        /\(([^()]*)\)$/.exec(label)![1]!.split(', ').includes(plate!)
+      expect(paidDays('FEE:parkir', isOfVehicle)).toBe(
+        there.reduce((total, days) => total + days, 0),
+      )
     }
   }
 }
@@ -247,12 +302,14 @@ function restorePlan({ db }: TestApp, { closed, rows }: ReturnType<typeof planOf
   })
 }
 
-const billsOf = ({ db }: TestApp) =>
+const billsOf = ({ db }: TestApp, until: Day) =>
   db.select(
     `SELECT i.id, i.number, i.period_from, i.period_to, i.status, i.subtotal_idr, b.code, b.label,
        b.amount_idr, b.detail_json
      FROM bill_invoices i JOIN bill_invoice_lines b ON b.invoice_id = i.id
-     WHERE i.deleted_at IS NULL AND b.deleted_at IS NULL ORDER BY i.id, b.sort`,
+     WHERE i.deleted_at IS NULL AND b.deleted_at IS NULL AND i.period_from <= ?
+     ORDER BY i.id, b.sort`,
+    [until],
   )
 
 const totalChanges = ({ db }: TestApp) =>

@@ -1,7 +1,8 @@
 import { type BillingApp, registerBillingApp } from '../../billing/billing-apps'
 import { moduleCatalog } from '../../catalog/module-catalog'
+import { leaseWithRenewals } from '../tenancies/same-tenancy'
 import { loadLeaseSources } from './lease-sources'
-import { kosSaleLineLabel, leaseWithRenewals } from './payments/lease-payments'
+import { kosSaleLineLabel } from './payments/lease-payments'
 
 const kosBillingApp: BillingApp = {
   code: 'KOS',

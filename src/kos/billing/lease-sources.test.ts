@@ -240,4 +240,17 @@ test.each<[string, Lease | undefined, string[]]>([
   expect(bills.map(({ number }) => number)).toEqual(numbers)
 })
 
+test('the next tenant gets no number that a bill of the last one has, also for time after they left', () => {
+  const last = addBilledLease(store.app, unitId, { start_on: '2025-01-01', number: 'KS1' })
+  planOn('2025-02-25')
+  issue()
+  updateRow(store.db, 'kos_leases', { status: 'SELESAI', move_out_on: '2025-02-28' }, 'id = ?', [
+    last.id,
+  ])
+  addBilledLease(store.app, unitId, { start_on: '2025-03-01', number: 'KS2' })
+  planOn('2025-03-01')
+  const bills = store.db.select('SELECT number FROM bill_invoices ORDER BY period, created_at, id')
+  expect(bills.slice(-2)).toEqual([{ number: 'A1-2503' }, { number: 'A1-2503-KS2' }])
+})
+
 type Lease = { start_on: Day; status?: string; inTwin?: boolean }

@@ -1,18 +1,12 @@
 import type { ScheduleSource } from '../../billing/billing-apps'
 import { type BilledPeriods, billedPeriods } from '../../billing/invoices/billed-periods'
 import { livingThereOn, planRentPeriods } from '../../billing/plan/rent-plan'
-import type {
-  ChargeLineDraft,
-  LeaseBillingRef,
-  OccupantSpan,
-  RentPlan,
-} from '../../billing/plan/rent-plan-types'
+import type { ChargeLineDraft, LeaseBillingRef, RentPlan } from '../../billing/plan/rent-plan-types'
 import type { BillSchedule } from '../../billing/terms/schedules'
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { Day } from '../../values/days'
-import { groupBy } from '../../values/group-by'
 import { loadBilledUses } from './billed-uses'
 import { billOfCharge, type ChargeTaker, wasLeftOut } from './charge-periods'
 import {
@@ -33,6 +27,7 @@ import {
   type MeteredStay,
   meterLines,
 } from './meter-lines'
+import { loadOccupants } from './occupant-spans'
 import { loadUnbilledCharges } from './unbilled-charges'
 import { loadVehicleChanges } from './vehicle-charges'
 
@@ -62,7 +57,8 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
   const tenancies = schedules.map(({ ref_id }) => tenancyOf(stays, ref_id))
   const own = tenancies.flatMap((tenancy) => tenancy.slice(-1))
   const neighbours = loadNeighbours(db, own, until)
-  const vehicles = loadVehicleChanges(db, [...stays.keys()])
+  const planned = new Set(tenancies.flat().map(({ leaseId }) => leaseId))
+  const vehicles = loadVehicleChanges(db, [...planned])
   const changed = new Set(vehicles.map(({ leaseId }) => leaseId))
   const terms = new StayTerms(
     db,
@@ -175,21 +171,6 @@ const billingRef = ({ neighbours, terms }: Group, stay: Stay): LeaseBillingRef =
     terms.shareMonth(stay, other),
   ),
 })
-
-function loadOccupants(db: LocalDb, stays: readonly Stay[]): ReadonlyMap<string, OccupantSpan[]> {
-  const starts = new Map(stays.map(({ leaseId, startOn }) => [leaseId, startOn]))
-  const rows = db.select<{ leaseId: string; from_on: Day | null; toOn: Day | null }>(
-    `SELECT lease_id AS leaseId, from_on, to_on AS toOn FROM kos_lease_occupants
-     WHERE lease_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
-    [JSON.stringify([...starts.keys()])],
-  )
-  const spans = rows.map(({ leaseId, from_on, toOn }) => ({
-    leaseId,
-    fromOn: from_on ?? starts.get(leaseId)!,
-    toOn,
-  }))
-  return groupBy(spans, ({ leaseId }) => leaseId)
-}
 
 /** Charges of the lease, and of those that it renews once their own bills can't take them. */
 function chargeLines(

@@ -123,6 +123,14 @@ export function firstOpenMonth(
   return open.sort()[0] ?? '9999-12'
 }
 
+export interface Neighbour extends Stay {
+  /** The month of the last bill that went out, maybe for a time after the tenant had left. */
+  lastSent: Month | null
+}
+
+const lastSent = `(SELECT max(i.period) FROM bill_invoices i WHERE i.schedule_id = s.id
+  AND i.deleted_at IS NULL AND i.status NOT IN ('DRAFT', 'WAITING_METER', 'READY'))`
+
 /**
  * Leases whose bills may carry the same number as one of these: in the same room, or in one with the
  * same code, and around the same time.
@@ -131,7 +139,7 @@ export function loadNeighbours(
   db: LocalDb,
   stays: readonly Stay[],
   until: Day,
-): ReadonlyMap<string, Stay[]> {
+): ReadonlyMap<string, Neighbour[]> {
   const roomsOf = roomsByNumber(db)
   const places = stays.flatMap((stay) => {
     const last = lastDayOf(stay) ?? until
@@ -142,14 +150,16 @@ export function loadNeighbours(
       (last < until ? last : until).slice(0, 7),
     ])
   })
-  const rows = db.select<Stay & { besides: string }>(
-    `SELECT place.value ->> 0 AS besides, ${stayColumns} FROM json_each(?) place
+  const rows = db.select<Neighbour & { besides: string }>(
+    `SELECT place.value ->> 0 AS besides, ${stayColumns}, ${lastSent} AS lastSent
+     FROM json_each(?) place
        JOIN kos_leases l ON l.unit_id = place.value ->> 1
        JOIN bill_schedules s ON s.id = l.schedule_id
        LEFT JOIN kos_units u ON u.id = l.unit_id
      WHERE l.id <> place.value ->> 0 AND l.deleted_at IS NULL AND l.status <> 'BATAL'
        AND substr(s.start_on, 1, 7) <= place.value ->> 3
-       AND substr(coalesce(l.move_out_on, s.end_on, '9999-12'), 1, 7) >= place.value ->> 2`,
+       AND (substr(coalesce(l.move_out_on, s.end_on, '9999-12'), 1, 7) >= place.value ->> 2
+         OR ${lastSent} >= place.value ->> 2)`,
     [JSON.stringify(places)],
   )
   return groupBy(rows, ({ besides }) => besides)
@@ -228,9 +238,10 @@ export class StayTerms {
   }
 
   /** Whether both have a bill of one month. */
-  shareMonth(one: Stay, other: Stay) {
+  shareMonth(one: Stay, other: Neighbour) {
     const [first, second] = [monthsOf(this.windowsOf(one)), monthsOf(this.windowsOf(other))]
-    return first.from <= second.to && second.from <= first.to
+    const lastOfOther = [second.to, other.lastSent ?? ''].sort().at(-1)!
+    return first.from <= lastOfOther && second.from <= first.to
   }
 }
 

@@ -1,13 +1,17 @@
 import type { LocalDb } from '../../db/local-db'
+import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type BillScope, type IssuedBill, loadIssuedBills } from './billed-lines'
 import type { Charge } from './charge-periods'
+import { changedFixedWater, fixedWaterCharges } from './fixed-water-charges'
 import { gasCharges } from './gas-charges'
 import { guestCharges } from './guest-charges'
 import type { Stay, StayTerms } from './lease-stays'
+import { loadMadeUpDays, loadMonthlyBills } from './monthly-days'
+import { loadOccupants } from './occupant-spans'
 import { parcelCharges } from './parcel-charges'
 import { repairCharges } from './repair-charges'
-import { loadBilledParking, type ParkedVehicle, vehicleCharges } from './vehicle-charges'
+import { type ParkedVehicle, vehicleCharges } from './vehicle-charges'
 
 interface ChargeSearch {
   /** Each with the leases that the last one renews. */
@@ -24,7 +28,7 @@ export function loadUnbilledCharges(db: LocalDb, search: ChargeSearch) {
   const leaseIds = [...stays.keys()]
   const guests = guestCharges(db, leaseIds, scope)
   const others = [
-    ...parkingCharges(db, search, stays),
+    ...monthlyCharges(db, search, stays),
     ...repairCharges(db, leaseIds, scope),
     ...parcelCharges(db, stays, scope),
     ...gasCharges(db, tenancies, scope),
@@ -36,21 +40,42 @@ export function loadUnbilledCharges(db: LocalDb, search: ChargeSearch) {
   }
 }
 
-function parkingCharges(
+/** What is paid by the month, where bills asked for days on which it wasn't there, or left some out. */
+function monthlyCharges(
   db: LocalDb,
-  { vehicles, terms, scope }: ChargeSearch,
+  { tenancies, vehicles, terms, scope }: ChargeSearch,
   stays: ReadonlyMap<string, Stay>,
 ): Charge[] {
-  if (vehicles.length === 0) return []
-  const leaseIds = [...new Set(vehicles.map(({ leaseId }) => leaseId))]
-  const billed = loadBilledParking(db, leaseIds, scope)
-  return vehicles.flatMap((vehicle) =>
-    vehicleCharges(
-      vehicle,
-      terms.windowsOf(stays.get(vehicle.leaseId)!),
-      billed.get(vehicle.leaseId) ?? [],
+  const parked = groupBy(vehicles, (car) => `${car.leaseId} ${car.feeCode} ${car.plate}`)
+  // A lease also belongs to the tenancy of the one that renews it.
+  const last = new Set(tenancies.flatMap((tenancy) => tenancy.slice(-2)))
+  const watered = [...last].filter((stay) => changedFixedWater(terms.historyOf(stay)))
+  const leases = new Set([...vehicles.map(({ leaseId }) => stays.get(leaseId)!), ...watered])
+  if (leases.size === 0) return []
+  const idsOf = (key: 'leaseId' | 'scheduleId') => [...leases].map((stay) => stay[key])
+  const madeUp = loadMadeUpDays(db, idsOf('leaseId'), scope)
+  const bills = loadMonthlyBills(db, idsOf('scheduleId'), scope)
+  const billsOf = ({ leaseId, scheduleId }: Stay) => ({
+    bills: bills.get(scheduleId) ?? [],
+    madeUp: madeUp.get(leaseId) ?? [],
+  })
+  const occupants = watered.length > 0 ? loadOccupants(db, watered) : undefined
+  return [
+    ...[...parked.values()].flatMap((rows) => {
+      const stay = stays.get(rows[0]!.leaseId)!
+      const termsOn = (day: Day) => terms.on(stay, day)
+      return vehicleCharges(rows, terms.windowsOf(stay), { ...billsOf(stay), termsOn })
+    }),
+    ...watered.flatMap((stay) =>
+      fixedWaterCharges({
+        leaseId: stay.leaseId,
+        history: terms.historyOf(stay),
+        windows: terms.windowsOf(stay),
+        occupants: occupants?.get(stay.leaseId),
+        ...billsOf(stay),
+      }),
     ),
-  )
+  ]
 }
 
 /** The bills that might have had a charge, by the last lease of a tenant. */

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { type BilledParking, type ParkedVehicle, vehicleCharges } from './vehicle-charges'
+import { readTerms } from '../../billing/terms/read-terms'
+import type { Day } from '../../values/days'
+import type { MadeUpDays, MonthlyBill } from './monthly-days'
+import { type ParkedVehicle, vehicleCharges } from './vehicle-charges'
 
 const windows = [
   { period: '2025-01', from: '2025-01-15', to: '2025-02-14' },
@@ -14,9 +17,25 @@ const parked = (fromOn: string, toOn: string | null): ParkedVehicle => ({
   feeCode: 'parkir',
   feeLabel: 'Parkir motor',
   monthlyIdr: 100_000,
-  createdAt: '',
-  updatedAt: '',
+  createdAt: `${fromOn}T03:00:00.000Z`,
+  updatedAt: `${toOn ?? fromOn}T03:00:00.000Z`,
 })
+
+const fee = { code: 'parkir', label: 'Parkir motor (B 1 X)', amount_idr: 100_000, per: 'ITEM' }
+
+/** With the terms as the lease page writes them: they ask for what is there when a period begins. */
+const chargesOf = (
+  rows: ParkedVehicle[],
+  { bills = [], madeUp = [] }: { bills?: MonthlyBill[]; madeUp?: MadeUpDays[] } = {},
+) =>
+  vehicleCharges(rows, windows, {
+    bills,
+    madeUp,
+    termsOn: (day: Day) =>
+      readTerms({
+        fees: rows.some(({ fromOn, toOn }) => fromOn <= day && (!toOn || toOn >= day)) ? [fee] : [],
+      }),
+  }).map(({ line }) => [line.label, line.unitPriceIdr])
 
 const came = (days: number) => `Parkir motor prorata ${days} hari (B 1 X)`
 const left = (days: number) => `Parkir motor berhenti, kembali ${days} hari (B 1 X)`
@@ -37,25 +56,65 @@ test.each<[string, string | null, [string, number][]]>([
     ],
   ],
 ])('parked from %s to %s', (from, to, charges) => {
-  const lines = vehicleCharges(parked(from, to), windows, []).map(({ line }) => line)
-  expect(lines.map(({ label, unitPriceIdr }) => [label, unitPriceIdr])).toEqual(charges)
+  expect(chargesOf([parked(from, to)])).toEqual(charges)
+})
+
+const sent = (from: Day, issuedAt: Day, hasFee: boolean): MonthlyBill => ({
+  scheduleId: 's',
+  from,
+  issuedAt,
+  lines: hasFee
+    ? [{ code: 'FEE:parkir', label: 'Parkir motor × 2 (B 1 X, B 2)', count: 2, monthlyIdr: 80_000 }]
+    : [],
+})
+
+test.each<[string, ParkedVehicle[], MonthlyBill, [string, number][]]>([
+  [
+    'went out before the vehicle came',
+    [parked('2025-02-14', null)],
+    sent('2025-02-15', '2025-02-10', false),
+    [
+      [came(1), 3226],
+      [came(28), 100_000],
+    ],
+  ],
+  [
+    'went out before it had left, at an older price',
+    [parked('2025-01-15', '2025-02-12')],
+    sent('2025-02-15', '2025-02-10', true),
+    [
+      [left(2), -6452],
+      [left(28), -80_000],
+    ],
+  ],
+  [
+    'left out a fee that is newer',
+    [parked('2025-01-15', null)],
+    sent('2025-02-15', '2025-02-10', false),
+    [],
+  ],
+  [
+    'has it once, and it was away in between',
+    [parked('2025-01-15', '2025-02-20'), parked('2025-03-01', null)],
+    sent('2025-02-15', '2025-02-10', true),
+    [[left(8), -22_857]],
+  ],
+])('a bill that %s', (_, rows, bill, charges) => {
+  expect(chargesOf(rows, { bills: [bill] })).toEqual(charges)
 })
 
 test('what a bill has is not charged again, and days paid in advance come back', () => {
-  const billed = (line: Partial<BilledParking>): BilledParking => ({
-    leaseId: 'lease',
-    kind: 'FEE',
-    code: 'FEE:parkir',
-    label: came(18),
-    from: '2025-03-15',
-    detail: { plate: 'B 1 X', on: '2025-02-25', to: '2025-03-14' },
+  const billed = (line: Partial<MadeUpDays>): MadeUpDays => ({
+    ...{ leaseId: 'lease', code: 'FEE:parkir', label: came(18), on: '2025-02-25', days: 18 },
+    plate: 'B 1 X',
     ...line,
   })
-  const labels = (toOn: string | null, ...lines: BilledParking[]) =>
-    vehicleCharges(parked('2025-02-25', toOn), windows, lines).map(({ line }) => line.label)
-  expect(labels(null, billed({}))).toEqual([])
-  expect(labels('2025-03-12', billed({}))).toEqual([left(2)])
-  expect(labels(null, billed({ detail: {} }))).toEqual([]) // from before lines had details
-  expect(labels(null, billed({ detail: {}, from: '2026-03-15' }))).toEqual([came(18)])
-  expect(labels(null, billed({ detail: { plate: 'B 2 Y', on: '2025-02-25' } }))).toEqual([came(18)])
+  const labels = (toOn: string | null, line: Partial<MadeUpDays>) =>
+    chargesOf([parked('2025-02-25', toOn)], { madeUp: [billed(line)] }).map(([label]) => label)
+  expect(labels(null, {})).toEqual([])
+  expect(labels('2025-03-12', {})).toEqual([left(2)])
+  // From before lines had details.
+  expect(labels(null, { plate: undefined, on: '2025-03-14' })).toEqual([])
+  expect(labels(null, { plate: undefined, on: '2026-03-14' })).toEqual([came(18)])
+  expect(labels(null, { plate: 'B 2 Y' })).toEqual([came(18)])
 })

@@ -1,12 +1,10 @@
-import { shareOfMonth } from '../../billing/plan/rent-lines'
 import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
+import type { Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { currentLocationId } from '../../store/locations'
-import { type Day, dayBefore, daysBetween } from '../../values/days'
-import { groupBy } from '../../values/group-by'
-import { type JsonObject, readJsonObject } from '../../values/json'
-import { type BillScope, billedLines, isBilledIn } from './billed-lines'
-import { type Charge, oneOff } from './charge-periods'
+import type { Day } from '../../values/days'
+import type { Charge } from './charge-periods'
+import { daysFromTo, daysToMakeUp, type MadeUpDays, type MonthlyBill } from './monthly-days'
 
 export interface ParkedVehicle {
   leaseId: string
@@ -20,7 +18,7 @@ export interface ParkedVehicle {
   updatedAt: string
 }
 
-/** Vehicles that came or left while their lease ran, where the fee counts days. */
+/** Vehicles that came or left, or were noted, while their lease ran, where the fee counts days. */
 export const loadVehicleChanges = (db: LocalDb, leaseIds: readonly string[]) =>
   db.select<ParkedVehicle>(
     `SELECT v.lease_id AS leaseId, coalesce(v.plate, '-') AS plate, v.from_on AS fromOn,
@@ -32,103 +30,65 @@ export const loadVehicleChanges = (db: LocalDb, leaseIds: readonly string[]) =>
          AND f.location_id IS coalesce(u.location_id, ?)
      WHERE v.lease_id IN (SELECT value FROM json_each(?)) AND v.deleted_at IS NULL
        AND f.deleted_at IS NULL AND f.prorate = 'PRORATA' AND f.needs_plate = 1
-       AND (v.from_on > l.start_on OR v.to_on IS NOT NULL)
+       AND (v.from_on > l.start_on OR v.to_on IS NOT NULL
+         OR substr(v.created_at, 1, 16) > substr(l.created_at, 1, 16))
      ORDER BY f.sort, f.code, v.from_on, v.plate, v.id`,
     [currentLocationId(db) ?? null, JSON.stringify(leaseIds)],
   )
 
-export interface BilledParking {
-  leaseId: string
-  kind: string
-  code: string
-  label: string
-  /** Of the bill. */
-  from: Day
-  detail: JsonObject
+interface ParkingBills {
+  /** Those of the lease that can't change any more. */
+  bills: readonly MonthlyBill[]
+  madeUp: readonly MadeUpDays[]
+  termsOn: (day: Day) => Terms | undefined
 }
 
-/** Their lines name only the lease: the vehicle and the day stand in the details. */
-export function loadBilledParking(db: LocalDb, leaseIds: readonly string[], scope: BillScope) {
-  const lines = db.select<Omit<BilledParking, 'detail'> & { detail_json: string | null }>(
-    `SELECT b.ref_id AS leaseId, b.kind, b.code, b.label, i.period_from AS "from", b.detail_json
-     FROM ${billedLines}
-     WHERE b.ref_id IN (SELECT value FROM json_each(?)) AND b.ref_type = 'kos_lease'
-       AND ${isBilledIn(scope)}`,
-    [JSON.stringify(leaseIds)],
-  )
-  const parkings = lines.map(
-    ({ detail_json, ...line }): BilledParking => ({
-      ...line,
-      detail: readJsonObject(detail_json, 'bill_invoice_lines.detail_json'),
-    }),
-  )
-  return groupBy(parkings, ({ leaseId }) => leaseId)
-}
-
-/**
- * The days of a month in which a vehicle came or left, beside the fee of the whole month in the terms.
- */
+/** What bills have to make up for a vehicle; it may have come back, and then has several rows. */
 export function vehicleCharges(
-  vehicle: ParkedVehicle,
+  rows: readonly ParkedVehicle[],
   windows: readonly PeriodWindow[],
-  billed: readonly BilledParking[],
+  { bills, madeUp, termsOn }: ParkingBills,
 ): Charge[] {
-  const { leaseId, plate, fromOn, toOn, feeCode, feeLabel, monthlyIdr } = vehicle
-  const code = `FEE:${feeCode}`
-  const find = (kind: string, on: Day) =>
-    billed.find(
-      (line) =>
-        line.kind === kind &&
-        line.code === code &&
-        (line.detail.plate
-          ? line.detail.plate === plate && line.detail.on === on
-          : isOld(line, on)),
-    )
-  /** Before the lines had details, the label and the month of the bill told the vehicle. */
-  const isOld = ({ label, from }: BilledParking, on: Day) =>
-    label.endsWith(`(${plate})`) && from > on && daysBetween(on, from) <= LONGEST_PERIOD
-
-  const came = (window: PeriodWindow): Charge => {
-    const to = earlier(toOn, window.to)
-    const days = daysFromTo(fromOn, to)
-    const line = oneOff({
-      kind: 'FEE',
-      code,
-      label: `${feeLabel} prorata ${days} hari (${plate})`,
-      amountIdr: shareOfMonth(monthlyIdr, window.from, days),
-      refType: 'kos_lease',
-      refId: leaseId,
-      detail: { plate, on: fromOn, to },
+  const { leaseId, plate, feeCode, feeLabel, monthlyIdr } = rows[0]!
+  const item = { leaseId, kind: 'FEE', code: `FEE:${feeCode}`, name: feeLabel, plate } as const
+  const firstDay = rows.map(({ fromOn }) => fromOn).sort()[0]!
+  return windows
+    .filter(({ to }) => to >= firstDay)
+    .flatMap((window) => {
+      const there = rows.filter(({ fromOn }) => fromOn <= window.to)
+      const spans = there.map(({ fromOn, toOn }) => ({
+        from: later(fromOn, window.from),
+        to: toOn && toOn < window.to ? toOn : window.to,
+      }))
+      const fee = termsOn(window.from)?.fees.find(({ code }) => code === feeCode)
+      const planned = fee && timesIn(fee.label, plate) > 0 ? fee.amountIdr : undefined
+      const bill = bills.find(({ from }) => from === window.from)
+      const asked = bill
+        ? bill.lines.find(({ code }) => code === item.code)
+        : fee && { label: fee.label, monthlyIdr: fee.amountIdr }
+      const count = asked ? timesIn(asked.label, plate) : 0
+      const ended = there.flatMap(({ toOn }) => (toOn && toOn <= window.to ? [toOn] : []))
+      const use = {
+        window,
+        days: spans.reduce((sum, { from, to }) => sum + Math.max(0, daysFromTo(from, to)), 0),
+        billed: asked && count > 0 ? { monthlyIdr: asked.monthlyIdr, count } : undefined,
+        issuedAt: bill?.issuedAt ?? null,
+        monthlyIdr: planned,
+        cameFor: there.some(({ fromOn }) => fromOn > window.from) ? monthlyIdr : undefined,
+        from: spans.map(({ from }) => from).sort()[0]!,
+        until: later(ended.sort().at(-1) ?? window.from, window.from),
+        cameAt: last(there.map(({ createdAt }) => createdAt)),
+        leftAt: last(there.map(({ updatedAt }) => updatedAt)),
+      }
+      return daysToMakeUp(item, use, madeUp)
     })
-    return { leaseId, on: fromOn, notedAt: vehicle.createdAt, needsNoBill: true, line }
-  }
-
-  const left = (window: PeriodWindow, on: Day, paidTo: Day): Charge => {
-    const days = daysBetween(on, paidTo)
-    const line = oneOff({
-      kind: 'CORRECTION',
-      code,
-      label: `${feeLabel} berhenti, kembali ${days} hari (${plate})`,
-      amountIdr: -shareOfMonth(monthlyIdr, window.from, days),
-      refType: 'kos_lease',
-      refId: leaseId,
-      detail: { plate, on },
-    })
-    return { leaseId, on, notedAt: vehicle.updatedAt, needsNoBill: true, line }
-  }
-
-  return windows.flatMap((window) => {
-    const cameIn = window.from < fromOn && fromOn <= window.to
-    const leftIn = toOn !== null && window.from <= toOn && toOn < window.to
-    const start = cameIn && find('FEE', fromOn)
-    if (cameIn && !start) return [came(window)]
-    if (!leftIn || find('CORRECTION', toOn)) return []
-    // It left after the bill with its first days had gone out.
-    const paidTo = start ? (start.detail.to as Day | undefined) : window.to
-    return paidTo && paidTo > toOn ? [left(window, toOn, paidTo)] : []
-  })
 }
 
-const LONGEST_PERIOD = 31
-const earlier = (day: Day | null, other: Day) => (day && day < other ? day : other)
-const daysFromTo = (from: Day, to: Day) => daysBetween(dayBefore(from), to)
+const last = (times: string[]) => times.sort().at(-1)!
+const later = (day: Day, other: Day) => (day > other ? day : other)
+
+/** "Parkir motor × 2 (B 1, B 2)"; without plates the fee is for all that are there. */
+function timesIn(label: string, plate: string) {
+  const plates = /\(([^()]*)\)$/.exec(label)?.[1]?.split(', ')
+  return plates ? plates.filter((other) => other === plate).length : 1
+}

@@ -1,3 +1,4 @@
+import { nextEntryAt } from '../../db/entry-time'
 import { newRow } from '../../db/ids'
 import { changeRow, findRow, insertRow, requireRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
@@ -60,7 +61,7 @@ function writeCheck(
     photo_id: photo?.id ?? null,
     user_id: session.userId,
     device_code: syncDeviceCode(db),
-    at: row.created_at,
+    at: nextEntryAt(db, 'kos_facility_checks', facility.id),
   } satisfies Partial<NewRow<'kos_facility_checks'>>
   // A check that another device deleted is done anew under the same id.
   if (stored) changeRow(db, 'kos_facility_checks', stored, { ...check, deleted_at: null })

@@ -1,3 +1,4 @@
+import { nextEntryAt } from '../../db/entry-time'
 import { newRow } from '../../db/ids'
 import { changeRow, insertRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -29,6 +30,22 @@ export interface FacilityEvent {
   priceIdr?: number
 }
 
+/** A check says itself how it found the facility; what was bought changes nothing about that. */
+export const facilityStatusAfter = (code: string) => statusAfter[code] ?? code
+
+const statusAfter: Readonly<Record<string, string>> = {
+  SWAP: 'NORMAL',
+  EMPTY: 'HABIS',
+  BROKEN: 'RUSAK',
+  FIXED: 'NORMAL',
+}
+
+/** What may have brought a facility there. */
+export const codesOfStatus = (status: string) => [
+  status,
+  ...Object.keys(statusAfter).filter((code) => statusAfter[code] === status),
+]
+
 type FacilityState = Pick<Row<'kos_facilities'>, 'kind' | 'status' | 'stock_json'>
 
 /** What the facility is like afterwards. */
@@ -42,18 +59,16 @@ export function applyFacilityEvent(
   switch (event) {
     case 'SWAP':
       if (!stock || stock.spare < 1) throw new AppError('INVALID', 'Cadangan habis. Beli dulu.')
-      return { status: 'NORMAL', stock: withSpare(-1) }
+      return { status: facilityStatusAfter(event), stock: withSpare(-1) }
     case 'BUY':
       if (!(Number.isSafeInteger(quantity) && quantity >= 1)) {
         throw new AppError('INVALID', 'Isi jumlah yang dibeli')
       }
       return { status, stock: withSpare(quantity) }
     case 'EMPTY':
-      return { status: 'HABIS', stock }
     case 'BROKEN':
-      return { status: 'RUSAK', stock }
     case 'FIXED':
-      return { status: 'NORMAL', stock }
+      return { status: facilityStatusAfter(event), stock }
     default:
       throw new AppError('INVALID', 'Tindakan tidak dikenal')
   }
@@ -72,18 +87,19 @@ export function recordFacilityEvent(
     const { status, stock } = applyFacilityEvent(facility, happened)
     const stock_json = stock && JSON.stringify(stock)
     const expenseId = happened.event === 'BUY' ? payPurchase(store, facility, happened) : undefined
-    changeRow(db, 'kos_facilities', facility, { status, stock_json })
-    const row = newRow()
+    // With what others bought, how much there was then says little.
+    const bought = happened.event === 'BUY' && { bought: happened.quantity ?? 1 }
     insertRow(db, 'kos_facility_checks', {
-      ...row,
-      at: row.created_at,
+      ...newRow(),
+      at: nextEntryAt(db, 'kos_facility_checks', facility.id),
       facility_id: facility.id,
       status: happened.event,
-      stock_json,
+      stock_json: stock && JSON.stringify({ ...stock, ...bought }),
       expense_id: expenseId,
       user_id: session.userId,
       device_code: syncDeviceCode(db),
     })
+    changeRow(db, 'kos_facilities', facility, { status, stock_json })
     return stock?.spare === 0 ? ['BUY_SPARE'] : []
   })
 }

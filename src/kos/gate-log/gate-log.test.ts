@@ -62,6 +62,27 @@ test('a day of the log shows its movements as their corrections left them', asyn
   expect(titles(1)).toEqual(['23.30 · Sari · 101'])
 })
 
+test('only what was cancelled reads so, whatever else was corrected or entered again', async () => {
+  const { core, tenant, pass } = await house()
+  const { occupantId, vehicleIds } = tenant
+  const shown = () => core.gateLog.day().rows.map(({ details }) => details.replace(/ · oleh.*/, ''))
+  core.gateLog.flip(core.gatePost.setVehicle(pass('2027-03-05T09:00:00', 'KELUAR'), vehicleIds[0]))
+  expect(shown()).toEqual(['Masuk · D 0 101 · arah diubah'])
+
+  const when = { clock: '08:30' }
+  const late = { occupantId, direction: 'MASUK', when, reason: 'LUPA' }
+  setClock('2027-03-05T09:30:00')
+  const { eventId } = core.gate.saveLateEntry(late)
+  setClock('2027-03-05T09:30:20')
+  core.gateLog.cancel(eventId)
+  setClock('2027-03-05T09:30:25')
+  core.gate.saveLateEntry(late)
+  expect(shown().slice(1).sort()).toEqual([
+    'Masuk · dibatalkan · dicatat menyusul',
+    'Masuk · dicatat menyusul',
+  ])
+})
+
 test('who looks how far back into the movements of people', async () => {
   const { app, core, tenant, pass } = await house()
   pass('2027-03-04T08:00:00', 'KELUAR')

@@ -1,4 +1,6 @@
-import { applyGateFixes, compareGateEvents, type GateMove } from '../gate/gate-fixes'
+import { SECOND } from '../../store/periodic-work'
+import { groupBy } from '../../values/group-by'
+import { applyGateFixes, type GateMove } from '../gate/gate-fixes'
 
 export interface StandingMoves<Move> {
   /** By id, as their corrections left them. */
@@ -13,20 +15,33 @@ export function standingMoves<Move extends GateMove>(
 ): StandingMoves<Move> {
   const kept = applyGateFixes<GateMove>([...moves, ...fixes]) as Move[]
   const standing = new Map(kept.map((move) => [move.id, move]))
-  const cancelled = moves
-    .filter(({ id, occupant_id }) => occupant_id && !standing.has(id))
-    .sort(compareGateEvents)
+  const cancelled = moves.filter(({ id, occupant_id }) => occupant_id && !standing.has(id))
   const times = new Set(cancelled.map(({ happened_at }) => happened_at))
-  // Of each passage the record that stands, or else the last one.
-  const shown = new Map(
-    [...cancelled, ...kept.filter(({ happened_at }) => times.has(happened_at))].map((move) => [
-      passageOf(move),
-      move.id,
-    ]),
+  const atTheSameTime = groupBy(
+    moves.filter(({ happened_at }) => times.has(happened_at)),
+    ({ happened_at }) => happened_at,
   )
-  const replaced = cancelled.filter((move) => shown.get(passageOf(move)) !== move.id)
+  const cancellations = groupBy(
+    fixes.filter(({ fix_kind }) => fix_kind === 'BATAL'),
+    ({ fix_of }) => fix_of,
+  )
+  const replaced = cancelled.filter((move) =>
+    atTheSameTime
+      .get(move.happened_at)
+      ?.some(
+        (other) =>
+          other.id !== move.id &&
+          other.occupant_id === move.occupant_id &&
+          cancellations.get(move.id)?.some((cancellation) => wroteBoth(cancellation, other)),
+      ),
+  )
   return { standing, replaced: new Set(replaced.map(({ id }) => id)) }
 }
 
-const passageOf = ({ occupant_id, happened_at, direction }: GateMove) =>
-  `${occupant_id} ${happened_at} ${direction}`
+/** The new record is written together with the cancellation of the old one; no hand is as quick. */
+function wroteBoth(cancellation: GateMove, record: GateMove) {
+  const apart = Date.parse(writtenAt(record)) - Date.parse(writtenAt(cancellation))
+  return record.id > cancellation.id && apart < SECOND
+}
+
+const writtenAt = ({ at, happened_at }: GateMove) => at ?? happened_at

@@ -59,6 +59,45 @@ test.each([
   },
 )
 
+test('without a network it counts what the clock was moved by', async () => {
+  const warning = () => gateClockWarningText(store.db)?.match(/\d+ menit/)?.[0]
+  aheadMinutes = 60
+  await check()
+  store.cloud.fail('POST /api/v1/kos/gate/clock', { breaks: 'before' }, { times: 99 })
+  pass(20)
+  await check()
+  expect(warning()).toBe('60 menit')
+  aheadMinutes = 20
+  await check()
+  expect(warning()).toBe('20 menit')
+  aheadMinutes = 0
+  await check()
+  expect(warning()).toBeUndefined()
+  // A phone that slept seems to be set forward as well, and isn't wrong for that.
+  aheadMinutes = 45
+  await check()
+  expect(warning()).toBeUndefined()
+  aheadMinutes = 30
+  await check()
+  expect(warning()).toBe('15 menit')
+  aheadMinutes = 45
+  await check()
+  expect(warning()).toBeUndefined()
+})
+
+test('a clock that was set back while the app was closed counts as put right', async () => {
+  aheadMinutes = 60
+  await check()
+  const stored = store.db.readMeta('kos_gate_clock') as string
+  store = await connectedStore()
+  store.core.gate.setPost({ post: true })
+  store.db.writeMeta('kos_gate_clock', stored)
+  store.cloud.fail('POST /api/v1/kos/gate/clock', { breaks: 'before' })
+  aheadMinutes = 0
+  await check()
+  expect(gateClockWarningText(store.db)).toBeUndefined()
+})
+
 test.each(['damaged', '[]', '{"skew":9}', '{"skew":9,"at":"yesterday"}'])(
   'after %s was stored it asks anew',
   async (text) => {

@@ -5,14 +5,14 @@ import { MINUTE } from '../../store/periodic-work'
 import { gateClosingTime, isAfterGateTime } from '../gate/gate-closing'
 import { gateConfig, kosGateTextFilled } from '../gate/gate-config'
 import type { GateTenant } from '../gate/gate-tenants'
-import { gateClockSkew } from './gate-clock'
+import { gateClockSkew, isClockWrong } from './gate-clock'
 import type { GatePresenceSummary } from './presence-summary'
 
-const { clockWarnMinutes, gateWarnMinutes } = gateConfig.limits
+const { gateWarnMinutes } = gateConfig.limits
 
 export function gateClockWarningText(db: LocalDb): string | undefined {
-  const minutes = Math.abs(gateClockSkew(db))
-  return minutes > clockWarnMinutes ? kosGateTextFilled('clockWrong', { n: minutes }) : undefined
+  const skew = gateClockSkew(db)
+  return isClockWrong(skew) ? kosGateTextFilled('clockWrong', { n: Math.abs(skew) }) : undefined
 }
 
 export interface GateCloseWarning {

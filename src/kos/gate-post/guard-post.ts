@@ -14,6 +14,7 @@ import { gateGuestsInside } from '../gate/gate-visitors'
 import { canSeeGateReport } from '../gate-log/gate-history'
 import { canPrintStickers } from '../gate-stickers/sticker-rights'
 import { listGuardTasks } from '../guardians/guard-tasks'
+import { isNotificationPromptDue } from '../notifications/notification-prompt'
 import { kosDisplayName } from '../settings/kos-display-name'
 import { listActiveLocations } from '../settings/kos-settings'
 import { gateDutySummary, gateHandoverText, readGateDuty } from './gate-duty'
@@ -102,6 +103,7 @@ function openPost(store: StoreService, locationId: string, hasGuests: boolean) {
       text: gateCloseWarningText(closing),
       names: gateCloseWarningNames(closing),
     },
+    offersNotifications: isNotificationPromptDue(store),
     /** Visitors who seem to stay the night. */
     lateGuests: guests?.filter(({ needsStay }) => needsStay) ?? [],
     tenants: postTenants(db, summary),

@@ -4,7 +4,7 @@ import { notFound } from '../../values/app-error'
 import { addDays } from '../../values/days'
 import { gateConfig, gatePostLocationId } from '../gate/gate-config'
 import { type PersonPresence, tenantPresence } from '../gate/gate-presence'
-import { type GateTenant, listGateTenants } from '../gate/gate-tenants'
+import { listGateTenants, type TenantVehicle, vehiclesOfPerson } from '../gate/gate-tenants'
 import { gatePresenceText, gateVehicleLabel, isOut } from './presence-summary'
 
 /** A tenant with what can be put right about their last movement. */
@@ -13,24 +13,29 @@ export type TenantGateLog = ReturnType<typeof tenantGateLog>
 export function tenantGateLog(store: StoreService, occupantId: string) {
   const { db } = store
   const locationId = gatePostLocationId(db)
-  const tenant = listGateTenants(store, locationId).find((one) => one.occupantId === occupantId)
+  const tenants = listGateTenants(store, locationId)
+  const tenant = tenants.find((one) => one.occupantId === occupantId)
   if (!tenant) throw notFound('Penghuni')
   const presence = tenantPresence(db, locationId, occupantId)
   return {
     title: `${tenant.displayName} · ${tenant.unitCode}`,
     presenceText: gatePresenceText(presence, businessZone(db)),
-    last: presence && lastMovement(store, tenant, presence),
+    last: presence && lastMovement(store, vehiclesOfPerson(tenants, tenant), presence),
   }
 }
 
-function lastMovement({ db }: StoreService, tenant: GateTenant, presence: PersonPresence) {
+function lastMovement(
+  { db }: StoreService,
+  vehicles: readonly TenantVehicle[],
+  presence: PersonPresence,
+) {
   const today = businessToday(db)
   const out = isOut(presence)
   return {
     eventId: presence.eventId,
     vehicleId: presence.vehicleId,
     /** Empty when there is nothing to choose. */
-    vehicles: tenant.vehicles.map((vehicle) => ({
+    vehicles: vehicles.map((vehicle) => ({
       vehicleId: vehicle.vehicleId,
       label: gateVehicleLabel(vehicle),
     })),

@@ -15,7 +15,7 @@ import {
 } from './gate-events'
 import { applyGateFixes } from './gate-fixes'
 import { requireGateWork } from './gate-rights'
-import { listGateTenants } from './gate-tenants'
+import { listGateTenants, vehiclesOfPerson } from './gate-tenants'
 
 type Fix =
   | { fix_kind: 'BATAL' }
@@ -102,13 +102,14 @@ export function setGateEventVehicle(
   }
   const standing = standingGateEvent(db, id)
   if (!standing) throw wasCancelled()
-  const tenant = listGateTenants(store, event.location_id ?? undefined).find(
+  const tenants = listGateTenants(store, event.location_id ?? undefined)
+  const tenant = tenants.find(
     // Their lease may have been renewed since.
     ({ occupantId, customerId }) =>
       occupantId === event.occupant_id || customerId === event.customer_id,
   )
   if (!tenant) throw notFound('Penghuni')
-  const vehicle = tenant.vehicles.find((one) => one.vehicleId === vehicleId)
+  const vehicle = vehiclesOfPerson(tenants, tenant).find((one) => one.vehicleId === vehicleId)
   if (vehicleId !== null && !vehicle) throw notFound('Kendaraan')
   return db.transaction(() => {
     recordGateCorrection(store, event, { fix_kind: 'BATAL' })

@@ -4,6 +4,7 @@ import { newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
+import { findRow, updateRow } from '../../db/rows'
 import { updateSyncSettings } from '../../store/sync-settings'
 import { gatePostLocationId } from './gate-config'
 import {
@@ -93,6 +94,23 @@ test('an entry of a phone whose clock is ahead waits for its time', async () => 
   expect(presence()).toMatchObject({ status: 'DI_LUAR' })
 })
 
+test('corrections hold, however far behind the clock was that made them', async () => {
+  const { store, tap, presence } = await house()
+  const { eventId } = tap()
+  wait(-4 * 60)
+  markGateEventAway(store, eventId, '2027-03-12')
+  const away = { status: 'PULANG_KAMPUNG', awayUntil: '2027-03-12' }
+  wait(4 * 60 + 1)
+  expect(presence()).toMatchObject(away)
+  wait(DAY)
+  expect(presence()).toMatchObject(away)
+  const back = tap()
+  wait(-2 * DAY)
+  cancelGateEvent(store, back.eventId)
+  wait(2 * DAY)
+  expect(presence()).toMatchObject(away)
+})
+
 test('choosing the vehicle of a movement keeps all else of it', async () => {
   const { store, tap, presence, vehicleIds } = await house(1)
   const { eventId } = tap()
@@ -143,4 +161,23 @@ test('with a renewed lease people live here once, and stay where they are', asyn
   expect(presence.vehicles.get(renewed.vehicles[0]!.vehicleId)).toMatchObject(out)
   const { direction } = core.gatePost.recordMovement({ occupantId: renewed.occupantId })
   expect(direction).toBe('MASUK')
+})
+
+test('who rents two rooms may take the motorbike of either', async () => {
+  const { app, store, tap, locationId, vehicleIds, occupantId, leaseId } = await house(1)
+  const second = addGateTenant(app, '102', { vehicles: 1 })
+  const { customer_id } = findRow(app.db, 'kos_leases', leaseId)!
+  for (const table of ['kos_leases', 'kos_lease_occupants'] as const) {
+    updateRow(app.db, table, { customer_id }, '1 = 1', [])
+  }
+  const both = [...vehicleIds, ...second.vehicleIds]
+  tap()
+  const { last } = app.core.gatePost.tenant(occupantId)
+  expect(last?.vehicles.map(({ vehicleId }) => vehicleId)).toEqual(both)
+  let { eventId } = recordTenantMovement(store, { occupantId: second.occupantId })
+  for (const id of both) {
+    eventId = setGateEventVehicle(store, eventId, id)
+    const people = gatePresenceAt(app.db, locationId).people
+    expect(people.get(second.occupantId)?.vehicleId).toBe(id)
+  }
 })

@@ -1,10 +1,17 @@
 import { isoUtc, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { businessZone, localDateInZone, startOfDayInZone } from '../../store/business-zone'
+import {
+  businessToday,
+  businessZone,
+  localDateInZone,
+  startOfDayInZone,
+} from '../../store/business-zone'
 import { HOUR } from '../../store/periodic-work'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
-import type { Direction } from './gate-events'
+import { sameInTenancy, sameRowOn } from '../tenancies/same-tenancy'
+import { effectiveGateSettings } from './gate-config'
+import { correctionsOf, type Direction } from './gate-events'
 import { applyGateFixes, type GateMove, latestTimeAt, reduceGateChain } from './gate-fixes'
 import { listGateTenants } from './gate-tenants'
 
@@ -83,7 +90,11 @@ export function tenantPresence(
 ): PersonPresence | undefined {
   const scope = { locationId, subject: 'occupant_id', ids: [occupantId], at } as const
   const { last } = reduceGateChain(lastMoves(db, scope).get(occupantId) ?? [])
-  return last && personPresence(last, businessDay(db, at).today)
+  if (!last) return undefined
+  const { today } = businessDay(db, at)
+  const { vehicle_id: id } = last
+  const vehicle_id = id && (sameRowOn(db, 'kos_lease_vehicles', id, today) ?? id)
+  return personPresence({ ...last, vehicle_id }, today)
 }
 
 /** The same of one vehicle. */
@@ -112,17 +123,17 @@ const columns = `e.id, e.direction, e.occupant_id, e.vehicle_id, e.happened_at,
   nullif(e.at, e.happened_at) AS at, e.device_code, e.fix_of, e.fix_kind, e.away_until`
 
 const movesSince = (db: LocalDb, locationId: string, since: string) =>
-  db.select<GateMove>(
-    `SELECT ${columns} FROM kos_gate_events e
-     WHERE e.location_id = ? AND e.happened_at >= ? AND e.deleted_at IS NULL AND e.subject <> 'TAMU'`,
-    [locationId, since],
+  withCorrections(
+    db,
+    db.select<GateMove>(
+      `SELECT ${columns} FROM kos_gate_events e
+       WHERE e.location_id = ? AND e.happened_at >= ? AND e.fix_of IS NULL
+         AND e.deleted_at IS NULL AND e.subject <> 'TAMU'`,
+      [locationId, since],
+    ),
   )
 
-/** By what a renewed lease knows the same people and vehicles again. */
-const renewed: Record<Subject, { table: string; sameness: string }> = {
-  occupant_id: { table: 'kos_lease_occupants', sameness: 'customer_id' },
-  vehicle_id: { table: 'kos_lease_vehicles', sameness: 'plate' },
-}
+const tables = { occupant_id: 'kos_lease_occupants', vehicle_id: 'kos_lease_vehicles' } as const
 
 interface Scope {
   locationId: string
@@ -136,18 +147,15 @@ function lastMoves(db: LocalDb, scope: Scope) {
   const moves = movesToTheEnd(db, scope)
   const unseen = scope.ids.filter((id) => !moves.has(id))
   if (unseen.length === 0) return moves
-  const { table, sameness } = renewed[scope.subject]
-  const earlier = db.select<{ id: string; earlierId: string }>(
-    `SELECT now.id, before.id AS earlierId FROM json_each(?) unseen
-     JOIN ${table} now ON now.id = unseen.value JOIN kos_leases l ON l.id = now.lease_id
-     JOIN ${table} before ON before.lease_id = l.prev_lease_id AND before.${sameness} = now.${sameness}`,
-    [JSON.stringify(unseen)],
-  )
-  if (earlier.length === 0) return moves
-  const before = movesToTheEnd(db, { ...scope, ids: earlier.map(({ earlierId }) => earlierId) })
-  for (const { id, earlierId } of earlier) {
-    const known = before.get(earlierId)
-    if (known) moves.set(id, known)
+  // Older movements are forgotten.
+  const { retentionDays } = effectiveGateSettings(db, scope.locationId)
+  const since = addDays(businessToday(db), -retentionDays)
+  const same = sameInTenancy(db, tables[scope.subject], unseen, since)
+  const before = movesToTheEnd(db, { ...scope, ids: unseen.flatMap((id) => same.get(id)!) })
+  if (before.size === 0) return moves
+  for (const id of unseen) {
+    const last = same.get(id)!.find((earlier) => before.has(earlier))
+    if (last) moves.set(id, before.get(last)!)
   }
   return moves
 }
@@ -169,11 +177,20 @@ function movesToTheEnd(db: LocalDb, { locationId, subject, ids, at }: Scope) {
        FROM json_each(?))
      SELECT ${columns} FROM ends JOIN kos_gate_events e ON e.${subject} = ends.id
        AND e.happened_at >= strftime('%Y-%m-%dT%H:%M:%fZ', ends.time, '-1 hour')
-     WHERE +e.location_id = ? AND e.deleted_at IS NULL`,
+     WHERE +e.location_id = ? AND +e.fix_of IS NULL AND e.deleted_at IS NULL`,
     [latestTimeAt(at), locationId, JSON.stringify(ids), locationId],
   )
-  return groupBy(applyGateFixes(moves, at), (move) => move[subject] as string)
+  return groupBy(applyGateFixes(withCorrections(db, moves), at), (move) => move[subject] as string)
 }
+
+/** Whatever time they bear: the clock that made them may have been behind. */
+const withCorrections = (db: LocalDb, moves: GateMove[]): GateMove[] => [
+  ...moves,
+  ...correctionsOf(
+    db,
+    moves.map(({ id }) => id),
+  ),
+]
 
 function personPresence(last: GateMove, today: Day): PersonPresence {
   const { away_until } = last

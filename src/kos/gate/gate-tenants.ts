@@ -39,23 +39,22 @@ type TenantRow = Omit<GateTenant, 'displayName' | 'vehicles' | 'unitCode' | 'flo
   nickname: string | null
 }
 
-const lastRead = new WeakMap<LocalDb, { state: string; tenants: readonly GateTenant[] }>()
-
-/** By floor, room and name. Read again only after something was written: a guard post asks all day. */
+/** By floor, room and name. A guard post asks all day, and seldom has anything of this changed. */
 export function listGateTenants(
   { db }: Pick<StoreService, 'db'>,
   locationId = gatePostLocationId(db),
 ): readonly GateTenant[] {
   const today = businessToday(db)
-  // What a transaction sees may be undone.
-  if (db.inTransaction) return readTenants(db, locationId, today)
-  const state = `${locationId} ${today} ${db.writtenRows()}`
-  const last = lastRead.get(db)
-  if (last?.state === state) return last.tenants
-  const tenants = readTenants(db, locationId, today)
-  lastRead.set(db, { state, tenants })
-  return tenants
+  const read = () => readTenants(db, locationId, today)
+  return db.remember(`gate tenants ${locationId} ${today}`, read, [
+    ...['kos_units', 'kos_leases', 'kos_lease_occupants', 'kos_lease_vehicles'],
+    ...['customers', 'kos_tenant_profiles'],
+  ])
 }
+
+/** Of all rooms that somebody rents here. */
+export const vehiclesOfPerson = (tenants: readonly GateTenant[], { customerId }: GateTenant) =>
+  tenants.filter((one) => one.customerId === customerId).flatMap(({ vehicles }) => vehicles)
 
 /** SQL brings them nearly in their order, which saves most comparisons. */
 function readTenants(db: LocalDb, locationId: string, today: Day): GateTenant[] {

@@ -98,11 +98,15 @@ function recount({ db }: TestApp) {
 
 type Act = (phone: TestApp, tenant: Tenant, random: Random) => unknown
 
+/** Some corrections are made while the phone's clock is behind. */
 const ofLast =
-  (correct: (...args: [...Parameters<Act>, lastId: string]) => unknown): Act =>
+  (correct: (...args: [...Parameters<Act>, lastId: string, isOut: boolean]) => unknown): Act =>
   (phone, tenant, random) => {
     const last = tenantPresence(phone.db, tenant.locationId, tenant.occupantId)
-    if (last) correct(phone, tenant, random, last.eventId)
+    const behind = random.oneOf([0, 0, 90, 3000]) * MINUTE
+    now -= behind
+    if (last) correct(phone, tenant, random, last.eventId, last.status !== 'DI_DALAM')
+    now += behind
   }
 
 const acts: Act[] = [
@@ -126,9 +130,8 @@ const acts: Act[] = [
   ofLast(({ app }, { vehicleIds }, random, lastId) =>
     setGateEventVehicle(app.store(), lastId, random.oneOf([...vehicleIds, null])),
   ),
-  ofLast(({ app, db }, { locationId, occupantId }, random, lastId) => {
-    if (tenantPresence(db, locationId, occupantId)?.status === 'DI_DALAM') return
-    markGateEventAway(app.store(), lastId, addDays(businessToday(db), random.below(9)))
+  ofLast(({ app, db }, _tenant, random, lastId, isOut) => {
+    if (isOut) markGateEventAway(app.store(), lastId, addDays(businessToday(db), random.below(9)))
   }),
   ({ app }, { unitId }) => recordGuestArrival(app.store(), { unitId, guestCount: 2, name: '' }),
   ({ app }, _tenant, random) => {

@@ -48,6 +48,7 @@ test('each building forgets its movements in its own time, with their correction
     },
   })
   addEvent('long', long, 100)
+  addEvent('long-fix', long, 400, { fixOf: 'long' }) // by a phone whose battery had been empty
   addEvent('long-old', long, 181)
   addEvent('odd', odd, 89)
   addEvent('odd-old', odd, 91)
@@ -59,7 +60,7 @@ test('each building forgets its movements in its own time, with their correction
   addEvent('zone', null, 0, { at: '2027-05-02T10:30:00+07:00' })
   addEvent('zone-old', null, 0, { at: '2027-05-02T09:30:00+07:00' })
   expect(await sentBy(app.db, () => purgeOldGateEvents(app.db))).toEqual([])
-  expect(left()).toEqual(['long', 'nowhere', 'odd', 'zone'])
+  expect(left()).toEqual(['long', 'long-fix', 'nowhere', 'odd', 'zone'])
   expect(await purgeOldGateEvents(app.db)).toBe(0)
 })
 

@@ -39,15 +39,20 @@ const buildingsWithEvents = (db: LocalDb) =>
     )
     .map(({ id }) => id)
 
-/** Times that came with another offset are compared as times; their texts are a day apart at most. */
+/**
+ * Times that came with another offset are compared as times; their texts are a day apart at most. A
+ * correction goes with its movement, however far behind the clock was that made it.
+ */
 function oldGateEventIds(db: LocalDb, locationId: string | null) {
   const { retentionDays } = effectiveGateSettings(db, locationId)
   const before = appClock().getTime() - retentionDays * DAY
   return db
     .select<{ id: string }>(
-      `SELECT id FROM kos_gate_events
-       WHERE location_id IS ? AND happened_at < ? AND julianday(happened_at) < julianday(?)
-       LIMIT ?`,
+      `SELECT id FROM kos_gate_events e
+       WHERE location_id IS ?1 AND happened_at < ?2 AND julianday(happened_at) < julianday(?3)
+         AND NOT EXISTS (SELECT 1 FROM kos_gate_events m
+           WHERE m.id = e.fix_of AND julianday(m.happened_at) >= julianday(?3))
+       LIMIT ?4`,
       [locationId, isoUtc(new Date(before + DAY)), isoUtc(new Date(before)), EVENTS_IN_A_STEP],
     )
     .map(({ id }) => id)

@@ -7,6 +7,7 @@ import { appClock, isoUtc, setAppClock } from '../../db/clock'
 import { findRow, insertRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
+import { changeSetting } from '../../store/settings'
 import { applyGuardianRequests } from './apply-guardian-requests'
 import { guardianConsentText } from './consent-text'
 import { takeGuardTask } from './guard-task-actions'
@@ -20,9 +21,10 @@ const failures: unknown[] = []
 const setClock = (time: string) => setAppClock(() => new Date(`2027-03-05T${time}:00.000Z`))
 
 beforeEach(async () => {
-  setClock('03:00')
+  setClock('00:00')
   app = await testStore()
   tenant = addGateTenant(app, '101', { name: 'Ade Putra' })
+  setClock('03:00')
   failures.length = 0
 })
 afterEach(() => setAppClock(undefined))
@@ -125,6 +127,15 @@ test('one request that cannot be followed holds up no other', () => {
   expect(guardian('lost')).toMatchObject({ status: 'MENUNGGU', consent_id: null })
 })
 
+test('a consent is kept without a hash where its text was changed before it arrived', () => {
+  addGuardian('mother')
+  ask({ id: 'yes', kind: 'SETUJU_WALI', note: 'Ade Putra', at: '2027-03-05T01:00:00.000Z' })
+  changeSetting(app.db, 'kos', { gate: { enabled: true, retentionDays: 30 } })
+  apply()
+  expect(consents()).toMatchObject([{ granted: 1, signer_name: 'Ade Putra', text_hash: null }])
+  expect(failures).toEqual([])
+})
+
 test('what was forgotten after 90 days is not asked of the guard again', () => {
   ask({ id: 'old', kind: 'HUBUNGI', at: '2026-12-01T03:00:00.000Z' })
   apply()
@@ -137,7 +148,7 @@ test('a request that reaches the guard post after its time still sounds, once', 
   const at = '2027-03-05T02:00:00.000Z'
   ask({ id: 'wake', kind: 'BANGUNKAN', at, due_at: '2027-03-05T02:15:00.000Z' })
   apply()
-  expect(tickGuardTasks(app.app.store())).toBe('Waktunya: Bangunkan Ade, 101')
+  expect(tickGuardTasks(app.app.store())?.text).toBe('Waktunya: Bangunkan Ade, 101')
   expect(tickGuardTasks(app.app.store())).toBeNull()
 })
 

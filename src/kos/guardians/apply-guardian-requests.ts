@@ -4,7 +4,7 @@ import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { gateConfig } from '../gate/gate-config'
-import { guardianConsentText } from './consent-text'
+import { consentHashSeenAt } from './consent-text'
 import { isOpenTask } from './guard-task-steps'
 import { type GuardianRequest, type GuardianRow, guardianStatusNow } from './guardian-status'
 import { keptSince } from './purge-guardians'
@@ -69,12 +69,11 @@ function followDecisions(db: LocalDb, id: string, requests: readonly GuardianReq
 }
 
 function noteApproval(db: LocalDb, guardian: GuardianRow, request: GuardianRequest) {
-  const { textHash, version } = guardianConsentText(db, guardian.id)
   return noteConsent(db, guardian, request, {
     id: sharedIds.guardianConsent(request.id),
     granted: 1,
-    text_version: `w${version}`,
-    text_hash: textHash,
+    text_version: `w${gateConfig.consent.version}`,
+    text_hash: consentHashSeenAt(db, guardian, request.at),
     signer_name: request.note,
   })
 }

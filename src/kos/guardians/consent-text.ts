@@ -6,7 +6,7 @@ import { sha256Hex } from '../../values/hash'
 import { fillPlaceholders } from '../../values/texts'
 import { effectiveGateSettings, gateConfig } from '../gate/gate-config'
 import { guardianScope, loadOccupant } from './guardian-records'
-import { guardianRelationLabel } from './guardian-status'
+import { type GuardianRow, guardianRelationLabel } from './guardian-status'
 
 const { consent } = gateConfig
 
@@ -69,6 +69,23 @@ export function guardianConsentText(db: LocalDb, guardianId: string): GuardianCo
     vehicle,
     afterGate: gate.afterGateToWali,
   })
+}
+
+/** null: something in the text was changed since, so nobody knows which words stood on the web page. */
+export function consentHashSeenAt(
+  db: LocalDb,
+  { id, customer_id }: GuardianRow,
+  at: string,
+): string | null {
+  const filledFrom = db.select<{ changedAt: string }>(
+    `SELECT updated_at AS changedAt FROM kos_guardians WHERE id = ?
+     UNION ALL SELECT updated_at FROM customers WHERE id = ?
+     UNION ALL SELECT updated_at FROM business_profile
+     UNION ALL SELECT updated_at FROM settings WHERE key = 'kos'`,
+    [id, customer_id],
+  )
+  const isChanged = filledFrom.some(({ changedAt }) => Date.parse(changedAt) > Date.parse(at))
+  return isChanged ? null : guardianConsentText(db, id).textHash
 }
 
 const buildingOf = (db: LocalDb, leaseId: string) =>

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
-import { leaseWithRenewals } from '../billing/payments/lease-payments'
+import { businessToday } from '../../store/business-zone'
+import { sameInTenancy } from '../tenancies/same-tenancy'
 import { guardianPhoneTaken } from './guardian-records'
 import type { GuardianRow } from './guardian-status'
 
@@ -26,16 +27,14 @@ export function endGuardiansOfEndedLeases(db: LocalDb) {
 }
 
 /** The same tenant in the lease that runs now. */
-function occupantAfterRenewal(db: LocalDb, { occupant_id, lease_id, phone }: GuardianRow) {
+function occupantAfterRenewal(db: LocalDb, { occupant_id, phone }: GuardianRow) {
+  const places = sameInTenancy(db, 'kos_lease_occupants', [occupant_id], businessToday(db))
   const renewed = db.selectOne<{ occupant_id: string; lease_id: string }>(
-    `SELECT next.id AS occupant_id, next.lease_id
-     FROM kos_lease_occupants old
-     JOIN kos_lease_occupants next ON next.customer_id = old.customer_id
-     JOIN kos_leases l ON l.id = next.lease_id
-     WHERE old.id = ? AND next.lease_id IN (SELECT value FROM json_each(?))
-       AND l.status IN ('AKTIF', 'AKAN_KELUAR') AND next.deleted_at IS NULL
-     ORDER BY l.start_on, next.id LIMIT 1`,
-    [occupant_id, JSON.stringify(leaseWithRenewals(db, lease_id ?? ''))],
+    `SELECT o.id AS occupant_id, o.lease_id
+     FROM kos_lease_occupants o JOIN kos_leases l ON l.id = o.lease_id
+     WHERE o.id IN (SELECT value FROM json_each(?)) AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+     ORDER BY l.start_on, o.id LIMIT 1`,
+    [JSON.stringify(places.get(occupant_id))],
   )
   if (!renewed) return undefined
   // Somebody may have noted the same guardian there already.

@@ -9,11 +9,17 @@ import { expireGuardTasks, listGuardTasks, openGuardTasks } from './guard-tasks'
 /** The open tasks for which this phone has rung. */
 const rungKey = 'kos_guard_rung'
 
+export interface GuardTaskAlarm {
+  taskId: string
+  /** "Waktunya: Bangunkan Sari, 101" */
+  text: string
+}
+
 /**
  * What the guard post asks every 20 seconds: gives up what nobody did, and says what to ring for.
  * Each task rings once on this phone, also one that came late or fell due while the app was closed.
  */
-export function tickGuardTasks(store: StoreService): string | null {
+export function tickGuardTasks(store: StoreService): GuardTaskAlarm | null {
   const { db } = store
   const before = openGuardTasks(db)
   if (before.length === 0) return null
@@ -35,5 +41,7 @@ export function tickGuardTasks(store: StoreService): string | null {
   const kept = open.map(({ id }) => id).filter((id) => rung.has(id) || isDue.has(id))
   db.writeMeta(rungKey, JSON.stringify(kept))
   const first = listGuardTasks(store, { locationId }).find(({ id }) => isDue.has(id))
-  return kosGateTextFilled('taskAlarm', { tugas: first?.title ?? '' })
+  return first
+    ? { taskId: first.id, text: kosGateTextFilled('taskAlarm', { tugas: first.title }) }
+    : null
 }

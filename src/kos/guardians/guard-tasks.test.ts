@@ -36,7 +36,7 @@ function addTask(due: string, task: Partial<NewRow<'kos_guard_tasks'>> = {}) {
 const stored = (id: string) => findRow(app.db, 'kos_guard_tasks', id)!
 const { list, tick } = {
   list: () => app.core.guardians.tasks(),
-  tick: () => app.core.guardians.tick(),
+  tick: () => app.core.guardians.tick()?.text ?? null,
 }
 const card = (id: string) => list().find((task) => task.id === id)!
 

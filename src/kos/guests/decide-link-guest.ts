@@ -11,6 +11,7 @@ import { cleanPublicText } from '../../values/texts'
 import { isBilled } from '../billing/billed-lines'
 import { decideLinkRequest, jsonMapOrEmpty } from '../link/link-requests'
 import { loadKosUnit } from '../rooms/room-records'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { checkGuestStay } from './guest-quote'
 import { type GuestStay, loadGuestStay } from './guest-records'
 import type { GuestPayMode } from './guest-rules'
@@ -82,12 +83,13 @@ export function followGuestDecisions(db: LocalDb) {
   })
 }
 
-/** The id of the stay follows from that of the request. */
+/** The id of the stay follows from that of the request, which another lease of the tenant may have. */
 const requestOf = (db: LocalDb, { id, lease_id }: GuestStay) =>
   db
     .select<Row<'kos_link_requests'>>(
-      "SELECT * FROM kos_link_requests WHERE lease_id = ? AND kind = 'TAMU' AND deleted_at IS NULL",
-      [lease_id],
+      `SELECT * FROM kos_link_requests
+       WHERE lease_id IN (SELECT value FROM json_each(?)) AND kind = 'TAMU' AND deleted_at IS NULL`,
+      [JSON.stringify(leasesOfTenancy(db, lease_id).map((lease) => lease.id))],
     )
     .find((request) => sharedIds.linkGuest(request.id) === id)
 

@@ -3,14 +3,14 @@ import { billingConfig, paymentMethodLabel } from '../../billing/billing-setting
 import { isCreditMethod, paymentMethodByCode } from '../../billing/payments/payment-methods'
 import { nextReceiptNumber } from '../../billing/payments/receipt-number'
 import { moduleCatalog } from '../../catalog/module-catalog'
-import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
 import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
 import { inviteLineShown } from '../../pos/printer/made-with-footer'
-import { writeAudit } from '../../store/audit'
+import { type Actor, writeAudit } from '../../store/audit'
 import { businessProfile } from '../../store/business-profile'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -113,37 +113,54 @@ export function guestStayUnpaid(db: LocalDb, stay: GuestStay): number {
 }
 
 /** What was taken, without what went back. */
-function guestStayPaid(db: LocalDb, stayId: string): number {
-  const keys = paymentKeys(stayId)
-  return db.selectOne<{ sum: number }>(
-    `SELECT (SELECT coalesce(sum(grand_total - refunded_total), 0) FROM sales
-         WHERE idempotency_key >= ?1 AND idempotency_key < ?2 AND status = 'COMPLETED')
-       - (SELECT coalesce(sum(amount), 0) FROM customer_credits
-         WHERE kind = 'TOPUP' AND ref_type = 'kos_guest_stay' AND ref_id = ?3) AS sum`,
-    // "}" follows "|": between them lie the keys of all payments.
-    [keys, `${keys.slice(0, -1)}}`, stayId],
+const guestStayPaid = (db: LocalDb, stayId: string) =>
+  guestSales(db, stayId).reduce((sum, { paid }) => sum + paid, 0) -
+  db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits
+     WHERE kind = 'TOPUP' AND ref_type = 'kos_guest_stay' AND ref_id = ?`,
+    [stayId],
   )!.sum
+
+/** With what the till has not given back of each. */
+function guestSales(db: LocalDb, stayId: string) {
+  const keys = paymentKeys(stayId)
+  return db.select<{ id: string; paid: number }>(
+    `SELECT id, grand_total - refunded_total AS paid FROM sales
+     WHERE idempotency_key >= ? AND idempotency_key < ? AND status = 'COMPLETED'`,
+    // "}" follows "|": between them lie the keys of all payments.
+    [keys, `${keys.slice(0, -1)}}`],
+  )
 }
 
-/** In the transaction of what made the stay cheaper. */
-export function refundGuestOverpayment(store: StoreService, stay: GuestStay) {
-  if (stay.pay_mode !== 'LANGSUNG') return
-  const dueIdr = isCalledOff(stay.status) ? 0 : stay.amount_idr
-  const amount = guestStayPaid(store.db, stay.id) - dueIdr
-  if (amount <= 0) return
-  if (!stay.host_customer_id) throw notFound('Penghuni')
-  const { id, host_customer_id: customerId, number } = stay
-  const { count } = store.db.selectOne<{ count: number }>(
-    "SELECT count(*) AS count FROM customer_credits WHERE ref_type = 'kos_guest_stay' AND ref_id = ?",
-    [id],
-  )!
-  // It may be paid and given back again, but each time only once.
-  withIdsFrom(`kos-guest-back|${id}|${count}`, () =>
-    postCustomerCredit(store, {
-      ...{ customerId, amount, kind: 'TOPUP', note: `Kelebihan bayar tamu ${number}` },
-      ...{ refType: 'kos_guest_stay', refId: id },
-    }),
+/**
+ * What was paid for guests who were called off becomes their host's credit. Each payment goes back by
+ * itself: another phone may know of others.
+ */
+export function refundGuestOverpayment(actor: Actor, stay: GuestStay) {
+  const { id, host_customer_id: customerId, number, pay_mode, status } = stay
+  if (pay_mode !== 'LANGSUNG' || !isCalledOff(status)) return
+  const { db } = actor
+  for (const sale of guestSales(db, id)) {
+    const creditId = sharedIds.guestRefund(sale.id)
+    const isBack = db.selectOne('SELECT 1 FROM customer_credits WHERE id = ?', [creditId])
+    if (sale.paid <= 0 || isBack) continue
+    if (!customerId) throw notFound('Penghuni')
+    postCustomerCredit(actor, {
+      ...{ id: creditId, customerId, amount: sale.paid, kind: 'TOPUP' },
+      ...{ note: `Kelebihan bayar tamu ${number}`, refType: 'kos_guest_stay', refId: id },
+    })
+  }
+}
+
+/** One phone may have taken the money while another called the guests off. */
+export function followGuestPayments(db: LocalDb, stayIds: readonly string[]) {
+  const stays = db.select<GuestStay>(
+    `SELECT * FROM kos_guest_stays
+     WHERE id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+       AND pay_mode = 'LANGSUNG' AND status = 'BATAL' AND host_customer_id IS NOT NULL`,
+    [JSON.stringify(stayIds)],
   )
+  for (const stay of stays) refundGuestOverpayment({ db }, stay)
 }
 
 export type GuestDue = NonNullable<ReturnType<typeof guestDue>>

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { type Day, daysBetween } from '../../values/days'
 import type { KosUnit } from '../rooms/rooms'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { isCalledOff } from './guest-records'
 import { type GuestPayMode, type GuestRules, guestRulesForUnit } from './guest-rules'
 
@@ -34,7 +35,7 @@ export interface UsedNights {
   freeNights: number
 }
 
-/** What a stay comes to after those that the lease has had; `exceptId` is its own, once stored. */
+/** What a stay comes to after those that the tenant has had; `exceptId` is its own, once stored. */
 export function checkGuestStay(
   db: LocalDb,
   unit: KosUnit,
@@ -54,9 +55,13 @@ const usedNights = (
   db.selectOne<UsedNights>(
     `SELECT coalesce(sum(nights), 0) AS nights, coalesce(sum(free_nights), 0) AS freeNights
      FROM kos_guest_stays
-     WHERE lease_id = ? AND substr(from_on, 1, 7) = ? AND id <> ?
+     WHERE lease_id IN (SELECT value FROM json_each(?)) AND substr(from_on, 1, 7) = ? AND id <> ?
        AND deleted_at IS NULL AND status NOT IN ('BATAL', 'DITOLAK')`,
-    [leaseId, fromOn.slice(0, 7), exceptId],
+    [
+      JSON.stringify(leasesOfTenancy(db, leaseId).map(({ id }) => id)),
+      fromOn.slice(0, 7),
+      exceptId,
+    ],
   )!
 
 export function evaluateGuestStay(

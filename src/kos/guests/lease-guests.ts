@@ -2,6 +2,7 @@ import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { periodRangeText } from '../billing/period-range-text'
 import type { KosLease } from '../leases/lease-records'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { guestStayUnpaid } from './guest-payments'
 import { type GuestStay, guestStayStatusLabel, isCalledOff } from './guest-records'
 
@@ -12,10 +13,14 @@ export function leaseGuests(store: StoreService, lease: KosLease) {
   if (lease.status === 'DIPESAN') return null
   const canChange = store.hasPermission('services.operate')
   const canTakeMoney = canChange && store.hasPermission('sales.checkout')
+  const tenancy = leasesOfTenancy(store.db, lease.id).map(({ id }) => id)
   const stays = store.db.select<GuestStay>(
-    `SELECT * FROM kos_guest_stays WHERE lease_id = ? AND deleted_at IS NULL
+    // With those who came before a renewal and were still there after it.
+    `SELECT * FROM kos_guest_stays
+     WHERE lease_id IN (SELECT value FROM json_each(?1)) AND deleted_at IS NULL
+       AND (lease_id = ?2 OR (from_on < ?3 AND to_on > ?3))
      ORDER BY from_on DESC, id DESC`,
-    [lease.id],
+    [JSON.stringify(tenancy), lease.id, lease.start_on],
   )
   return {
     canAdd: canChange && (lease.status === 'AKTIF' || lease.status === 'AKAN_KELUAR'),

@@ -21,6 +21,7 @@ import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
 import { isNotificationPromptDue } from '../notifications/notification-prompt'
 import { countDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
+import { zoneQuestion } from '../settings/house-zone'
 import { kosMode } from '../settings/kos-settings'
 import { staffJob } from '../staff-jobs/staff-jobs'
 import { technicianTickets } from '../tickets/technician-tickets'
@@ -72,6 +73,7 @@ function houseToday(store: StoreService) {
     linkGuests: isOperator ? countLinkGuestsWaiting(db) : 0,
     guardianApprovals: guardianApprovals(store),
     comfort: isOperator && rooms.length > 0 ? kosHomeAlerts(store) : undefined,
+    zoneQuestion: zoneQuestion(store),
     setUpText: isManager && rooms.length === 0 ? setUpText(store) : undefined,
     needsOwnerAccount: isManager && ownerPromptNeeded(store),
     rooms: rooms.length > 0 ? unitStatusCounts(rooms) : undefined,

@@ -2,7 +2,7 @@ import { allMergedCustomerIds } from '../../backoffice/customers/merged-customer
 import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { Files } from '../../platform/files'
-import { writeAudit } from '../../store/audit'
+import { type Actor, writeAudit } from '../../store/audit'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { PHOTO_FOLDER } from './identity-docs'
@@ -16,14 +16,20 @@ const deleteDocs = (db: LocalDb, condition: string, value: string): DeletedDocs 
 /** A part of a larger transaction; the photo's file is still there afterwards. */
 export function deleteIdentityRows(store: StoreService, customerId: string): DeletedDocs {
   store.requirePermission('customers.sensitive')
-  const { db } = store
-  const people = JSON.stringify(allMergedCustomerIds(db, customerId))
-  return db.transaction(() => {
-    const docs = deleteDocs(db, 'customer_id IN (SELECT value FROM json_each(?))', people)
-    if (docs.length > 0) writeAudit(store, 'KTP_DELETE', 'kos_identity_docs', customerId)
-    return docs
-  })
+  return store.db.transaction(() => deleteCards(store, customerId))
 }
+
+function deleteCards(actor: Actor, customerId: string) {
+  const { db } = actor
+  const people = JSON.stringify(allMergedCustomerIds(db, customerId))
+  const docs = deleteDocs(db, 'customer_id IN (SELECT value FROM json_each(?))', people)
+  if (docs.length > 0) writeAudit(actor, 'KTP_DELETE', 'kos_identity_docs', customerId)
+  return docs
+}
+
+/** Of somebody who was erased on another phone; gives the files that have to go after the commit. */
+export const deleteIdentityCards = (db: LocalDb, customerId: string) =>
+  deleteCards({ db }, customerId).flatMap(({ photo_file_enc }) => photo_file_enc ?? [])
 
 export async function removeIdentityPhotos(files: Files, docs: DeletedDocs) {
   for (const { photo_file_enc: path } of docs) if (path) await files.remove(path)

@@ -9,6 +9,7 @@ import { addInvoiceLine } from '../../billing/payments/bill-changes'
 import { setAppClock } from '../../db/clock'
 import type { TableName } from '../../db/schema/tables'
 import { changeSetting } from '../../store/settings'
+import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { addLeaseDeposit } from '../leases/lease-money'
 import { plainLease } from '../leases/new-lease'
 import { saveTenant } from '../tenants/save-tenant'
@@ -128,6 +129,20 @@ test('where all pay on one day, nobody gets a part of a month for nothing', asyn
   await apply({ ...budi, sudah_bayar_sampai: '02/2026' })
   expect(rowsOf('bill_invoices')).toMatchObject([
     { period_from: '2026-03-01', period_to: '2026-03-31', subtotal_idr: 1_500_000 },
+  ])
+})
+
+test('who came on the 31st keeps that day, also when they are imported in February', async () => {
+  setAppClock(() => new Date('2026-03-10T03:00:00.000Z'))
+  await apply({ ...budi, tanggal_masuk: '31/08/2025' })
+  setAppClock(() => new Date('2026-04-28T03:00:00.000Z'))
+  refreshAllKosInvoices(app.app.store(), (error) => {
+    throw error
+  })
+  expect(rowsOf('bill_invoices')).toMatchObject([
+    { period_from: '2026-02-28', period_to: '2026-03-30' },
+    { period_from: '2026-03-31', period_to: '2026-04-29' },
+    { period_from: '2026-04-30', period_to: '2026-05-30' },
   ])
 })
 

@@ -5,6 +5,7 @@ import { sharedIds } from '../../db/shared-ids'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject, isText, type JsonObject, readJsonList, readJsonObject } from '../../values/json'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 
 /** At move-in, at move-out, or in between. */
 export type InspectionKind = 'MASUK' | 'KELUAR' | 'RUTIN'
@@ -34,15 +35,14 @@ export function loadInspection(db: LocalDb, id: string): InspectionBundle {
 /** Who has renewed was checked in under an earlier lease of the room. */
 function moveInItems(db: LocalDb, { kind, lease_id, unit_id }: Inspection): InspectionItem[] {
   if (kind !== 'KELUAR') return []
-  const seen = new Set<string>()
-  let lease = findRow(db, 'kos_leases', lease_id)
-  while (lease && lease.unit_id === unit_id && !seen.has(lease.id)) {
-    const moveIn = findRow(db, 'kos_inspections', sharedIds.inspection(lease.id, 'MASUK'))
-    if (moveIn && !moveIn.deleted_at) return itemsOf(db, moveIn.id)
-    seen.add(lease.id)
-    lease = findRow(db, 'kos_leases', lease.prev_lease_id)
-  }
-  return []
+  const tenancy = leasesOfTenancy(db, lease_id)
+  const own = tenancy.findIndex(({ id }) => id === lease_id)
+  const moveIn = tenancy
+    .slice(0, own + 1)
+    .filter((lease) => lease.unit_id === unit_id)
+    .map(({ id }) => findRow(db, 'kos_inspections', sharedIds.inspection(id, 'MASUK')))
+    .findLast((check) => check && !check.deleted_at)
+  return moveIn ? itemsOf(db, moveIn.id) : []
 }
 
 /** undefined: there is none. */

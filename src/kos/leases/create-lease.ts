@@ -33,7 +33,7 @@ import { bookingMoneyHeld } from './held-money'
 import { checkHouseRules } from './house-rule-check'
 import { insertVehicle } from './insert-vehicle'
 import { nextKosDocumentNumber } from './kos-document-numbers'
-import { receiveHeldMoney } from './lease-money'
+import { addLeaseDeposit, receiveHeldMoney } from './lease-money'
 import { insertLeaseOccupant } from './lease-occupants'
 import { leaseEndDate, leasePeriods } from './lease-period'
 import { type KosLease, loadKosLease } from './lease-records'
@@ -42,6 +42,8 @@ import { loadOpenBooking } from './open-booking'
 import { checkUnitFree } from './room-availability'
 
 const MOST_OTHER_OCCUPANTS = 3
+/** How a deposit came in that enters no drawer any more. */
+const OPENING = 'OPENING'
 
 /**
  * Makes a lease, or turns a booking into one, with its first bills. Who makes hundreds at once plans
@@ -77,7 +79,7 @@ export function createLease(
 }
 
 function checkLeaseInput(store: StoreService, input: NewLeaseInput) {
-  const { periodMonths, depositIdr, depositPaidIdr, occupantIds } = input
+  const { periodMonths, depositIdr, depositPaidIdr, method, occupantIds } = input
   if (!leasePeriods.includes(periodMonths)) {
     throw new AppError('INVALID', 'Lama sewa tidak valid').at('periodMonths')
   }
@@ -85,7 +87,7 @@ function checkLeaseInput(store: StoreService, input: NewLeaseInput) {
   if (!isAmount(depositIdr) || !isAmount(depositPaidIdr) || depositPaidIdr > depositIdr) {
     throw new AppError('INVALID', 'Nominal deposit tidak valid').at('depositIdr')
   }
-  if (depositPaidIdr > 0) store.requirePermission('sales.checkout')
+  if (depositPaidIdr > 0 && method !== OPENING) store.requirePermission('sales.checkout')
   if (occupantIds.length > MOST_OTHER_OCCUPANTS) {
     throw new AppError('INVALID', 'Paling banyak 4 penghuni per kamar').at('occupantIds')
   }
@@ -164,7 +166,9 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
     [booking && bookingMoneyHeld(db, leaseId), input.depositPaidIdr, input.method],
     () => {
       if (booking) settleBookingMoney(store, lease, row.created_at)
-      if (input.depositPaidIdr > 0) {
+      if (input.depositPaidIdr > 0 && input.method === OPENING) {
+        addLeaseDeposit(store, leaseId, input.depositPaidIdr, { opening: true })
+      } else if (input.depositPaidIdr > 0) {
         receiveHeldMoney(store, holderId, {
           amount: input.depositPaidIdr,
           at: row.created_at,

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addRoom, addRoomType } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
+import { periodTermLines } from '../../billing/plan/period-term-lines'
 import { readTerms } from '../../billing/terms/read-terms'
 import { validateScheduleTerms } from '../../billing/terms/validate-terms'
+import { updateRow } from '../../db/rows'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { writeSetting } from '../../store/settings'
 import { saveFeeCatalogEntry, seedFeeCatalogIfEmpty } from '../fees/fee-catalog'
@@ -106,4 +108,22 @@ test('chosen fees come with the prices of the building', () => {
   expect(() => terms({ fees: [{ code: 'kolam', qty: 1 }] })).toThrow(
     'Biaya kolam tidak ada di daftar biaya lain',
   )
+})
+
+test.each([
+  [1, 1], // a friend whom nobody has entered
+  [2, 1],
+  [4, 3],
+])('of %i people %i pay as further ones, and all pay other fees of a person', (people, further) => {
+  const building = resolveCurrentLocationId(app.db)
+  seedFeeCatalogIfEmpty(app.db, building)
+  updateRow(app.db, 'kos_fee_catalog', { amount_idr: 200_000 }, '1', [])
+  const fees = ['tambah_orang', 'laundry'].map((code) => ({ code, qty: 1 }))
+  const lease = { unitId, periodMonths: 1, startOn: '2026-01-15', fees }
+  const read = readTerms(defaultLeaseTerms(app.db, lease, people))
+  const month = { period: '2026-01', firstPeriod: '2026-01', occupants: people }
+  expect(periodTermLines(read, month).map(({ amountIdr }) => amountIdr)).toEqual([
+    further * 200_000,
+    people * 200_000,
+  ])
 })

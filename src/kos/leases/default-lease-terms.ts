@@ -3,7 +3,8 @@ import type { TermsDocument } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { AppError } from '../../values/app-error'
-import type { Day } from '../../values/days'
+import { type Day, monthDate } from '../../values/days'
+import { cleanText } from '../../values/texts'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit, typeOfUnit } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
@@ -40,9 +41,10 @@ export function defaultLeaseTerms(
   const settings = effectiveKosSettings(db, unit.location_id)
   const defaults = kosDefaults()
   const months = Math.max(1, lease.periodMonths)
+  const agreed = lease.dueRule ?? settings.dueRule ?? defaults.dueRule
   // Periods of several months always begin with the lease.
-  const rule = months > 1 ? 'FOLLOW_START' : (lease.dueRule ?? settings.dueRule ?? defaults.dueRule)
-  const isFixedDay = rule === 'FIXED_DAY'
+  const isFixedDay = months === 1 && agreed === 'FIXED_DAY'
+  const lostDay = months === 1 && !isFixedDay ? dayLostInShortMonth(lease) : undefined
   // Who renews has paid until the day before: the rest of that month never costs a whole one.
   const startsByDays = settings.prorateIn === true || Boolean(lease.renewedLeaseId)
   return {
@@ -52,19 +54,32 @@ export function defaultLeaseTerms(
       prorate_out: settings.prorateOut === true,
     },
     due: {
-      rule,
-      day: isFixedDay
-        ? (settings.fixedDay ?? defaults.fixedDay)
-        : Number((lease.billingStartOn ?? lease.startOn).slice(8, 10)),
+      rule: isFixedDay || lostDay ? 'FIXED_DAY' : 'FOLLOW_START',
+      day:
+        lostDay ??
+        (isFixedDay
+          ? (settings.fixedDay ?? defaults.fixedDay)
+          : dayOfMonth(lease.billingStartOn ?? lease.startOn)),
       draft_days_before: settings.draftDaysBefore ?? defaults.draftDaysBefore,
     },
     grace_days: settings.graceDays ?? defaults.graceDays,
     late: { ...(settings.late ?? billingConfig.defaultTerms.late) },
-    fees: feeTerms(db, unit, lease),
+    fees: feeTerms(db, unit, lease, occupants - 1),
     electricity: lease.electricity ?? unitUtilityRule(db, unit, 'electricity'),
     water: lease.water ?? unitUtilityRule(db, unit, 'water'),
     occupants,
   }
+}
+
+const dayOfMonth = (day: Day) => Number(day.slice(8, 10))
+
+/** Whoever came on the 31st and is billed from a 28 February on still pays on the 31st. */
+function dayLostInShortMonth({ startOn, billingStartOn }: LeaseTermsInput) {
+  if (!billingStartOn) return undefined
+  const [year, month] = billingStartOn.split('-').map(Number) as [number, number]
+  const day = dayOfMonth(startOn)
+  const isShort = day > dayOfMonth(billingStartOn)
+  return isShort && monthDate(year, month, day) === billingStartOn ? day : undefined
 }
 
 function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: number) {
@@ -84,19 +99,31 @@ function rentPrices(db: LocalDb, unit: KosUnit, lease: LeaseTermsInput, months: 
   }
 }
 
+/** "Tambah orang": the rent is for the tenant, and this for each one beside them. */
+export const FURTHER_PERSON = 'tambah_orang'
+
 /** The chosen fees at the prices of the building; what has no price yet is left out. */
-function feeTerms(db: LocalDb, unit: KosUnit, { fees = [], vehicles = [] }: LeaseTermsInput) {
+function feeTerms(
+  db: LocalDb,
+  unit: KosUnit,
+  { fees = [], vehicles = [] }: LeaseTermsInput,
+  besideTenant: number,
+) {
   const catalog = listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db))
   return fees.flatMap(({ code, qty, before }) => {
     const entry = catalog.find((fee) => fee.code === code)
     if (!entry && before) return before
     if (!entry) throw new AppError('INVALID', `Biaya ${code} tidak ada di daftar biaya lain`)
     if (entry.amount_idr < 1) return []
+    // Whoever agrees on it has somebody with them, also where nobody has entered that person.
+    if (code === FURTHER_PERSON && entry.per === 'PERSON') {
+      return { ...feeOf(entry, Math.max(1, besideTenant)), per: 'ITEM' }
+    }
     if (entry.per !== 'ITEM') return feeOf(entry, 1)
     if (entry.needs_plate !== 1) return feeOf(entry, Math.max(1, qty))
     const plates = vehicles
       .filter(({ feeCode }) => feeCode === code)
-      .map(({ plate }) => plate.trim().toUpperCase())
+      .flatMap(({ plate }) => cleanText(plate, 15)?.toUpperCase() ?? [])
     return plates.length > 0 ? feeOf(entry, plates.length, ` (${plates.join(', ')})`) : []
   })
 }

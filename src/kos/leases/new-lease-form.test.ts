@@ -4,6 +4,7 @@ import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
 import { saveKosSettings } from '../settings/kos-settings'
+import { depositHeld } from './held-money'
 import type { NewLeaseOrigin } from './new-lease-form'
 import { leaseInput, type TypedLease, usualLease } from './screens/new-lease/typed-lease'
 
@@ -104,4 +105,25 @@ test('a booking and a prospect bring what is known of them', () => {
   })
   const { leaseId } = leases.create(sent({ bookingId }))
   expect(leaseId).toBe(bookingId)
+})
+
+test('who already lives there is billed from the present month on, with the deposit held since then', () => {
+  const since = (typed: Partial<TypedLease>) =>
+    sent({ unitId }, { startOn: '2025-08-31', ...typed })
+  expect(since({}).billingStartOn).toBe('2026-12-31')
+  expect(since({ dueRule: 'FIXED_DAY' }).billingStartOn).toBe('2027-01-01')
+  expect(since({ billingStartOn: '2027-01-31' }).billingStartOn).toBe('2027-01-31')
+  expect(since({ billingStartOn: '2025-08-31' }).billingStartOn).toBe('2025-08-31')
+  // Typed for another first day.
+  expect(since({ billingStartOn: '2026-05-04' }).billingStartOn).toBe('2026-12-31')
+  expect(since({ startOn: '2026-08-15', periodMonths: 6 }).billingStartOn).toBe('2027-02-15')
+  // Somebody new, noted a few weeks late.
+  expect(since({ startOn: '2026-12-05' })).toMatchObject({ billingStartOn: null, method: 'CASH' })
+
+  const old = { name: 'Rina', phone: '0812345678', depositPaidIdr: 1_000_000 }
+  const { leaseId } = store.core.leases.create(since(old))
+  const bills = store.db.select('SELECT period_from, subtotal_idr FROM bill_invoices')
+  expect(bills).toEqual([{ period_from: '2026-12-31', subtotal_idr: 1_050_000 }])
+  expect(depositHeld(store.db, leaseId)).toBe(1_000_000)
+  expect(store.db.select('SELECT id FROM account_transactions')).toEqual([])
 })

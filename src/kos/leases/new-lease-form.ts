@@ -35,6 +35,7 @@ export function newLeaseForm(store: StoreService, origin: NewLeaseOrigin) {
   const unitId = fixedUnitId ?? (wanted && !wanted.deleted_at ? wanted.id : null)
   return {
     canTakeMoney: store.hasPermission('sales.checkout'),
+    canImport: store.hasPermission('settings.manage'),
     canPickTenants: store.hasPermission('customers.view'),
     isRoomFixed: fixedUnitId !== null,
     room: unitId === null ? undefined : newLeaseRoom(store, unitId),
@@ -72,6 +73,7 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
   return {
     id: unit.id,
     code: unit.code,
+    today: businessToday(db),
     description: unitTypeDescription(specs),
     monthlyIdr: priceOf(1),
     /** By months; the rent of all of them together. */

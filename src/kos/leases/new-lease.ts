@@ -40,7 +40,7 @@ export interface NewLeaseInput {
   vehicles: readonly VehicleInput[]
   depositIdr: number
   depositPaidIdr: number
-  /** Of what is paid now: "CASH", "TRANSFER" or "QRIS_STATIC" */
+  /** Of what is paid now: "CASH", "TRANSFER" or "QRIS_STATIC"; "OPENING": held since before the app was in use */
   method: string
   /** The booking that becomes this lease. */
   bookingLeaseId: string | null

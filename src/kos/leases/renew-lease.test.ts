@@ -8,12 +8,12 @@ import { loadScheduleTerms } from '../../billing/terms/schedule-terms'
 import { addScheduleTerms } from '../../billing/terms/schedules'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
-import { findRow, insertRow } from '../../db/rows'
+import { findRow, insertRow, updateRow } from '../../db/rows'
 import { changeSetting } from '../../store/settings'
 import type { Day } from '../../values/days'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { closeRenewedLeases } from '../billing/renewed-leases'
-import { saveFeeCatalogEntry } from '../fees/fee-catalog'
+import { saveFeeCatalogEntry, seedFeeCatalogIfEmpty } from '../fees/fee-catalog'
 import { usedParkingSlots } from '../fees/fee-list'
 import { readMoveOutChoices } from '../move-out/move-out-choices'
 import { createLease } from './create-lease'
@@ -181,6 +181,16 @@ test('all that was agreed goes on, but for who and what leaves with the old leas
     '2026-06-20',
   ])
   expect(old.vehicles.map(({ to_on }) => to_on)).toEqual(Array(3).fill('2026-06-30'))
+})
+
+test('nobody pays for a second person who has left', () => {
+  const fees = [{ code: 'tambah_orang', qty: 1 }]
+  seedFeeCatalogIfEmpty(app.db, findRow(app.db, 'kos_units', unitId)!.location_id!)
+  updateRow(app.db, 'kos_fee_catalog', { amount_idr: 200_000 }, '1', [])
+  const lease = moveIn({ fees, occupantIds: [addCustomer('Budi')] })
+  expect(firstTerms(lease).fees).toMatchObject([{ per: 'ITEM', qty: 1 }])
+  updateRow(app.db, 'kos_lease_occupants', { to_on: '2026-05-31' }, "role = 'TAMBAHAN'", [])
+  expect(firstTerms(renew(lease)).fees).toEqual([])
 })
 
 test('the deposit moves along, and what was paid for it is in the activity log', () => {

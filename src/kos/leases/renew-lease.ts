@@ -1,4 +1,5 @@
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { endsByDays } from '../../billing/plan/rent-lines'
 import { termsOn, walkPeriods } from '../../billing/plan/rent-plan'
 import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms, TermsDocument } from '../../billing/terms/terms'
@@ -15,6 +16,7 @@ import { isObject } from '../../values/json'
 import { loadKosUnit } from '../rooms/room-records'
 import { movedInAfter } from '../tenancies/who-lives-there'
 import { createLease } from './create-lease'
+import { FURTHER_PERSON } from './default-lease-terms'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
 import { receiveHeldMoney } from './lease-money'
 import { type KosLease, loadKosLease, loadRenewalOf } from './lease-records'
@@ -125,13 +127,14 @@ function renewedLease(
   const history = termsOfLease(db, lease)
   const { document, terms } = lastTerms(history, endOn)
   const ruleOf = (rule: unknown) => (isObject(rule) ? rule : null)
+  const further = occupants.filter(({ role }) => role === 'TAMBAHAN')
+  const staying = further.filter(({ to_on }) => !to_on || to_on >= endOn)
+  const isAlone = further.length > 0 && staying.length === 0
   return {
     ...plainLease,
     unitId: lease.unit_id,
     customerId: lease.customer_id,
-    occupantIds: occupants
-      .filter(({ role, to_on }) => role === 'TAMBAHAN' && (!to_on || to_on >= endOn))
-      .map(({ customer_id }) => customer_id),
+    occupantIds: staying.map(({ customer_id }) => customer_id),
     periodMonths: months,
     startOn: quote.startOn,
     monthlyIdr: quote.monthlyIdr,
@@ -139,7 +142,7 @@ function renewedLease(
     dueRule: terms.due.rule,
     electricity: ruleOf(document.electricity),
     water: ruleOf(document.water),
-    fees: feesOf(document),
+    fees: feesOf(document).filter(({ code }) => code !== FURTHER_PERSON || !isAlone),
     vehicles: vehicles
       .filter(({ to_on }) => !to_on || to_on > endOn)
       .map(({ fee_code, plate, kind, note }) => ({
@@ -175,9 +178,7 @@ function firstUnpaidDay(
   const schedule = { startOn, endOn, moveOutOn: null }
   const last = walkPeriods(schedule, termsOn(history, startOn), endOn).at(-1)
   if (!last) return null
-  const { rent } = termsOn(history, last.from)
-  const isByDays = last.bound.short ? rent.prorateIn : rent.prorateOut && last.periodMonths === 1
-  return isByDays ? null : last.bound.next
+  return endsByDays(last, termsOn(history, last.from).rent) ? null : last.bound.next
 }
 
 /** What comes in goes first: while another phone has spent the tenant's money, a deposit still moves. */

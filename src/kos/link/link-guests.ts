@@ -12,6 +12,7 @@ import { guestRulesForUnit } from '../guests/guest-rules'
 import type { KosLease } from '../leases/lease-records'
 import type { KosUnit } from '../rooms/rooms'
 import { effectiveKosSettings } from '../settings/effective-settings'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import type { LinkPlan } from './link-plan'
 import { jsonMapOrEmpty, type LinkRequest, publicTextOf } from './link-requests'
 
@@ -34,14 +35,17 @@ export function planGuest(db: LocalDb, request: LinkRequest): LinkPlan {
   const { id, leaseId, payload } = request
   const stayId = sharedIds.linkGuest(id)
   if (findRow(db, 'kos_guest_stays', stayId)) return { skipped: 'ALREADY' }
-  const lease = findRow(db, 'kos_leases', leaseId)
-  const room = findRow(db, 'kos_units', lease?.unit_id)
-  if (!lease || !room) return { waits: true }
-  if (lease.deleted_at || room.deleted_at) return { skipped: 'SETTLED' }
+  const sender = findRow(db, 'kos_leases', leaseId)
+  const room = findRow(db, 'kos_units', sender?.unit_id)
+  if (!sender || !room) return { waits: true }
+  if (sender.deleted_at || room.deleted_at) return { skipped: 'SETTLED' }
   const { fromOn, toOn } = payload
   if (!isDay(fromOn) || !isDay(toOn) || toOn <= fromOn) return { skipped: 'UNREADABLE' }
   if (isReportedAgain(db, request, fromOn)) return { skipped: 'DUPLICATE' }
-  const decision = decisionOn(db, lease, room, request)
+  // Tenants still have the page of a lease that they have renewed.
+  const tenancy = leasesOfTenancy(db, leaseId)
+  const lease = tenancy.findLast(({ start_on }) => start_on && start_on <= fromOn) ?? sender
+  const decision = decisionOn(db, tenancy.at(-1)!, room, request)
   const guest = { lease, room, request, fromOn, toOn, ...decision }
   return { write: () => insertGuestStayFromLink(db, stayId, guest) }
 }

@@ -7,7 +7,7 @@ import { rupiahText } from '../../values/money'
 import { listKosInvoices } from '../billing/kos-invoices'
 import { type LinkRequestRow, listLinkInbox } from './link-inbox'
 import { linkRequestFileIds } from './link-requests'
-import { requireProofChecker, unpayableText } from './transfer-proofs'
+import { requireProofChecker, sentOn, unpayableText } from './transfer-proofs'
 
 /** Those that wait, the oldest first. */
 export function transferProofList(store: StoreService) {
@@ -34,7 +34,7 @@ export function transferProofPage(store: StoreService, requestId: string) {
   const { request, details, unitCode, tenantName, invoiceNumber } = proof
   const invoiceId = isText(details.invoiceId) ? details.invoiceId : ''
   const problem = unpayableText(db, invoiceId)
-  const [bill] = problem ? [] : listKosInvoices(store, { ids: [invoiceId] })
+  const [bill] = problem ? [] : listKosInvoices(store, { ids: [invoiceId] }, sentOn(db, requestId))
   const amountIdr = writtenAmount(proof)
   const dueIdr = bill ? bill.balanceIdr + bill.pendingLateFeeIdr : 0
   return {

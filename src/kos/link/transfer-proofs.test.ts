@@ -8,6 +8,7 @@ import { joinStore } from '../../sync/membership/join-store'
 import { switchSyncOn } from '../../sync/membership/switch-sync'
 import { newsFollowedUp } from '../../sync/news-listeners'
 import { runSync } from '../../sync/sync-run'
+import { kosInvoiceById } from '../billing/kos-invoices'
 import { jsonMapOrEmpty } from './link-requests'
 
 type House = Awaited<ReturnType<typeof tenantWithBills>>
@@ -45,6 +46,25 @@ test('what arrived in the bank pays the bill, once, and the proof is gone from t
   expect(activityLog(house, { entityId: id })).toMatchObject([
     { action: 'KOS_PROOF_ACCEPT', after: { amount: 1_200_000, invoice: bills[0] } },
   ])
+})
+
+test('money counts from the day on which the tenant sent it, however late somebody looks', async () => {
+  const late = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
+  const house = await tenantWithBills(late)
+  const [, february, march] = house.bills as [string, string, string]
+  setMoment('2026-03-01T03:00:00Z')
+  const inTime = send(house, { invoiceId: march })
+  const fourWeeksLate = send(house, { invoiceId: february })
+  setMoment('2026-03-08T03:00:00Z')
+  expect(house.core.links.proof(inTime)!.open).toBe('Sisa tagihan Rp1.000.000')
+  house.core.links.acceptProof(inTime, 1_000_000)
+  expect(billOf(house, march)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
+  house.core.links.acceptProof(fourWeeksLate, 1_000_000)
+  setMoment('2026-03-20T03:00:00Z')
+  expect(billOf(house, february)).toEqual({ status: 'PART', total: 1_280_000, paid: 1_000_000 })
+  expect(kosInvoiceById(house.app.store(), february)).toMatchObject({
+    ...{ balanceIdr: 280_000, pendingLateFeeIdr: 0 },
+  })
 })
 
 test('a proof that is refused says why', async () => {

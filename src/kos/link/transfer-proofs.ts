@@ -8,9 +8,10 @@ import type { Row } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
 import { writeAudit } from '../../store/audit'
-import { businessToday } from '../../store/business-zone'
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
+import type { Day } from '../../values/days'
 import { isText, type JsonObject } from '../../values/json'
 import { cleanPublicText } from '../../values/texts'
 import { decideLinkRequest, isDecided, jsonMapOrEmpty } from './link-requests'
@@ -31,6 +32,14 @@ function openProof(db: LocalDb, requestId: string): JsonObject {
   const proof = jsonMapOrEmpty(request.payload_json)
   if (isDecided(proof)) throw new AppError('ALREADY_DECIDED', 'Bukti ini sudah diputuskan')
   return proof
+}
+
+/** From this day on the money counts, at the latest from today. */
+export function sentOn(db: LocalDb, requestId: string): Day {
+  const today = businessToday(db)
+  const at = findRow(db, 'kos_link_requests', requestId)?.at
+  const day = at ? localDateInZone(new Date(at), businessZone(db)) : today
+  return [day, today].sort()[0]!
 }
 
 /** The money has arrived: `amountIdr` of it, whatever the tenant wrote. */
@@ -57,6 +66,7 @@ export function acceptTransferProof(
         method: 'TRANSFER',
         idempotencyKey,
         day: businessToday(db),
+        sentOn: sentOn(db, requestId),
         proofId: requestId,
         reason: 'Bukti transfer dari tautan penghuni',
       }),

@@ -232,7 +232,7 @@ test('over a year each tenant pays for what the meter counted between their firs
 
 /** On the bills and in the settlement of a tenant. */
 function chargedKwh({ db }: TestApp, leaseId: string) {
-  const ids = JSON.stringify(leasesOfTenancy(db, leaseId))
+  const ids = JSON.stringify(leasesOfTenancy(db, leaseId).map(({ id }) => id))
   const { milli } = db.selectOne<{ milli: number }>(
     `SELECT coalesce(sum(b.qty_milli), 0) AS milli FROM kos_leases l
        JOIN bill_invoices i ON i.schedule_id = l.schedule_id AND i.deleted_at IS NULL

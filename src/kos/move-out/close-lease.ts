@@ -20,11 +20,17 @@ export type RoomAfter = 'KOSONG' | 'PERBAIKAN'
 /** Ends all that runs with the lease, and says when pictures of the tenant and the room are removed. */
 export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: RoomAfter) {
   const { lease, tenancy, checkId } = calc
-  const day = lease.move_out_on ?? businessToday(db)
+  const today = businessToday(db)
+  const day = lease.move_out_on ?? today
   const leaseIds = [...new Set([...tenancy.map(({ leaseId }) => leaseId), lease.id])]
   for (const id of leaseIds) endLease(db, findRow(db, 'kos_leases', id)!, day)
-  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on: day })
-  purgeIdentityDocs(db, leaseIds, day)
+  const { movedInOn = '' } = tenancy[0] ?? {}
+  // Who never moved in has left on the first day: whoever is still there has the room.
+  const move_out_on = today <= movedInOn ? movedInOn : day
+  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on })
+  const people = peopleGone(db, leaseIds)
+  purgeIdentityDocs(db, people, day)
+  forgetRtReports(db, people)
   purgeCheckPhotos(db, leaseIds)
   const check = findRow(db, 'kos_inspections', checkId)
   if (check) {
@@ -33,7 +39,7 @@ export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: R
   }
   const unit = findRow(db, 'kos_units', lease.unit_id)!
   // Settled late, it may be somebody else's room by now.
-  const isLeft = !movedInAfter(db, lease.id, businessToday(db))
+  const isLeft = !movedInAfter(db, lease.id, today)
   if (isLeft && (roomAfter === 'PERBAIKAN' || unit.status === 'PERBAIKAN')) {
     changeRow(db, 'kos_units', unit, { status: roomAfter })
   }
@@ -55,23 +61,38 @@ function endLease(db: LocalDb, lease: KosLease, day: Day) {
   }
 }
 
-/** Of everybody who lived there and has no other room. */
-function purgeIdentityDocs(db: LocalDb, leaseIds: readonly string[], day: Day) {
-  const gone = db.select<{ id: string }>(
-    `SELECT DISTINCT o.customer_id AS id FROM kos_lease_occupants o
+/** Everybody who lived there and has no other room, with the records merged into theirs. */
+const peopleGone = (db: LocalDb, leaseIds: readonly string[]) =>
+  db
+    .select<{ id: string }>(
+      `SELECT DISTINCT o.customer_id AS id FROM kos_lease_occupants o
      WHERE o.lease_id IN (SELECT value FROM json_each(?)) AND o.deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM kos_lease_occupants other
          JOIN kos_leases l ON l.id = other.lease_id
          WHERE other.customer_id = o.customer_id AND other.deleted_at IS NULL
            AND l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR'))`,
-    [JSON.stringify(leaseIds)],
-  )
+      [JSON.stringify(leaseIds)],
+    )
+    .flatMap(({ id }) => mergedCustomerIds(db, id))
+
+function purgeIdentityDocs(db: LocalDb, people: readonly string[], day: Day) {
   const purge_at = lastCardDay(db, day)
-  const people = gone.flatMap(({ id }) => mergedCustomerIds(db, id))
   const ofThem = 'customer_id IN (SELECT value FROM json_each(?))'
   updateRow(db, 'kos_identity_docs', { purge_at, updated_at: nowIso() }, ofThem, [
     JSON.stringify(people),
   ])
+}
+
+/** Whoever comes back is a new resident for the head of the neighbourhood. */
+function forgetRtReports(db: LocalDb, people: readonly string[]) {
+  const profiles = db.select<Row<'kos_tenant_profiles'>>(
+    `SELECT * FROM kos_tenant_profiles
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND rt_reported_at IS NOT NULL`,
+    [JSON.stringify(people)],
+  )
+  for (const profile of profiles) {
+    changeRow(db, 'kos_tenant_profiles', profile, { rt_reported_at: null })
+  }
 }
 
 const CHECK_PHOTO_MONTHS = 12

@@ -19,6 +19,7 @@ import { type HeldMoney, potsForSpent, sumOf, takeFrom } from './held-pots'
 import { type MoveOutBill, moveOutBills } from './move-out-bills'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
+import { rentAfterText } from './rent-after-leaving'
 import { type MoveOutTotals, type SettledCharge, settle } from './settlement'
 import { tooEarlyWarning } from './too-early'
 
@@ -26,6 +27,7 @@ export interface MoveOutCalc {
   lease: KosLease
   /** Up to which late fees run: the last day of the tenant, at most today. */
   feeDay: Day
+  lastDay: Day
   /** The leases that the tenant has had one after another, the last one last. */
   tenancy: Stay[]
   totals: MoveOutTotals
@@ -35,6 +37,8 @@ export interface MoveOutCalc {
   openBills: MoveOutBill[]
   /** Open bills of which nothing is owed any more. */
   coveredBills: MoveOutBill[]
+  /** What bills asked for the time after the last day. */
+  notOwedIdr: number
   /** What later bills would have given back. */
   credits: SettledCharge[]
   /** Each of them keeps the settlement from being finished. */
@@ -63,21 +67,22 @@ export function computeMoveOut(
   const choices =
     given ?? readMoveOutChoices(readMoveOutLines(loadMoveOutOfLease(db, leaseId)).choices)
   const tenancy = tenancyOf(loadStays(db, [leaseId]), leaseId)
-  const schedules = tenancy.map(({ scheduleId }) => scheduleId)
-  const { bills, warnings } = moveOutBills(db, schedules, { lastDay, feeDay })
+  const terms = new StayTerms(db, tenancy, lastDay)
+  const { bills, warnings } = moveOutBills(db, tenancy, { terms, lastDay, feeDay })
   const openBills = bills.filter(({ amountIdr }) => amountIdr > 0)
   const coveredBills = bills.filter(({ amountIdr }) => amountIdr <= 0)
-  const terms = new StayTerms(db, tenancy, lastDay)
   const metered = finalUsage(db, { tenancy, terms, day: lastDay })
   const charges = tenancy.length > 0 ? chargesToSettle(db, leaseId) : []
   const credits = charges.filter(({ amountIdr }) => amountIdr < 0).map(creditOf)
-  const overpaid = coveredBills.filter(({ amountIdr }) => amountIdr < 0).map(overpaidCredit)
+  const overpaid = coveredBills
+    .filter(({ amountIdr }) => amountIdr < 0)
+    .map((bill) => overpaidCredit(bill, lastDay))
   const check = loadInspectionOfLease(db, leaseId, 'KELUAR')
   const held = heldMoney(db, lease, tenancy, [...credits, ...overpaid])
   const { overspentIdr } = tenantCredit(db, lease.customer_id)
   const spent = takeFrom(held, overspentIdr, potsForSpent)
   const totals = settle({
-    bills: openBills,
+    bills: openBills.map((bill) => billCharge(bill, lastDay)),
     usage: [...metered.lines, ...charges.filter(({ amountIdr }) => amountIdr > 0).map(chargeOf)],
     credits: [...overpaid, ...credits],
     held,
@@ -91,12 +96,14 @@ export function computeMoveOut(
   return {
     lease,
     feeDay,
+    lastDay,
     tenancy,
     totals,
     held,
     spent,
     openBills,
     coveredBills,
+    notOwedIdr: bills.reduce((sum, bill) => sum + bill.notOwedIdr, 0),
     credits,
     warnings: [
       // Bills still run on, and what belongs to the last days is on none of them.
@@ -124,9 +131,15 @@ const creditOf = (charge: ChargeToSettle): SettledCharge => ({
   amountIdr: -charge.amountIdr,
 })
 
-const overpaidCredit = ({ number, amountIdr }: MoveOutBill): SettledCharge => ({
+const billCharge = ({ number, amountIdr, notOwedIdr }: MoveOutBill, lastDay: Day) => ({
   code: number,
-  label: `Kelebihan tagihan ${number}`,
+  label: `Tagihan ${number}${notOwedIdr > 0 ? ` tanpa ${rentAfterText(lastDay)}` : ''}`,
+  amountIdr,
+})
+
+const overpaidCredit = ({ number, amountIdr, notOwedIdr }: MoveOutBill, lastDay: Day) => ({
+  code: number,
+  label: `Kelebihan tagihan ${number}${notOwedIdr > 0 ? ` (${rentAfterText(lastDay)})` : ''}`,
   amountIdr: -amountIdr,
 })
 

@@ -1,46 +1,86 @@
-import type { BillInvoice } from '../../billing/invoices/invoice-rows'
+import {
+  type BillInvoice,
+  linesByInvoice,
+  paymentsByInvoice,
+} from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus } from '../../billing/invoices/invoice-status'
-import { computeLateFee } from '../../billing/invoices/late-fee'
+import { lateFeeQuote } from '../../billing/invoices/late-fee'
 import { frozenLateFee } from '../../billing/payments/late-fee-line'
 import type { LocalDb } from '../../db/local-db'
-import type { Day } from '../../values/days'
+import { businessZone } from '../../store/business-zone'
+import { addDays, type Day } from '../../values/days'
+import type { Stay, StayTerms } from '../billing/lease-stays'
+import { chargedAfterLeaving } from './rent-after-leaving'
 
 export interface MoveOutBill {
   invoiceId: string
   number: string
   /** Below 0: the tenant has paid more than the bill comes to now. */
   amountIdr: number
+  /** What it asked for the time after the last day, and is not owed. */
+  notOwedIdr: number
 }
 
+/** So long at most is rent paid in advance. */
+const LONGEST_PERIOD = 366
+
 /**
- * What is open of the bills of some leases, the oldest first, with the late fee up to a day. Bills
- * that nobody issued for periods after the last day of the tenant are not theirs.
+ * What is open of the bills of a tenant, the oldest first, with the late fee up to a day; of those that
+ * were paid, the ones that give something back. Bills that nobody issued for periods after the last day
+ * of the tenant are not theirs.
  */
 export function moveOutBills(
   db: LocalDb,
-  scheduleIds: readonly string[],
-  { lastDay, feeDay }: { lastDay: Day; feeDay: Day },
+  tenancy: readonly Stay[],
+  { terms, lastDay, feeDay }: { terms: StayTerms; lastDay: Day; feeDay: Day },
 ) {
-  const open = db
+  const last = tenancy.at(-1)
+  const stored = db
     .select<BillInvoice>(
       `SELECT * FROM bill_invoices WHERE schedule_id IN (SELECT value FROM json_each(?))
-         AND deleted_at IS NULL AND status NOT IN ('VOID', 'PAID')
+         AND deleted_at IS NULL AND status <> 'VOID'
+         AND (status <> 'PAID' OR (schedule_id = ? AND period_from > ?))
        ORDER BY period, due_on, number, id`,
-      [JSON.stringify(scheduleIds)],
+      [
+        JSON.stringify(tenancy.map(({ scheduleId }) => scheduleId)),
+        last?.scheduleId ?? null,
+        addDays(lastDay, -LONGEST_PERIOD),
+      ],
     )
     .filter(({ status, period_from }) => isIssuedStatus(status) || period_from <= lastDay)
   const isWaiting = ({ status }: BillInvoice) => status === 'WAITING_METER'
+  const ids = stored.map(({ id }) => id)
+  const [lines, payments, zone] = [
+    linesByInvoice(db, ids),
+    paymentsByInvoice(db, ids),
+    businessZone(db),
+  ]
+  const billOf = (invoice: BillInvoice): MoveOutBill => {
+    const { id: invoiceId, number, subtotal_idr, paid_idr, schedule_id } = invoice
+    const own = lines.get(invoiceId) ?? []
+    // The lease that renews another one goes on with what was paid before.
+    const notOwedIdr =
+      last?.scheduleId === schedule_id
+        ? chargedAfterLeaving(invoice, own, { stay: last, terms, lastDay })
+        : 0
+    const baseIdr = own.reduce(
+      (total, { kind, amount_idr }) => total + (kind === 'LATE_FEE' ? 0 : amount_idr),
+      -notOwedIdr,
+    )
+    const paid = { payments: payments.get(invoiceId) ?? [], asOf: feeDay, zone }
+    const feeIdr = lateFeeQuote(invoice, { ...paid, baseIdr }).amountIdr
+    const totalIdr = subtotal_idr - frozenLateFee(db, invoiceId) - notOwedIdr + feeIdr
+    return { invoiceId, number, amountIdr: totalIdr - paid_idr, notOwedIdr }
+  }
   return {
-    warnings: open
+    warnings: stored
       .filter(isWaiting)
       .map(({ number }) => `Tagihan ${number} menunggu angka meteran`),
-    bills: open
+    bills: stored
       .filter((invoice) => !isWaiting(invoice))
-      .map((invoice): MoveOutBill => {
-        const { id: invoiceId, number, subtotal_idr, paid_idr } = invoice
-        const feeIdr = computeLateFee(db, invoiceId, feeDay).amountIdr
-        const amountIdr = subtotal_idr - frozenLateFee(db, invoiceId) + feeIdr - paid_idr
-        return { invoiceId, number, amountIdr }
+      .flatMap((invoice) => {
+        const bill = billOf(invoice)
+        return invoice.status === 'PAID' && bill.notOwedIdr === 0 ? [] : [bill]
       }),
   }
 }

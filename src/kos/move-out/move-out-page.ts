@@ -3,6 +3,7 @@ import { AppError } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { loadStays, tenancyOf } from '../billing/lease-stays'
+import { dayOfYearText } from '../billing/period-range-text'
 import { resyncLeaseInvoices } from '../billing/refresh-invoices'
 import { deductionProblemTexts } from '../inspections/deductions'
 import { isDone, loadInspectionOfLease } from '../inspections/inspection-records'
@@ -81,6 +82,7 @@ function finishedSettlement(saved: MoveOut) {
   return {
     ...figures(lines, saved.deposit_held_idr, saved.refund_idr, leftIdr),
     creditText: null,
+    notOwedText: null,
     sentence,
     warnings: [],
     leftBehind: [],
@@ -93,11 +95,15 @@ function finishedSettlement(saved: MoveOut) {
 }
 
 function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: MoveOutCalc) {
-  const { totals, warnings, held } = calc
+  const { totals, warnings, held, lastDay, notOwedIdr } = calc
   const isChanged = readMoveOutLines(saved).hash !== settlementHash(calc)
   return {
     ...figures(totals.lines, totals.heldIdr, totals.refundIdr, totals.leftIdr),
     creditText: held.creditIdr > 0 ? 'Termasuk saldo penghuni, di luar uang jaminan.' : null,
+    notOwedText:
+      notOwedIdr > 0
+        ? `Sewa dan biaya bulanan sesudah ${dayOfYearText(lastDay)} tidak ditagih: ${rupiahText(notOwedIdr)}.`
+        : null,
     sentence: totals.sentence,
     warnings,
     leftBehind: leftBehind(store, calc),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { addReading } from '../../../test/billed-leases'
 import { billOf, issueBills, moneyOf, pay, setMoment } from '../../../test/bills'
-import { addBilledLease } from '../../../test/leases'
+import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, ownerPin, type TestApp, testStore } from '../../../test/store'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
@@ -11,8 +11,11 @@ import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { changeSetting } from '../../store/settings'
+import { createLease } from '../leases/create-lease'
 import { depositHeld } from '../leases/held-money'
 import { addLeaseDeposit } from '../leases/lease-money'
+import { validateRenewal } from '../leases/renew-lease'
 import { computeMoveOut, settlementHash } from './compute-move-out'
 import { validateMoveOutFinish } from './finish-move-out'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
@@ -197,6 +200,16 @@ test('the late fee runs to the day of moving out, at most to today', () => {
   expect(billOf(app, march)).toEqual({ status: 'PAID', total: 1_006_000, paid: 1_006_000 })
 })
 
+test('a bill that was never sent costs no late fee', () => {
+  const late = { late: { mode: 'PER_DAY', amount_idr: 1000 }, grace_days: 0 }
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-01-01' }, late)
+  addLeaseDeposit(app.app.store(), leaseId, 5_000_000)
+  setMoment('2026-03-31T03:00:00Z')
+  app.core.leases.giveNotice(leaseId, '2026-03-31')
+  save(leaseId)
+  expect(finish(leaseId)).toBe(2_000_000)
+})
+
 test('a bill paid with a fee from after the last day gives back what was too much', () => {
   const late = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
   const { leaseId, customerId, bills } = tenant(late, { leaves: '2026-03-11' })
@@ -210,6 +223,66 @@ test('a bill paid with a fee from after the last day gives back what was too muc
   expect(finish(leaseId)).toBe(before.credit + 150_000)
   expect(billOf(app, bills[2]!)).toMatchObject({ status: 'PAID', total: 1_100_000 })
   expect(moneyOf(app, customerId).credit).toBe(0)
+})
+
+test.each([
+  ['sent only', 0, 425_000, 'Tagihan A1-2603 tanpa sewa sesudah 28 Feb', 75_000],
+  ['paid in part', 500_000, 925_000, 'Kelebihan tagihan A1-2603 (sewa sesudah 28 Feb)', 425_000],
+  ['paid', 1_075_000, 1_500_000, 'Kelebihan tagihan A1-2603 (sewa sesudah 28 Feb)', 1_000_000],
+])(
+  'rent for the month after the last day is not owed, its guests are: bill %s',
+  (_, paid, refund, label, amount) => {
+    const lease = addBilledLease(app, unitId, { start_on: '2026-01-01' })
+    const { leaseId, scheduleId, customerId } = lease
+    addLeaseDeposit(app.app.store(), leaseId, 500_000)
+    const guest = { lease_id: leaseId, unit_id: unitId, number: 'T-1', guest_name: 'Budi' }
+    const stay = { from_on: '2026-02-10', to_on: '2026-02-12', nights: 2, amount_idr: 75_000 }
+    insertRow(app.db, 'kos_guest_stays', { ...newRow(), ...guest, ...stay })
+    setMoment('2026-02-25T03:00:00Z')
+    const [january, february, march] = issueBills(app, scheduleId) as [string, string, string]
+    for (const id of [january, february]) pay(app, { invoiceIds: [id] })
+    expect(billOf(app, march).total).toBe(1_075_000)
+    if (paid) pay(app, { invoiceIds: [march], amountIdr: paid })
+    setMoment('2026-02-28T03:00:00Z')
+    app.core.leases.giveNotice(leaseId, '2026-02-28')
+    save(leaseId)
+    expect(app.core.moveOuts.page(leaseId, nothing)).toMatchObject({
+      notOwedText: 'Sewa dan biaya bulanan sesudah 28 Feb tidak ditagih: Rp1.000.000.',
+    })
+    expect(compute(leaseId).totals.lines).toMatchObject([{ label, amount }])
+    expect(finish(leaseId)).toBe(refund)
+    expect(billOf(app, march)).toEqual({ status: 'PAID', total: 75_000, paid: 75_000 })
+    expect(moneyOf(app, customerId).credit).toBe(0)
+  },
+)
+
+test('a lease of a month costs a month, also where bills are due on the first', () => {
+  changeSetting(app.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
+  const input = newLease(unitId, { startOn: '2026-02-15', periodMonths: 1, monthlyIdr: 1_500_000 })
+  const { leaseId } = createLease(app.app.store(), input)
+  const payBills = (id: string) => {
+    const bills = issueBills(app, findRow(app.db, 'kos_leases', id)!.schedule_id!)
+    const paid = bills.map((bill) => billOf(app, bill).total)
+    for (const [index, bill] of bills.entries()) {
+      pay(app, { invoiceIds: [bill], amountIdr: paid[index]! })
+    }
+    return paid
+  }
+  setMoment('2026-03-14T03:00:00Z')
+  expect(payBills(leaseId)).toEqual([750_000, 1_500_000])
+  const leaveOn = (id: string, day: string) => {
+    app.core.leases.giveNotice(id, day)
+    save(id)
+    return compute(id).totals.refundIdr
+  }
+  expect(leaveOn(leaseId, '2026-03-14')).toBe(822_581)
+  // Whoever stays has paid for these days, and gets back those after the next end.
+  app.core.leases.takeNoticeBack(leaseId)
+  const next = validateRenewal(app.app.store(), leaseId, { months: 1, depositTopUpIdr: 0 })
+  setMoment('2026-04-14T03:00:00Z')
+  expect(payBills(next.leaseId)).toEqual([1_500_000])
+  expect(leaveOn(next.leaseId, '2026-04-14')).toBe(800_000)
+  expect(finish(next.leaseId)).toBe(800_000)
 })
 
 test('a settlement looks back over renewals', () => {
@@ -251,10 +324,11 @@ test('a settlement looks back over renewals', () => {
 })
 
 test('guests are charged and parking is given back that no later bill will carry', () => {
-  const { leaseId, customerId, bills } = tenant()
-  pay(app, { invoiceIds: bills, amountIdr: 3_000_000 })
-  const { location_id } = findRow(app.db, 'kos_units', unitId)!
   const parking = { code: 'parkir', label: 'Parkir motor', amount_idr: 310_000, per: 'ITEM' }
+  const fees = [{ ...parking, label: 'Parkir motor (B 1)' }]
+  const { leaseId, customerId, bills } = tenant({ fees })
+  pay(app, { invoiceIds: bills, amountIdr: 3_930_000 })
+  const { location_id } = findRow(app.db, 'kos_units', unitId)!
   const byDays = { needs_plate: 1, prorate: 'PRORATA' }
   insertRow(app.db, 'kos_fee_catalog', { ...newRow(), location_id, ...parking, ...byDays })
   const vehicle = { fee_code: 'parkir', plate: 'B 1', from_on: '2026-01-01', to_on: '2026-03-11' }

@@ -2,6 +2,7 @@ import { moveCustomerCredit, postCustomerCredit } from '../../backoffice/custome
 import { loadBillInvoice } from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus, recomputeInvoiceStatus } from '../../billing/invoices/invoice-status'
 import { issueInvoice } from '../../billing/invoices/issue-invoices'
+import { writeInvoiceLine } from '../../billing/payments/bill-changes'
 import { lowerLateFeeLine } from '../../billing/payments/late-fee-line'
 import { creditOverpaid } from '../../billing/payments/overpaid-bill'
 import { payInvoice } from '../../billing/payments/pay-invoice'
@@ -17,6 +18,7 @@ import { kosCashOut } from '../leases/lease-money'
 import type { MoveOutCalc } from './compute-move-out'
 import { type HeldMoney, potsForDamage, sumOf, takeFrom } from './held-pots'
 import type { MoveOutBill } from './move-out-bills'
+import { AFTER_LEAVING, rentAfterText } from './rent-after-leaving'
 import { labelInSentence, type MoveOutLine } from './settlement'
 
 interface Payout {
@@ -39,6 +41,7 @@ export function moveSettledMoney(store: StoreService, calc: MoveOutCalc, payout:
   for (const { label, amountIdr } of credits) {
     postCredit(store, calc, amountIdr, `${label} ${lease.number}`)
   }
+  for (const bill of [...coveredBills, ...openBills]) takeOffRentAfterLeaving(store, calc, bill)
   for (const bill of coveredBills) closeCoveredBill(store, calc, bill)
   const held = { ...calc.held }
   for (const bill of openBills) payBill(store, calc, bill, held, payout.moveOutId)
@@ -75,6 +78,25 @@ function moveHeldCredit(
   const { id: refId, customer_id: customerId } = calc.lease
   const movement = { customerId, amount, kind: 'ADJUST', note, at: nowIso() } as const
   moveCustomerCredit(store, movement, { refType: from, refId }, to ? { refType: to, refId } : {})
+}
+
+/** Also off a bill that nobody pays now: the rest of it stays owed. */
+function takeOffRentAfterLeaving(
+  store: StoreService,
+  { feeDay, lastDay }: MoveOutCalc,
+  { invoiceId, notOwedIdr }: MoveOutBill,
+) {
+  if (notOwedIdr === 0) return
+  const invoice = loadBillInvoice(store.db, invoiceId)
+  writeInvoiceLine(store, invoice, {
+    invoiceId,
+    kind: 'CORRECTION',
+    code: AFTER_LEAVING,
+    label: `Tidak ditagih: ${rentAfterText(lastDay)}`,
+    amountIdr: -notOwedIdr,
+  })
+  lowerLateFeeLine(store.db, invoice, feeDay)
+  recomputeInvoiceStatus(store.db, invoiceId)
 }
 
 /** A bill that costs less by now than was paid for it, or nothing at all. */

@@ -31,7 +31,7 @@ export interface SettledCharge {
 }
 
 export interface SettlementInput {
-  bills: readonly { number: string; amountIdr: number }[]
+  bills: readonly SettledCharge[]
   usage: readonly SettledCharge[]
   /** Part of the held money already. */
   credits: readonly SettledCharge[]
@@ -51,9 +51,7 @@ export type MoveOutTotals = ReturnType<typeof settle>
 export function settle(input: SettlementInput) {
   const held = { ...input.held }
   const { spentIdr } = input
-  const bills = input.bills.map(({ number, amountIdr }) =>
-    line('BILL', { code: number, label: `Tagihan ${number}`, amountIdr }),
-  )
+  const bills = input.bills.map((bill) => line('BILL', bill))
   const usage = input.usage.map((charge) => line('USAGE', charge))
   const deductions = deductionLines(input)
   const pay = (lines: readonly MoveOutLine[], pots?: typeof potsForDamage) => {

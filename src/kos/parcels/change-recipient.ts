@@ -5,7 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { isWaiting } from './parcel-age'
 import { addPackageLog, loadPackage, updatePackageRow } from './parcel-records'
-import { makePickupCode, NOT_WAITING_TEXT } from './pickup-code'
+import { codeOfEntry, NOT_WAITING_TEXT } from './pickup-code'
 import { currentOccupants, matchPackageRecipient, type RecipientMatch } from './recipients'
 
 type Parcel = Row<'kos_packages'>
@@ -29,12 +29,12 @@ export function changePackageRecipient(
     // What is written on it tells apart the people of one room, but chooses nobody by itself.
     const recipientName = chosen.customerId || chosen.unitId ? row.recipient_name : null
     const match = matchPackageRecipient({ ...chosen, recipientName }, currentOccupants(db))
-    updatePackageRow(db, packageId, ownerColumns(db, row, match))
     const { unitId, customerId, owner } = match
-    addPackageLog(store, packageId, 'UBAH_PENERIMA', {
+    const entryId = addPackageLog(store, packageId, 'UBAH_PENERIMA', {
       from: ownerOf(row),
       to: { unitId, customerId, owner },
     })
+    updatePackageRow(db, packageId, ownerColumns(db, row, match, entryId))
   })
 }
 
@@ -48,6 +48,7 @@ export const ownerColumns = (
   db: LocalDb,
   parcel: Parcel,
   { unitId, customerId }: RecipientMatch,
+  entryId: string,
 ) => ({
   unit_id: unitId,
   customer_id: customerId,
@@ -56,5 +57,5 @@ export const ownerColumns = (
     : parcel.location_id,
   ...(parcel.pickup_code &&
     parcel.unit_id &&
-    parcel.unit_id !== unitId && { pickup_code: makePickupCode() }),
+    parcel.unit_id !== unitId && { pickup_code: codeOfEntry(entryId) }),
 })

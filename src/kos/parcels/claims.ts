@@ -1,5 +1,5 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
-import { nowIso } from '../../db/clock'
+import { nextEntryAt } from '../../db/entry-time'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
@@ -45,7 +45,7 @@ export function resolvePackageClaim(
     if (!moduleCatalog.kos.packageClaimResults.some(({ code }) => code === result)) {
       throw new AppError('INVALID', 'Pilih hasil klaim')
     }
-    const now = nowIso()
+    const now = nextEntryAt(db, 'kos_package_logs', packageId)
     const changes = result === 'TERTUKAR' ? returnToWaiting(store, row, unitId, now) : {}
     // Whatever was finished has its photos for as long again as after a pickup.
     const isOver = result === 'HILANG' || (result === 'DITEMUKAN' && !isWaiting(row.status))
@@ -74,9 +74,9 @@ function returnToWaiting(
   const match = matchPackageRecipient({ unitId }, currentOccupants(db))
   const to = { unitId: match.unitId, customerId: match.customerId }
   const detail = { from: ownerOf(parcel), to, claim: true }
-  addPackageLog(store, parcel.id, 'UBAH_PENERIMA', detail, now)
+  const entryId = addPackageLog(store, parcel.id, 'UBAH_PENERIMA', detail, now)
   return {
-    ...ownerColumns(db, parcel, match),
+    ...ownerColumns(db, parcel, match, entryId),
     status: 'MENUNGGU',
     code_fails: 0,
     handed_by: null,

@@ -7,20 +7,21 @@ import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
 import { paidForNothing } from '../../pos/sales/bill-of-sale'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { parcelHistories, parcelState } from './parcel-history'
 import type { PackageView } from './parcel-records'
 
 const { saleLines, packageCodLine } = moduleCatalog.kos
 
 /** Other devices know the first key; a parcel that came back is paid for once more. */
-const codSaleKey = (packageId: string, earlierHandOuts: number) =>
-  earlierHandOuts === 0 ? `kos-cod|${packageId}` : `kos-cod|${packageId}|${earlierHandOuts + 1}`
+const codSaleKey = (packageId: string, returns: number) =>
+  returns === 0 ? `kos-cod|${packageId}` : `kos-cod|${packageId}|${returns + 1}`
 
 /** In the transaction of the hand-out, before it is logged: cash for what the courier got. */
 export function sellCod(store: StoreService, { row, unitCode }: PackageView, amount: number) {
   kosEnsureCashShift(store)
   const note = packageCodLine.replaceAll('{nomor}', row.number)
   const variantId = ensureServiceVariantBySku(store, 'BILL-KOS-COD', saleLines.COD)
-  const idempotencyKey = codSaleKey(row.id, countHandOuts(store.db, row.id))
+  const idempotencyKey = codSaleKey(row.id, countReturns(store.db, row.id))
   const { replayed } = withIdsFrom(idempotencyKey, () =>
     saleFromLines(store, {
       customerId: row.customer_id,
@@ -34,12 +35,9 @@ export function sellCod(store: StoreService, { row, unitCode }: PackageView, amo
   if (replayed) throw new AppError('INVALID', 'COD paket ini sudah dibayar lewat HP lain')
 }
 
-const countHandOuts = (db: LocalDb, packageId: string) =>
-  db.selectOne<{ count: number }>(
-    `SELECT count(*) AS count FROM kos_package_logs
-     WHERE package_id = ? AND event = 'DIAMBIL' AND deleted_at IS NULL`,
-    [packageId],
-  )!.count
+/** Not the hand-outs: two phones may both give it away, and the money is due once. */
+const countReturns = (db: LocalDb, packageId: string) =>
+  parcelState(parcelHistories(db, [packageId]).get(packageId) ?? [])?.returns ?? 0
 
 export interface WrongCodSale {
   id: string

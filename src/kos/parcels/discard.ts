@@ -1,4 +1,4 @@
-import { nowIso } from '../../db/clock'
+import { nextEntryAt } from '../../db/entry-time'
 import type { Row } from '../../db/schema/tables'
 import { businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -19,7 +19,7 @@ export async function discardPackage(store: StoreService, packageId: string, pho
   await saveKosPhoto(store.phone.files, [photo], ([file]) =>
     db.transaction(() => {
       check()
-      const now = nowIso()
+      const now = nextEntryAt(db, 'kos_package_logs', packageId)
       const purgeAt = photosPurgeAt(now)
       const owner = { owner_type: 'PACKAGE', owner_id: packageId } as const
       insertKosPhoto(db, file!, { ...owner, kind: 'DIBUANG' })

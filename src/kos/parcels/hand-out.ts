@@ -1,4 +1,4 @@
-import { nowIso } from '../../db/clock'
+import { nextEntryAt } from '../../db/entry-time'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
@@ -109,7 +109,7 @@ export function recordHandOut(
     const proof = proofOf(handOut)
     const name = pickerName(handOut)
     const override = Boolean(row.pickup_code) && !isCodeRight(row, handOut)
-    const now = nowIso()
+    const now = nextEntryAt(db, 'kos_package_logs', packageId)
     const purgeAt = photosPurgeAt(now)
     if (proof && photo) {
       const owner = { owner_type: 'PACKAGE', owner_id: packageId } as const
@@ -117,6 +117,14 @@ export function recordHandOut(
     }
     const codIdr = codToCollect(row)
     if (codIdr > 0) sellCod(store, parcel, codIdr)
+    const detail = {
+      mode,
+      ...(name && { name }),
+      ...(proof && { proof: proof.kind }),
+      ...(override && { override }),
+    }
+    // Before the row, so that it is sent before it.
+    addPackageLog(store, packageId, 'DIAMBIL', detail, now)
     updatePackageRow(db, packageId, {
       status: 'DIAMBIL',
       handed_by: session.userId,
@@ -126,13 +134,6 @@ export function recordHandOut(
       picked_at: now,
       photo_purge_at: purgeAt,
     })
-    const detail = {
-      mode,
-      ...(name && { name }),
-      ...(proof && { proof: proof.kind }),
-      ...(override && { override }),
-    }
-    addPackageLog(store, packageId, 'DIAMBIL', detail, now)
     changePackagePhotos(db, packageId, { purge_at: purgeAt })
     writeAudit(store, 'KOS_PACKAGE_OUT', 'kos_packages', packageId, { mode, override })
   })

@@ -1,3 +1,4 @@
+import { nextEntryAt } from '../../db/entry-time'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, insertRow, requireRow } from '../../db/rows'
@@ -85,7 +86,7 @@ export type PackageEvent =
   | 'KLAIM'
   | 'KLAIM_SELESAI'
 
-/** The parcel's trail, which nobody can delete; in the transaction of what happened. */
+/** The parcel's trail, which nobody can delete; in the transaction of what happened. Gives its id. */
 export function addPackageLog(
   { db, session }: StoreService,
   packageId: string,
@@ -101,6 +102,7 @@ export function addPackageLog(
     detail_json: detail ? JSON.stringify(detail) : null,
     user_id: session.userId,
     device_code: syncDeviceCode(db),
-    at: at ?? row.created_at,
+    at: at ?? nextEntryAt(db, 'kos_package_logs', packageId),
   })
+  return row.id
 }

@@ -3,6 +3,7 @@ import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { sha256Hex } from '../../values/hash'
 import { addPackageLog, loadPackage, updatePackageRow } from './parcel-records'
 
 const { packageCodeTries } = moduleCatalog.kos
@@ -10,6 +11,13 @@ const { packageCodeTries } = moduleCatalog.kos
 /** Two parcels may have the same: it is only compared with that of the parcel in hand. */
 export const makePickupCode = () =>
   String(crypto.getRandomValues(new Uint32Array(1))[0]! % 10_000).padStart(4, '0')
+
+/** A parcel that goes to another room gets a new one, which every phone finds in its trail. */
+export const codeOfEntry = (entryId: string) =>
+  String(Number.parseInt(sha256Hex(`kos-pickup|${entryId}`).slice(0, 8), 16) % 10_000).padStart(
+    4,
+    '0',
+  )
 
 type CodedParcel = Pick<Row<'kos_packages'>, 'status' | 'pickup_code' | 'code_fails'>
 

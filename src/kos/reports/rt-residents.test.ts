@@ -1,12 +1,14 @@
 import { afterEach, expect, test } from 'vitest'
 import { setMoment, tenantWithBills } from '../../../test/bills'
-import { addBilledLease } from '../../../test/leases'
+import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
+import type { Day } from '../../values/days'
 import { saveIdentityDoc } from '../identity/identity-docs'
+import { validateMoveOutFinish } from '../move-out/finish-move-out'
 import { saveKosSettings } from '../settings/kos-settings'
 import { rtListPdf } from './rt-residents'
 
@@ -46,6 +48,27 @@ test('new residents are due after a day, reported once, and stay reported', asyn
     { after: { count: 1 } },
     { after: { count: 1 } },
   ])
+})
+
+test('who has left the house is new when they come back, and not when they only change rooms', async () => {
+  const store = await tenantWithBills()
+  const { core, customerId } = store
+  const leaves = (leaseId: string) => {
+    core.leases.giveNotice(leaseId, '2026-02-27')
+    const { choices } = core.moveOuts.start(leaseId)
+    core.moveOuts.save(leaseId, choices, 'CASH')
+    validateMoveOutFinish(store.app.store(), leaseId, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
+  }
+  const moveIn = (startOn: Day) =>
+    core.leases.create(newLease(addRoom(store, { code: startOn }), { customerId, startOn })).leaseId
+  core.reports.markRtReported([customerId])
+  const second = moveIn('2026-02-27')
+  leaves(store.leaseId)
+  expect(core.reports.rtResidents().unreportedIds).toEqual([])
+  leaves(second)
+  setMoment('2026-05-01T03:00:00Z')
+  moveIn('2026-05-01')
+  expect(core.reports.rtResidents().unreportedIds).toEqual([customerId])
 })
 
 test('the list has identity numbers only where they are asked for and allowed', async () => {

@@ -11,7 +11,7 @@ import {
 } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
-import { insertRow } from '../../db/rows'
+import { insertRow, updateRow } from '../../db/rows'
 import { onDamagedJson } from '../../values/json'
 import type { RoomTile } from './room-board'
 import { listRoomBoard } from './room-listing'
@@ -91,6 +91,22 @@ test('a bill makes its room late after the days of grace, also when the tenant h
   addBill(store, addLease(store, addRoom(store, { code: '2' })), '2027-01-07')
   expect(texts(store)).toEqual(['1 Telat 4 hari', '2 Kosong'])
   expect(texts(store, 'TELAT')).toEqual(texts(store, 'KOSONG').slice(0, 1))
+})
+
+test('what somebody before still owes makes a room red only while it is empty', async () => {
+  const store = await testStore()
+  const unitId = addRoom(store, { code: '1', status: 'TERISI' })
+  const before = { status: 'SELESAI', start_on: '2026-01-01', end_on: '2026-12-31' }
+  addBill(store, addLease(store, unitId, before), '2026-12-20')
+  const red = ['1 Telat 21 hari']
+  expect(texts(store)).toEqual(red)
+  const leaseId = addLease(store, unitId, { start_on: '2027-01-20' })
+  expect(texts(store)).toEqual(red)
+  updateRow(store.db, 'kos_leases', { start_on: '2027-01-02' }, 'id = ?', [leaseId])
+  expect(texts(store)).toEqual(['1 Terisi'])
+  addBill(store, leaseId, '2027-01-02')
+  expect(texts(store)).toEqual(['1 Telat 8 hari'])
+  expect(store.core.rooms.detail(unitId)).toMatchObject({ statusText: 'Telat 8 hari' })
 })
 
 test('a room shows who lives there, and before that who booked it', async () => {

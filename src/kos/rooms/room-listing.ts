@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
-import { hasRoom } from '../tenancies/who-lives-there'
+import { hasRoom, livesThere } from '../tenancies/who-lives-there'
 import { listUnitTypes } from './room-records'
 import { unitStatusLabel } from './room-status'
 import {
@@ -68,9 +68,11 @@ export const roomTone = ({ unit, lateDays }: RoomBoardRow) => (lateDays > 0 ? 'T
 export const roomStatusText = ({ unit, lateDays }: RoomBoardRow) =>
   lateDays > 0 ? `Telat ${lateDays} hari` : unitStatusLabel(unit.status)
 
+/** What somebody before still owes says nothing about who lives there now. */
 function unitsWithLateDays(db: LocalDb, { locationId, unitId }: Scope, today: Day) {
-  const only = { 'u.location_id': locationId, 'u.id': unitId }
+  const only = { 'u.id': unitId, 'u.location_id': locationId }
   const conditions = Object.entries(only).filter((entry): entry is [string, string] => !!entry[1])
+  const where = conditions.map(([column], index) => `AND ${column} = ?${index + 2}`).join(' ')
   return db
     .select<KosUnit & { building_name: string | null; late_days: number }>(
       `SELECT u.*, b.name AS building_name,
@@ -78,18 +80,19 @@ function unitsWithLateDays(db: LocalDb, { locationId, unitId }: Scope, today: Da
        FROM kos_units u
        LEFT JOIN locations b ON b.id = u.location_id
        LEFT JOIN (
-         SELECT l.unit_id, MAX(julianday(?) - julianday(i.due_on)) AS days,
+         SELECT owing.unit_id, MAX(julianday(?1) - julianday(i.due_on)) AS days,
            COALESCE(MAX(i.grace_days), 0) AS grace
          FROM bill_invoices i
          JOIN bill_schedules s ON s.id = i.schedule_id
-         JOIN kos_leases l ON l.id = s.ref_id
+         JOIN kos_leases owing ON owing.id = s.ref_id
          WHERE i.status IN ('ISSUED', 'PART') AND i.deleted_at IS NULL AND s.app = 'KOS'
-           ${unitId ? 'AND l.unit_id = ?' : ''}
-         GROUP BY l.unit_id
+           ${unitId ? 'AND owing.unit_id = ?2' : ''}
+           AND coalesce((SELECT max(l.customer_id = owing.customer_id) FROM kos_leases l
+             WHERE l.unit_id = owing.unit_id AND ${livesThere('?1')}), 1)
+         GROUP BY owing.unit_id
        ) late ON late.unit_id = u.id
-       WHERE u.deleted_at IS NULL ${conditions.map(([column]) => `AND ${column} = ?`).join(' ')}
-       ORDER BY u.id`,
-      [today, ...(unitId ? [unitId] : []), ...conditions.map(([, id]) => id)],
+       WHERE u.deleted_at IS NULL ${where} ORDER BY u.id`,
+      [today, ...conditions.map(([, id]) => id)],
     )
     .sort(compareFloorThenCode)
 }

@@ -2,6 +2,7 @@ import { signedIn } from '../../store/calls'
 import { billingRulesForm, saveBillingRules } from './billing-rules'
 import { emergencyForm, saveEmergencyForm, saveEmergencyInfo } from './emergency-info'
 import { houseRulesForm, houseRulesPreview, saveHouseRules } from './house-rules-form'
+import { saveHouseZone } from './house-zone'
 import { rentRulesForm, saveRentRules } from './rent-rules'
 import { saveWaTexts, waTextsForm } from './wa-texts'
 
@@ -18,4 +19,5 @@ export const settingsApi = signedIn({
   emergencyInfo: emergencyForm,
   saveEmergencyInfo: saveEmergencyForm,
   addEmergencyPhoto: saveEmergencyInfo,
+  saveZone: saveHouseZone,
 })

@@ -1,18 +1,15 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
+import { whoLivesHere } from '../../../test/who-lives-here'
 import { setAppClock } from '../../db/clock'
-import { updateRow } from '../../db/rows'
+import { findRow, updateRow } from '../../db/rows'
 import type { Day } from '../../values/days'
-import { inhabitedRooms } from '../announcements/audience'
-import { listGateTenants } from '../gate/gate-tenants'
 import { createLease } from '../leases/create-lease'
 import { validateRenewal } from '../leases/renew-lease'
+import { validateMoveOutFinish } from '../move-out/finish-move-out'
 import { currentOccupants } from '../parcels/recipients'
-import { listRoomBoard } from '../rooms/room-listing'
-import { refreshUnitStatuses } from '../rooms/room-status'
-import { listResidents } from '../tenants/residents'
 import { listTenants } from '../tenants/tenant-search'
 import { leasesOfTenancy, sameInTenancy } from './same-tenancy'
 
@@ -24,6 +21,7 @@ beforeEach(async () => {
   app = await testStore()
   unitId = addRoom(app, { code: 'A1' })
 })
+afterEach(() => setAppClock(undefined))
 
 const atDay = (day: Day) => setAppClock(() => new Date(`${day}T03:00:00.000Z`))
 const store = () => app.app.store()
@@ -34,43 +32,40 @@ const let1 = (name: string, startOn: Day, phone: string) =>
 const settle = (leaseId: string, move_out_on: Day) =>
   updateRow(app.db, 'kos_leases', { status: 'SELESAI', move_out_on }, 'id = ?', [leaseId])
 
-/** Whom each list names for the room. */
-function namedOn(day: Day) {
+/** With the status of the room. */
+function livesOn(day: Day) {
   atDay(day)
-  refreshUnitStatuses(app.db)
-  const [room] = listRoomBoard(store())
-  const occupants = new Map(currentOccupants(app.db).map(({ id, name }) => [id, name]))
-  const lists = {
-    parcels: [...occupants.values()],
-    gate: listGateTenants(store()).map(({ displayName }) => displayName),
-    rt: listResidents(store()).map(({ name }) => name),
-    announcements: inhabitedRooms(app.db).flatMap((listed) =>
-      listed.occupants.map((id) => occupants.get(id)),
-    ),
-  }
-  const names = new Set(Object.values(lists).map((list) => list.toSorted().join()))
-  expect([...names], JSON.stringify(lists)).toHaveLength(1)
-  return { board: room?.lease?.tenantName, status: room?.unit.status, lives: [...names][0] }
+  return [...whoLivesHere(app), findRow(app.db, 'kos_units', unitId)?.status]
 }
 
 test('whoever is past the last day has the room until somebody else moves in', () => {
   let1('Sari', '2026-01-01', '0811')
   const budi = let1('Budi', '2026-02-02', '0812')
-  expect(namedOn('2026-01-31')).toEqual({ board: 'Sari', status: 'AKAN_KOSONG', lives: 'Sari' })
-  expect(namedOn('2026-02-01').lives).toBe('Sari')
-  expect(namedOn('2026-02-02')).toEqual({ board: 'Budi', status: 'AKAN_KOSONG', lives: 'Budi' })
+  expect(livesOn('2026-01-31')).toEqual(['A1 Sari', 'AKAN_KOSONG'])
+  expect(livesOn('2026-02-01')).toEqual(['A1 Sari', 'AKAN_KOSONG'])
+  expect(livesOn('2026-02-02')).toEqual(['A1 Budi', 'AKAN_KOSONG'])
   expect(listTenants(store()).map(({ name, roomCode }) => [name, roomCode])).toEqual([
     ['Budi', 'A1'],
     ['Sari', null],
   ])
   settle(budi, '2026-02-20')
-  expect(namedOn('2026-02-21')).toEqual({ board: undefined, status: 'KOSONG', lives: '' })
+  expect(livesOn('2026-02-21')).toEqual(['KOSONG'])
 })
 
 test('a lease settled on its first day moves nobody out', () => {
   let1('Sari', '2026-01-01', '0811')
   settle(let1('Budi', '2026-02-02', '0812'), '2026-02-02')
-  expect(namedOn('2026-02-10')).toMatchObject({ board: 'Sari', lives: 'Sari' })
+  expect(livesOn('2026-02-10')).toContain('A1 Sari')
+})
+
+test('whoever was settled before the first day has not moved in, whatever day they meant to leave', () => {
+  let1('Sari', '2026-01-01', '0811')
+  const budi = let1('Budi', '2026-02-02', '0812')
+  app.core.leases.giveNotice(budi, '2026-02-20')
+  const { choices } = app.core.moveOuts.start(budi)
+  app.core.moveOuts.save(budi, choices, 'CASH')
+  validateMoveOutFinish(store(), budi, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
+  expect(livesOn('2026-02-10')).toContain('A1 Sari')
 })
 
 test('leases that renew one another are one tenancy, with its people', () => {
@@ -79,12 +74,17 @@ test('leases that renew one another are one tenancy, with its people', () => {
   const second = renew(first).leaseId
   const third = renew(second).leaseId
   const budi = let1('Budi', '2026-04-01', '0812')
+  const idsOf = (id: string) => leasesOfTenancy(app.db, id).map((lease) => lease.id)
   for (const id of [first, second, third]) {
-    expect(leasesOfTenancy(app.db, id)).toEqual([first, second, third])
+    expect(idsOf(id)).toEqual([first, second, third])
   }
-  expect(leasesOfTenancy(app.db, budi)).toEqual([budi])
-  expect(namedOn('2026-02-01')).toMatchObject({ lives: 'Sari' })
+  expect(idsOf(budi)).toEqual([budi])
+  expect(livesOn('2026-02-01')).toContain('A1 Sari')
   const [sari] = currentOccupants(app.db)
-  const same = sameInTenancy(app.db, 'kos_lease_occupants', [sari!.id])
-  expect(same.map(({ leaseId }) => leaseId)).toEqual([third, second, first])
+  const placesSince = (day: Day) =>
+    sameInTenancy(app.db, 'kos_lease_occupants', [sari!.id], day)
+      .get(sari!.id)!
+      .map((id) => findRow(app.db, 'kos_lease_occupants', id)?.lease_id)
+  expect(placesSince('2026-01-31')).toEqual([third, second, first])
+  expect(placesSince('2026-02-01')).toEqual([third, second])
 })

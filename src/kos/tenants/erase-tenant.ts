@@ -52,8 +52,11 @@ export async function eraseTenant(store: StoreService, customerId: string, reaso
   await Promise.all(files.map((path) => store.phone.files.remove(path)))
 }
 
-/** Gives the files that have to go after the commit. */
-function eraseTenantRecords(db: LocalDb, tenant: TenantRecords): string[] {
+/**
+ * Gives the files that have to go after the commit. Writes nothing that is erased already: it runs
+ * again when something comes back from another phone.
+ */
+export function eraseTenantRecords(db: LocalDb, tenant: TenantRecords): string[] {
   const { people, occupants, heldLeases } = tenant
   const now = nowIso()
   // First what is found by a name or number that won't be there any more.
@@ -76,7 +79,9 @@ function eraseTenantRecords(db: LocalDb, tenant: TenantRecords): string[] {
     note: null,
   })
   eraseCloudIdentity(db, people, now)
-  eraseIn(db, 'kos_lease_occupants', 'id', occupants, { track_code: null, link_rotated_at: now })
+  eraseIn(db, 'kos_lease_occupants', 'id', occupants, ({ track_code }) =>
+    track_code ? { track_code: null, link_rotated_at: now } : {},
+  )
   const signer = { ip_hash: null, user_agent: null }
   eraseIn(db, 'kos_link_requests', 'occupant_id', occupants, { typed_name: null, ...signer })
   eraseIn(db, 'kos_lease_agreements', 'lease_id', heldLeases, {
@@ -107,7 +112,8 @@ function eraseIdentity(store: StoreService, customerId: string): string[] {
 
 function eraseCloudIdentity(db: LocalDb, people: readonly string[], now: string) {
   const rows = db.select<Row<'kos_identity_cloud'>>(
-    'SELECT * FROM kos_identity_cloud WHERE customer_id IN (SELECT value FROM json_each(?))',
+    `SELECT * FROM kos_identity_cloud WHERE customer_id IN (SELECT value FROM json_each(?))
+       AND (nik_enc IS NOT NULL OR photo_id IS NOT NULL OR deleted_at IS NULL)`,
     [JSON.stringify(people)],
   )
   for (const { id, updated_at, version } of rows) {

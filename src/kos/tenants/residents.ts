@@ -1,9 +1,11 @@
+import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { viewTenantNik } from '../identity/identity-docs'
 import { compareFloorThenCode } from '../rooms/rooms'
+import { sameInTenancy } from '../tenancies/same-tenancy'
 import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
 
 /** Somebody who lives here, as the head of the neighbourhood wants to know it. */
@@ -20,16 +22,30 @@ export interface RtTenantRow {
   roomCode: string
 }
 
-type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode'> & { code: string; floor: number | null }
+type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode' | 'movedInOn'> & {
+  occupantId: string
+  code: string
+  floor: number | null
+}
 
 /** By floor and room, the holder of the contract first; without identity numbers. */
 export function listResidents(store: StoreService): RtTenantRow[] {
   store.requirePermission('customers.view')
   const residents = new Map<string, RtTenantRow>()
-  for (const { code, floor: _, ...resident } of residentRows(store)) {
+  const rows = residentRows(store)
+  const movedInOn = movedInDays(
+    store.db,
+    rows.map(({ occupantId }) => occupantId),
+  )
+  for (const { code, floor: _, occupantId, ...resident } of rows) {
     // Who rents two rooms is one resident.
     if (residents.has(resident.customerId)) continue
-    residents.set(resident.customerId, { ...resident, nik: null, roomCode: code })
+    residents.set(resident.customerId, {
+      ...resident,
+      nik: null,
+      movedInOn: movedInOn(occupantId),
+      roomCode: code,
+    })
   }
   return [...residents.values()]
 }
@@ -61,7 +77,8 @@ export function countUnreported(store: StoreService, movedInBy: Day): number {
   store.requirePermission('customers.view')
   const { count } = store.db.selectOne<{ count: number }>(
     `SELECT count(DISTINCT c.id) AS count ${FROM_RESIDENTS}
-       AND coalesce(o.from_on, l.start_on) <= ?2 AND coalesce(p.rt_reported_at, '') = ''`,
+       AND (l.prev_lease_id IS NOT NULL OR coalesce(o.from_on, l.start_on) <= ?2)
+       AND coalesce(p.rt_reported_at, '') = ''`,
     [businessToday(store.db), movedInBy],
   )!
   return count
@@ -80,13 +97,27 @@ const FROM_RESIDENTS = `
   LEFT JOIN kos_units u ON u.id = l.unit_id
   WHERE ${livesThere('?1')}`
 
+/** By their place in today's lease, which may have renewed others. */
+function movedInDays(db: LocalDb, occupantIds: readonly string[]) {
+  const places = sameInTenancy(db, 'kos_lease_occupants', occupantIds, '')
+  const firstOf = (id: string) => places.get(id)!.at(-1)!
+  const rows = db.select<{ id: string; day: Day | null }>(
+    `SELECT o.id, coalesce(o.from_on, l.start_on) AS day
+     FROM kos_lease_occupants o JOIN kos_leases l ON l.id = o.lease_id
+     WHERE o.id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(occupantIds.map(firstOf))],
+  )
+  const days = new Map(rows.map(({ id, day }) => [id, day]))
+  return (id: string) => days.get(firstOf(id)) ?? null
+}
+
 function residentRows(store: StoreService) {
   const today = businessToday(store.db)
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   return store.db
     .select<ResidentRow>(
-      `SELECT c.id AS customerId, c.name, ${phone} AS phone, p.origin_city AS originCity,
-         p.rt_reported_at AS reportedAt, COALESCE(o.from_on, l.start_on) AS movedInOn,
+      `SELECT o.id AS occupantId, c.id AS customerId, c.name, ${phone} AS phone, p.origin_city AS originCity,
+         p.rt_reported_at AS reportedAt,
          COALESCE(u.code, '-') AS code, u.floor
        ${FROM_RESIDENTS}
        ORDER BY u.id, l.start_on, l.id, o.role <> 'PENANGGUNG', o.created_at, o.id`,

@@ -21,14 +21,7 @@ export const tenantProfile = (db: LocalDb, customerId: string) =>
 export interface TenantLease
   extends Pick<
     Row<'kos_leases'>,
-    | 'id'
-    | 'unit_id'
-    | 'status'
-    | 'start_on'
-    | 'end_on'
-    | 'booked_until'
-    | 'move_out_on'
-    | 'prev_lease_id'
+    'id' | 'unit_id' | 'status' | 'start_on' | 'end_on' | 'booked_until' | 'move_out_on'
   > {
   /** null: the lease itself is not on this phone. */
   number: string | null
@@ -63,7 +56,7 @@ export function loadTenantDetail(store: StoreService, customerId: string): Tenan
     hasDataConsent: hasDataConsent(db, customerId),
     leases: db.select<TenantLease>(
       `SELECT o.lease_id AS id, l.number, l.unit_id, l.status, l.start_on, l.end_on, l.booked_until,
-         l.move_out_on, l.prev_lease_id, u.code AS unit_code, o.role, o.to_on
+         l.move_out_on, u.code AS unit_code, o.role, o.to_on
        FROM kos_lease_occupants o
        LEFT JOIN kos_leases l ON l.id = o.lease_id
        LEFT JOIN kos_units u ON u.id = l.unit_id

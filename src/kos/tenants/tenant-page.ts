@@ -2,6 +2,7 @@ import { resolveMergedCustomerId } from '../../backoffice/customers/merged-custo
 import { paymentMethodLabel } from '../../billing/billing-settings'
 import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus } from '../../billing/invoices/invoice-status'
+import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
@@ -13,6 +14,7 @@ import { dueNow } from '../billing/unpaid-bills'
 import { tenantIdentityState } from '../identity/identity-docs'
 import { tenantCredit } from '../leases/held-money'
 import { leaseStatusLabel } from '../leases/lease-texts'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { checkTenantErasable } from './erase-refusal'
 import { erasedTenant } from './erase-rows'
 import { mayErase } from './erase-tenant'
@@ -62,7 +64,7 @@ function roomsOf({ db }: StoreService, leases: readonly TenantLease[]) {
       details: isBooking
         ? `Dipesan sampai ${shortDateText(first.booked_until)}`
         : joined(
-            `${lives ? 'Sejak' : 'Mulai'} ${shortDateText(beginOfStay(first, leases))}`,
+            `${lives ? 'Sejak' : 'Mulai'} ${shortDateText(beginOfStay(db, first, leases))}`,
             untilText,
           ),
     }
@@ -70,9 +72,10 @@ function roomsOf({ db }: StoreService, leases: readonly TenantLease[]) {
 }
 
 /** A lease may continue earlier ones; they are given newest first. */
-const beginOfStay = (lease: TenantLease, leases: readonly TenantLease[]) =>
-  leases.reduce((first, other) => (other.id === first.prev_lease_id ? other : first), lease)
-    .start_on
+function beginOfStay(db: LocalDb, lease: TenantLease, leases: readonly TenantLease[]) {
+  const tenancy = leasesOfTenancy(db, lease.id).map(({ id }) => id)
+  return leases.findLast(({ id }) => tenancy.includes(id))?.start_on ?? null
+}
 
 const roomName = ({ unit_code }: TenantLease) =>
   unit_code === null ? 'kamar yang tidak ditemukan' : `kamar ${unit_code}`

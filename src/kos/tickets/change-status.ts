@@ -59,6 +59,8 @@ export function writeTicketStatus(
         show_on_link: showOnLink ? 1 : 0,
       })
     }
+    // Before the row, so that it is sent before it.
+    addTicketLog(store, ticketId, { from, to, tenantNote, internalNote, photoIds })
     updateTicketRow(db, ticketId, {
       status: to,
       ...noteColumns({ tenantNote, internalNote }),
@@ -66,7 +68,6 @@ export function writeTicketStatus(
         after_photo_ids_json: JSON.stringify([...afterPhotoIds(ticket), ...photoIds]),
       }),
     })
-    addTicketLog(store, ticketId, { from, to, tenantNote, internalNote, photoIds })
     const before = { status: from }
     writeAudit(store, 'KOS_TICKET_STATUS', 'kos_tickets', ticketId, { status: to }, { before })
   })

@@ -1,4 +1,4 @@
-import { nowIso } from '../../db/clock'
+import { nextEntryAt } from '../../db/entry-time'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -14,7 +14,7 @@ import { maySpend, recordKosCost } from '../costs/kos-costs'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-records'
 import { addTicketLog } from './ticket-logs'
 import { loadTicket, type TicketView, updateTicketRow } from './ticket-records'
-import { categoryLabel, ticketPlaceText } from './ticket-words'
+import { categoryLabel, chargeNote, ticketPlaceText } from './ticket-words'
 
 const MAX_REASON = 400
 
@@ -82,11 +82,13 @@ function chargeTenant(store: StoreService, ticket: TicketView, amountIdr: number
   if (bill) {
     throw new AppError('INVALID', `Biaya ini sudah ada di tagihan ${bill.number}. Ubah di sana.`)
   }
-  const tenant_note = `Biaya perbaikan ${rupiahText(amountIdr)} ditagihkan: ${reason}`
+  const charge = { amount: amountIdr, reason }
+  const tenant_note = chargeNote(charge)
   db.transaction(() => {
     updateTicketRow(db, ticket.id, { cost_idr: amountIdr, charge_to_tenant: 1, tenant_note })
-    writeChargeLog(store, ticket, tenant_note)
-    writeAudit(store, 'KOS_TICKET_CHARGE', 'kos_tickets', ticket.id, { amount: amountIdr, reason })
+    const at = nextEntryAt(db, 'kos_ticket_logs', ticket.id)
+    writeChargeLog(store, ticket, tenant_note, at)
+    writeAudit(store, 'KOS_TICKET_CHARGE', 'kos_tickets', ticket.id, charge, { at })
     for (const { id } of leases) refreshLeaseInvoices(store, id)
   })
 }
@@ -110,18 +112,24 @@ function leasesToBill(db: LocalDb, { lease_id }: TicketView): KosLease[] {
 }
 
 /** One row for each ticket, of which the last charge is told: its time says on which bill it comes. */
-function writeChargeLog(store: StoreService, { id, status }: TicketView, tenantNote: string) {
+function writeChargeLog(
+  store: StoreService,
+  { id, status }: TicketView,
+  tenantNote: string,
+  at: string,
+) {
   const { db, session } = store
   const logId = sharedIds.ticketCharge(id)
   const earlier = findRow(db, 'kos_ticket_logs', logId)
-  if (!earlier) return addTicketLog(store, id, { id: logId, from: status, to: status, tenantNote })
+  if (!earlier)
+    return addTicketLog(store, id, { id: logId, from: status, to: status, tenantNote, at })
   changeRow(db, 'kos_ticket_logs', earlier, {
     from_status: status,
     to_status: status,
     tenant_note: tenantNote,
     user_id: session.userId,
     device_code: syncDeviceCode(db),
-    at: nowIso(),
+    at,
     deleted_at: null,
   })
 }

@@ -1,3 +1,4 @@
+import { nextEntryAt } from '../../db/entry-time'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { findRow, insertRow } from '../../db/rows'
@@ -21,7 +22,7 @@ export interface TicketEvent {
 /** Belongs in the transaction of what happened to the ticket. */
 export function addTicketLog({ db, session }: Actor, ticketId: string, event: TicketEvent) {
   const row = newRow()
-  const { id = row.id, at = row.created_at, photoIds = [] } = event
+  const { id = row.id, at = nextEntryAt(db, 'kos_ticket_logs', ticketId), photoIds = [] } = event
   if (findRow(db, 'kos_ticket_logs', id)) return
   insertRow(db, 'kos_ticket_logs', {
     ...row,

@@ -1,4 +1,5 @@
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
+import { rupiahText } from '../../values/money'
 import type { TicketView } from './ticket-records'
 
 const { ticketAreas, ticketCategories, ticketStatuses, ticketUrgencies } = moduleCatalog.kos
@@ -12,3 +13,7 @@ export const ticketPlaceText = ({ unit_code, area }: Pick<TicketView, 'unit_code
   unit_code && (!area || area === 'KAMAR')
     ? `Kamar ${unit_code}`
     : labelOf(ticketAreas, area || 'LAIN')
+
+/** What tenants read when they pay for a repair. */
+export const chargeNote = ({ amount, reason }: { amount: number; reason: string }) =>
+  `Biaya perbaikan ${rupiahText(amount)} ditagihkan: ${reason}`

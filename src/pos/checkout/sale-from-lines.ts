@@ -84,7 +84,8 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
 
   const costs = lineCosts(db, priced.lines)
   const number = nextDocumentNumber(db, profile.invoice_prefix, 'sales', { at: now, scope: 'INV' })
-  const sale: PostedSale = { id: newId(), number, at, customerId, locationId }
+  const id = withIdsOfPart('sale', newId)
+  const sale: PostedSale = { id, number, at, customerId, locationId }
   insertRow(db, 'sales', {
     id: sale.id,
     number,
@@ -111,8 +112,10 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
   })
   const content = [priced.lines.map(({ sku, qtyMilli, total }) => [sku, qtyMilli, total]), payments]
   withIdsOfVersion(content, () => {
+    // All from one part: receipts list them in the order of their ids.
+    const ids = withIdsOfPart('lines', () => priced.lines.map(newId))
     priced.lines.forEach((line, index) => {
-      insertLine(store, sale, line, costs[index]!)
+      insertLine(store, sale, line, ids[index]!, costs[index]!)
     })
     takePayments(store, sale, shift.id, payments, split)
     if (split.due > 0) insertReceivable(db, sale, split.due, request.dueDate ?? null)
@@ -166,8 +169,13 @@ function lineCosts(db: LocalDb, lines: readonly PricedCartLine[]): LineCost[] {
   })
 }
 
-function insertLine(store: StoreService, sale: PostedSale, line: PricedCartLine, cost: LineCost) {
-  const id = newId()
+function insertLine(
+  store: StoreService,
+  sale: PostedSale,
+  line: PricedCartLine,
+  id: string,
+  cost: LineCost,
+) {
   insertRow(store.db, 'sale_items', {
     id,
     sale_id: sale.id,
@@ -194,7 +202,7 @@ function insertLine(store: StoreService, sale: PostedSale, line: PricedCartLine,
 
 function insertReceivable(db: LocalDb, sale: PostedSale, due: number, dueDate: Day | null) {
   insertRow(db, 'receivables', {
-    ...newRow(),
+    ...withIdsOfPart('receivable', newRow),
     number: nextDocumentNumber(db, 'AR', 'receivables', { at: new Date(sale.at) }),
     // What is owed belongs to who the customer is now, where it is looked for.
     customer_id: resolveMergedCustomerId(db, sale.customerId ?? ''),

@@ -4,7 +4,7 @@ import {
   insufficientCredit,
   postCustomerCredit,
 } from '../../backoffice/customers/customer-credit'
-import { newId } from '../../db/ids'
+import { newId, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { readSettingObject } from '../../store/settings'
@@ -56,10 +56,11 @@ export function takePayments(
   const { id: saleId, number, at } = sale
   const isSeen = readSettingObject(db, 'payments').requireVerification === false
   let change = split.change
-  for (const { method, amount } of payments) {
+  const ids = withIdsOfPart('payments', () => payments.map(newId))
+  for (const [index, { method, amount }] of payments.entries()) {
     const hasAccount = !methodsWithoutAccount.includes(method)
     insertRow(db, 'payments', {
-      id: newId(),
+      id: ids[index]!,
       sale_id: saleId,
       shift_id: shiftId,
       at,

@@ -146,7 +146,7 @@ function newRefund(
   const at = nowIso()
   const reason = request.reason.trim()
   const refund = {
-    id: newId(),
+    id: withIdsOfPart('refund', newId),
     number: nextDocumentNumber(db, 'RFD', 'refunds'),
     at,
     method,
@@ -163,7 +163,8 @@ function newRefund(
     receivable_credit: receivableCredit,
     created_at: at,
   })
-  for (const line of lines) takeBack(store, sale, refund, line)
+  const ids = withIdsOfPart('lines', () => lines.map(newId))
+  for (const [index, line] of lines.entries()) takeBack(store, sale, refund, line, ids[index]!)
   const changes = {
     refunded_total: sale.refunded_total + total,
     updated_at: laterThan(sale.updated_at, at),
@@ -203,12 +204,18 @@ function payingShiftId(store: StoreService, method: RefundMethod, payout: number
   return requireOpenShift(store, 'SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka').id
 }
 
-function takeBack(store: StoreService, sale: Row<'sales'>, refund: Refund, line: RefundLine) {
+function takeBack(
+  store: StoreService,
+  sale: Row<'sales'>,
+  refund: Refund,
+  line: RefundLine,
+  id: string,
+) {
   const { db, session } = store
   const { id: refundId, at, reason } = refund
   const { item, qtyMilli, restock, amount } = line
   insertRow(db, 'refund_items', {
-    id: newId(),
+    id,
     refund_id: refundId,
     sale_item_id: item.id,
     variant_id: item.variant_id,

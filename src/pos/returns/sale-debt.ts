@@ -1,5 +1,5 @@
 import { laterThan, nowIso } from '../../db/clock'
-import { newId } from '../../db/ids'
+import { newId, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -19,7 +19,7 @@ export function reduceReceivableForRefund(
   }
   updateRow(db, 'receivables', changes, 'id = ?', [receivable.id])
   insertRow(db, 'receivable_notes', {
-    id: newId(),
+    id: withIdsOfPart('note', newId),
     receivable_id: receivable.id,
     at,
     user_id: userId,

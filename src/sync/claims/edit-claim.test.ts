@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { cloudOfOwner } from '../../../test/cloud/owner'
 import { sell } from '../../../test/sales'
 import { emptyApp, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -91,6 +91,25 @@ test('a phone without a network goes ahead, and says that the others do not know
   await phone.core.sync.run()
   await other.core.sync.run()
   expect(isTakenBack(other, saleId)).toBe(true)
+})
+
+test('a line that goes dead after the claim holds up nobody for long', async () => {
+  const { saleId } = sell(phone)
+  for (const call of ['POST /api/v1/sync/push', 'GET /api/v1/sync/pull']) {
+    cloud.fail(call, { waitMs: 600_000 }, { times: 99 })
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const cancelled = vi.fn()
+  void cancel(phone, saleId).then(cancelled)
+  let waited = 0
+  for (; waited < 60_000 && cancelled.mock.calls.length === 0; waited += 100) {
+    await new Promise((resolve) => setImmediate(resolve))
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(waited).toBeLessThan(20_000)
+  expect(cancelled).toHaveBeenCalledWith(expect.objectContaining({ notice: expect.any(String) }))
+  expect(isTakenBack(phone, saleId)).toBe(true)
 })
 
 test('what fails lets the others in at once; what they can not be told yet does not', async () => {

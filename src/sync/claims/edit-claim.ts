@@ -7,7 +7,7 @@ import { isSyncRunning, runSync } from '../sync-run'
 
 /** After it the cloud lets a claim lapse that nobody gave back. */
 const CLAIM_SECONDS = 120
-/** Longer than this nobody waits for the cloud to answer, or for the other phones to be told. */
+/** Longer than this nobody waits for the cloud to answer, for news, or for the others to be told. */
 const PATIENCE_MS = 6000
 
 interface Outcome<Result> {
@@ -29,7 +29,7 @@ export async function withClaim<Result>(
   const isGranted = await claim(store, key)
   try {
     // Another phone may have done it a moment ago.
-    if (isGranted) await syncAnew(store)
+    if (isGranted) await inTime(syncAnew(store))
     const result = await action()
     return { result, isTold: isGranted && (await inTime(tellOthers(store, key))) }
   } catch (error) {
@@ -58,8 +58,7 @@ function claimedElsewhere({ deviceCode, holderName }: JsonObject) {
 
 /** While they can't be told the claim stays, and lapses by itself. */
 async function tellOthers(store: StoreService, key: string): Promise<boolean> {
-  await syncAnew(store)
-  if (loadSyncSettings(store.db).lastError) return false
+  if (!(await syncAnew(store))) return false
   void releaseClaim(store, key)
   return true
 }
@@ -68,12 +67,13 @@ async function tellOthers(store: StoreService, key: string): Promise<boolean> {
 async function syncAnew(store: StoreService) {
   if (isSyncRunning(store.db)) await runSync(store)
   await runSync(store)
+  return loadSyncSettings(store.db).lastError === null
 }
 
-/** What was done is done, whatever becomes of telling it. */
-const inTime = (telling: Promise<boolean>) =>
+/** What is to be done is done, whatever becomes of hearing and telling. */
+const inTime = (talk: Promise<boolean>) =>
   Promise.race([
-    telling.catch(() => false),
+    talk.catch(() => false),
     new Promise<false>((resolve) => setTimeout(resolve, PATIENCE_MS, false)),
   ])
 

@@ -9,8 +9,9 @@ import { deleteByIds, insertRow } from '../../db/rows'
 import { setSyncFlag, syncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, updateSyncSettings } from '../../store/sync-settings'
 import { pendingRowCount } from '../outbox'
+import { runSync } from '../sync-run'
 import { withDeviceCode } from './document-codes'
-import { switchSyncOff, switchSyncOn } from './switch-sync'
+import { COPIED_AT, switchSyncOff, switchSyncOn } from './switch-sync'
 
 let cloud: Awaited<ReturnType<typeof cloudOfOwner>>['cloud']
 let phone: TestApp
@@ -88,6 +89,25 @@ test('two stores are mixed only after a yes, and then no number stands twice', a
   ])
   const [entry] = activityLog(phone, { action: 'ENABLE' })
   expect(entry?.note).toMatch('digabung')
+})
+
+test('whose first sending was cut off has its own data in the cloud, and is asked nothing', async () => {
+  const sale = sell(phone)
+  await switchOn()
+  const mend = cloud.fail('POST /api/v1/sync/push', { breaks: 'after' }, { times: 99 })
+  await runSync(phone.app)
+  switchOff()
+  mend()
+  await switchOn('H5')
+  await runSync(phone.app)
+  expect(cloud.sync.log().rows('sales')).toMatchObject([{ number: sale.number }])
+  expect(activityLog(phone, { action: 'ENABLE' })).toMatchObject([{ note: null }, { note: null }])
+
+  // A copy may have gone on counting beside the phone that it was made on.
+  switchOff()
+  updateSyncSettings(phone.db, { cursor: 0 })
+  phone.db.writeMeta(COPIED_AT, '2026-01-01T00:00:00.000Z')
+  await expect(switchOn()).rejects.toMatchObject({ code: 'TENANT_HAS_DATA' })
 })
 
 test.each([

@@ -17,8 +17,8 @@ export const COPIED_AT = 'copied_at'
 const MERGED = 'Data perangkat digabung ke usaha yang sudah punya data (dikonfirmasi)'
 
 /**
- * From here on this phone shares its store. Where the cloud holds data of the business that this phone
- * never read, it fails with TENANT_HAS_DATA until somebody has agreed to mix the two.
+ * From here on this phone shares its store. Where the cloud holds data of another one, or of one that
+ * was copied, it fails with TENANT_HAS_DATA until somebody has agreed to mix the two.
  */
 export async function switchSyncOn(store: StoreService, typedCode: string, mayMerge = false) {
   store.requirePermission('sync.manage')
@@ -31,14 +31,16 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
   }
   const registered = await registerDevice(store, device)
   const { deviceId, deviceCode, tenantCursor } = registered
-  const isOwnStore = mayMerge && tenantCursor > 0 && (await isOwnStoreInCloud(store))
+  // After a first sending that was cut off, what is there is this phone's own.
+  const isOwnStore = tenantCursor > 0 && (await isOwnStoreInCloud(store))
   db.transaction(() => {
     const before = loadSyncSettings(db)
-    const isMerge = tenantCursor > 0 && !isKnownHere(before, registered)
+    const copiedAt = db.readMeta(COPIED_AT)
+    const isKnown = isKnownHere(before, registered) || (isOwnStore && !copiedAt)
+    const isMerge = tenantCursor > 0 && !isKnown
     if (isMerge && !mayMerge) throw storeHasData()
     // Numbers of one store stand on its tenants' receipts. Only since a copy of it came to this phone
     // may both this one and the old one have gone on counting.
-    const copiedAt = db.readMeta(COPIED_AT)
     if (isMerge && !isOwnStore) putCodeIntoNumbers(db, deviceCode)
     else if (isMerge && copiedAt) putCodeIntoNumbers(db, deviceCode, copiedAt)
     db.execute('DELETE FROM mobile_meta WHERE key = ?', [COPIED_AT])
@@ -55,7 +57,7 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
     setSyncFlag(db, 'enabled', true)
     queueAllRows(db)
     const knownSince = copiedAt ?? before.lastPullAt
-    if (tenantCursor > 0 && knownSince) sendOldRowsAsOld(db, knownSince)
+    if (isOwnStore || (tenantCursor > 0 && knownSince)) sendOldRowsAsOld(db, knownSince ?? '')
   })
 }
 

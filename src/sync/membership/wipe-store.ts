@@ -16,7 +16,7 @@ export function wipeLocalStore(db: LocalDb) {
       JSON.stringify([...db.contract.sharedSettingKeys, ...storeSettings]),
     ])
     db.execute(`DELETE FROM counters; DELETE FROM sync_row_extras; DELETE FROM kos_settled_requests;
-      DELETE FROM mobile_meta WHERE key IN ('repull_tables', 'repull_cursor');`)
+      DELETE FROM mobile_meta WHERE key IN ('repull_tables', 'repull_cursor') OR key LIKE 'sync_base.%';`)
     emptyOutbox(db)
     setSyncFlag(db, 'enabled', false)
   })

@@ -7,6 +7,7 @@ import { AppError } from '../../values/app-error'
 import { appIdentity } from '../../values/identity'
 import { isText, type JsonObject } from '../../values/json'
 import { ownerNameProblem, ownerPhoneProblem, passwordProblem, termsProblem } from './account-rules'
+import { leadsToOwnStore } from './own-store'
 import { mergeAccount, newOwnerSession, type OwnerSession, ownerSessionOf } from './owner-session'
 
 /** How things stand after a step: what the screen says and where it leads follow from it. */
@@ -171,16 +172,27 @@ export const signOutOwnerEverywhere = (store: OpenStore) =>
 
 /**
  * A phone whose owner has confirmed their e-mail gets a token of its own. Where that fails it is
- * tried again later: the account works without it.
+ * tried again later: the account works without it. That of another business is of no use here.
  */
 async function connectPhone(store: OpenStore): Promise<AccountState> {
   const session = await ownerSessionOf(store).load()
   const emailConfirmed = session?.emailConfirmed ?? false
   if (session && emailConfirmed && (await store.cloud.needsToken())) {
-    await store.cloud.requestApiToken(session.token).catch(() => {})
+    const isRight = (as: Caller) => leadsToOwnStore(store, as)
+    const token = await store.cloud.requestApiToken(session.token, isRight).catch(() => null)
+    if (token === undefined) {
+      await signOutOwner(store)
+      throw otherBusiness()
+    }
   }
   return { emailConfirmed, isConnected: !(await store.cloud.needsToken()) }
 }
+
+const otherBusiness = () =>
+  new AppError(
+    'OTHER_STORE',
+    'Akun ini milik usaha lain. Masuk dengan akun pemilik usaha di HP ini, atau matikan sinkron dulu.',
+  )
 
 /** For the owner who opened the link in their mail while the app was closed or had no network. */
 export async function connectPhoneLater(store: OpenStore) {

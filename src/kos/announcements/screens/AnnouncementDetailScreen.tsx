@@ -20,8 +20,9 @@ export function Component() {
   const { id = '' } = useParams()
   const announcement = useCore((core) => core.announcements.page, id)
   const title = announcement.data?.levelLabel ?? 'Pengumuman'
+  const wasSent = useJustSent() && !announcement.data?.toldNobody
   return (
-    <Page title={useJustSent() ? 'Sesudah dikirim' : title} width={720}>
+    <Page title={wasSent ? 'Sesudah dikirim' : title} width={720}>
       <Loaded from={announcement}>{(page) => <Announcement key={id} page={page} />}</Loaded>
     </Page>
   )
@@ -31,8 +32,20 @@ function Announcement({ page }: { page: AnnouncementPage }) {
   const told = useToldRooms()
   return (
     <Stack component="section" sx={{ flex: 1 }}>
-      <Text page={page} />
-      {!page.isOver && <CopyButton text={page.shareText} />}
+      {page.toldNobody && !page.isOver ? (
+        <>
+          <Typography sx={{ fontWeight: 700 }} data-testid="ack-told-nobody">
+            {page.toldNobody}
+          </Typography>
+          <CopyButton text={page.shareText} isFirst />
+          <Text page={page} />
+        </>
+      ) : (
+        <>
+          <Text page={page} />
+          {!page.isOver && <CopyButton text={page.shareText} />}
+        </>
+      )}
       <PaddedSectionTitle>
         <span data-testid="ack-count">{page.countText}</span>
       </PaddedSectionTitle>
@@ -75,7 +88,7 @@ const Text = ({ page }: { page: AnnouncementPage }) => (
 /** More than the longest text takes on a small phone. */
 const WHOLE_TEXT = 60
 
-function CopyButton({ text }: { text: string }) {
+function CopyButton({ text, isFirst }: { text: string; isFirst?: boolean }) {
   const copy = async () => {
     await navigator.clipboard.writeText(text)
     showSnack('Tersalin. Tempel di grup WA kos.')
@@ -83,10 +96,10 @@ function CopyButton({ text }: { text: string }) {
   return (
     <Button
       fullWidth
-      variant="outlined"
+      variant={isFirst ? 'contained' : 'outlined'}
       startIcon={<ContentCopyOutlined />}
       onClick={copy}
-      sx={{ mt: 1.5 }}
+      sx={{ mt: 1.5, mb: isFirst ? 2 : 0 }}
       data-testid="ack-copy-group"
     >
       Salin untuk grup WA kos

@@ -16,16 +16,3 @@ export function kosSaleLineLabel(
   )
   return saleLines[unit?.rent_kind === 'UNIT_UTUH' ? 'RENT_UNIT' : 'RENT_KOS']
 }
-
-/** A lease and those that renewed it one after another: the deposit moves along with them. */
-export const leaseWithRenewals = (db: LocalDb, leaseId: string): string[] =>
-  db
-    .select<{ id: string }>(
-      `WITH RECURSIVE chain (id) AS (
-         VALUES (?)
-         UNION SELECT next.id FROM chain JOIN kos_leases next ON next.prev_lease_id = chain.id
-           WHERE next.deleted_at IS NULL AND next.status <> 'BATAL')
-       SELECT id FROM chain`,
-      [leaseId],
-    )
-    .map(({ id }) => id)

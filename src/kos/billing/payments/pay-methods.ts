@@ -5,8 +5,8 @@ import type { LocalDb } from '../../../db/local-db'
 import type { StoreService } from '../../../store/store-service'
 import { rupiahText } from '../../../values/money'
 import { depositHeld } from '../../leases/held-money'
+import { leaseWithRenewals } from '../../tenancies/same-tenancy'
 import { listKosInvoices } from '../kos-invoices'
-import { leaseWithRenewals } from './lease-payments'
 import { allowedBillPayMethods } from './pay-kos-bills'
 
 export interface PayMethod {

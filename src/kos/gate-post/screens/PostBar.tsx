@@ -51,7 +51,12 @@ export function LastTap({ passing, idleText, onUndo, onVehicle }: LastTapProps) 
   const Icon = direction && directionLooks[direction].icon
   const VehicleIcon = vehicle?.kind === 'MOBIL' ? DirectionsCar : TwoWheeler
   return (
-    <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, minHeight: 60 }} role="status">
+    <Box
+      sx={{ display: 'flex', alignItems: 'center', gap: 1, minHeight: 60 }}
+      role="status"
+      // While people pass, nothing else is asked of the guard.
+      data-begun={passing && ''}
+    >
       {Icon && !vehicle && <Icon />}
       {passing ? (
         <Typography

@@ -1,7 +1,6 @@
 import { createContext, useContext, useEffect, useState } from 'react'
 import { Outlet } from 'react-router'
-import { browserPagePhone } from '../../../platform/page-phone'
-import { GuardTaskAlarm } from '../../guardians/screens/GuardTaskAlarm'
+import { isGateKept } from './post-home'
 import { StickerScans } from './StickerScans'
 
 interface NightLook {
@@ -16,14 +15,10 @@ export const useNightLook = () => useContext(NightContext)
 // Kept while the guard looks at a page outside of the post.
 let chosenDark: boolean | undefined
 
-/** What holds as long as somebody keeps the gate, on whichever page of the guard post. */
+/** Round the pages of the guard post itself. */
 export function Component() {
   const [isDark, setDark] = useState(() => chosenDark ?? isPageDark())
-  useEffect(() => {
-    const { device } = browserPagePhone()
-    void device.keepScreenOn(true)
-    return () => void device.keepScreenOn(false)
-  }, [])
+  useEffect(() => isGateKept.set(true), [])
   useEffect(() => showDark(isDark), [isDark])
   const turn = () => {
     chosenDark = !isDark
@@ -31,7 +26,6 @@ export function Component() {
   }
   return (
     <NightContext value={{ isDark, turn }}>
-      <GuardTaskAlarm />
       <StickerScans>
         <Outlet />
       </StickerScans>

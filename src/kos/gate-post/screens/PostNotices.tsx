@@ -5,6 +5,7 @@ import { useAction } from '../../../ui/core'
 import { directionLooks } from '../../gate/screens/directions'
 import { GuestGroupTile } from '../../gate/screens/GuestGroupTile'
 import { GuardTasks } from '../../guardians/screens/GuardTasks'
+import { NotificationPrompt } from '../../notifications/screens/NotificationPrompt'
 import type { GuardPostView } from '../guard-post'
 
 type Post = NonNullable<GuardPostView['post']>
@@ -47,6 +48,9 @@ export function PostNotices({ post, closing, onShowOutside }: PostNoticesProps) 
       {lateGuests.map((group) => (
         <GuestGroupTile key={group.eventId} group={group} />
       ))}
+      {post.offersNotifications && (
+        <NotificationPrompt news="tugas wali, alarm gas, atau keadaan darurat" />
+      )}
     </>
   )
 }

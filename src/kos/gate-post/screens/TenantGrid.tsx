@@ -1,6 +1,6 @@
 import { Box } from '@mui/material'
 import { useMemo, useRef } from 'react'
-import { useElementWidth } from '../../../ui/element-width'
+import { remInPixels, useElementWidth } from '../../../ui/element-width'
 import { listItem, VirtualList } from '../../../ui/VirtualList'
 import type { PostTenant } from '../presence-list'
 import { TenantTile } from './TenantTile'
@@ -12,12 +12,12 @@ interface TenantGridProps {
 }
 
 const ROW_HEIGHT = 124
-const WIDEST_TILE = 240
+const WIDEST_TILE_REM = 15
 
-/** Two beside each other on a phone. */
+/** Two beside each other on a phone, and one where large letters need the place. */
 export function TenantGrid({ tenants, ...actions }: TenantGridProps) {
   const box = useRef<HTMLDivElement>(null)
-  const columns = Math.max(Math.ceil(useElementWidth(box) / WIDEST_TILE), 1)
+  const columns = Math.max(Math.ceil(useElementWidth(box) / (WIDEST_TILE_REM * remInPixels())), 1)
   const rows = useMemo(
     () =>
       Array.from({ length: Math.ceil(tenants.length / columns) }, (_, row) => ({

@@ -49,12 +49,25 @@ export const TenantTile = memo(({ tenant, onTap, onMore }: TenantTileProps) => {
         <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, p: 1, pr: 4.5, minHeight: 56 }}>
           <Avatar sx={avatar}>{initialsOf(name)}</Avatar>
           <Box sx={{ minWidth: 0 }}>
-            <Typography noWrap sx={{ fontSize: '1.0625rem', fontWeight: 700, lineHeight: 1.25 }}>
+            <Typography
+              sx={{
+                fontSize: '1.0625rem',
+                fontWeight: 700,
+                lineHeight: 1.25,
+                overflowWrap: 'anywhere',
+                ...atMostLines(2),
+              }}
+            >
               {name}
             </Typography>
+            {/* Never cut: "Anggrek 1" and "Anggrek 12" differ at their end. */}
             <Typography
-              noWrap
-              sx={{ fontSize: '0.9375rem', lineHeight: 1.3 }}
+              sx={{
+                fontSize: '0.9375rem',
+                lineHeight: 1.3,
+                overflowWrap: 'anywhere',
+                textWrap: 'balance',
+              }}
               data-testid={`gate-room-${occupantId}`}
             >
               Kamar {unitCode}

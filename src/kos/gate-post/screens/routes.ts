@@ -1,6 +1,6 @@
 import type { RouteObject } from 'react-router'
 
-/** Under one frame, which keeps the screen awake and dark. */
+/** Under one frame, which keeps the look of the night and hears the scanner. */
 export const guardPostRoutes: RouteObject[] = [
   {
     path: 'pos-jaga',

@@ -8,7 +8,7 @@ import type { CoreClient } from '../../../ui/core-connection'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { MaxWidthBox } from '../../../ui/layout'
 import { appIdentity } from '../../../values/identity'
-import { usePostHome } from '../../gate-post/screens/post-home'
+import { isGateKept, usePostHome } from '../../gate-post/screens/post-home'
 import type { KosHomeFrame } from '../home-frame'
 import { HomeMenuButton } from './HomeMenuButton'
 import { HomeNavigation, NAVIGATION_HEIGHT } from './HomeNavigation'
@@ -25,6 +25,7 @@ function Home() {
   const { pathname } = useLocation()
   const frame = useFrame(pathname === homeTabs.today)
   const name = frame?.houseName ?? ''
+  useEffect(() => isGateKept.set(false), [])
   const canAdd = pathname === homeTabs.today || pathname === homeTabs.rooms
   useEffect(() => {
     document.title = name

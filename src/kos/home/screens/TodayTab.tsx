@@ -27,6 +27,7 @@ import { menuIcons } from './menu-icons'
 import { RoomCounts } from './RoomCounts'
 import { SetUpCard } from './SetUpCard'
 import { TechnicianHome } from './TechnicianHome'
+import { ZoneCard } from './ZoneCard'
 
 export function Component() {
   const home = useCore((core) => core.kosHome.view)
@@ -82,6 +83,7 @@ function Today({ view, offersNotifications }: TodayProps) {
       )}
       {oldOverpayments && <OldOverpaymentCard summary={oldOverpayments} />}
       <Stack spacing={1.5}>
+        {view.zoneQuestion && <ZoneCard {...view.zoneQuestion} />}
         {view.linkGuests > 0 && <LinkGuestsTile count={view.linkGuests} />}
         <GuardianApprovals waiting={view.guardianApprovals} />
         {comfort && <ComfortCard alerts={comfort} />}

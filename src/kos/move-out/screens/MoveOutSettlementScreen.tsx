@@ -115,7 +115,11 @@ function Check({ page: { leaseId, leaving, check, done } }: { page: MoveOutPage 
   )
 }
 
-const Figures = ({ page: { held, creditText, lines, rejected } }: { page: MoveOutPage }) => (
+const Figures = ({
+  page: { held, creditText, lines, notOwedText, rejected },
+}: {
+  page: MoveOutPage
+}) => (
   <div>
     <KeyValueRow label="Deposit dipegang" value={held} strong />
     {creditText && (
@@ -129,6 +133,11 @@ const Figures = ({ page: { held, creditText, lines, rejected } }: { page: MoveOu
         <KeyValueRow label={label} value={amount} />
       </Box>
     ))}
+    {notOwedText && (
+      <Typography variant="body2" color="textSecondary" data-testid="mo-not-owed">
+        {notOwedText}
+      </Typography>
+    )}
     {rejected.map(({ code, title, text }) => (
       <Alert key={code} severity="warning" sx={{ mt: 1 }}>
         <strong>{title}</strong>

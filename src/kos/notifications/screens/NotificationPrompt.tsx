@@ -6,7 +6,9 @@ import { mayAskForNotifications } from '../../../platform/push'
 import { useAction } from '../../../ui/core'
 
 /** The browser's own question comes after a tap: who has not asked for it says no, and that is final. */
-export function NotificationPrompt() {
+export function NotificationPrompt({
+  news = 'gangguan, keadaan darurat, atau kabar dari penghuni',
+}) {
   const [isOpen, setOpen] = useState(mayAskForNotifications)
   const snooze = useAction((core) => core.kosHome.snoozeNotificationPrompt)
   if (!isOpen) return null
@@ -23,8 +25,7 @@ export function NotificationPrompt() {
         </Typography>
       </Box>
       <Typography variant="body2" color="textSecondary" sx={{ my: 1.5 }}>
-        HP ini bisa memberi tahu saat ada gangguan, keadaan darurat, atau kabar dari penghuni, juga
-        ketika aplikasi ditutup.
+        HP ini bisa memberi tahu saat ada {news}, juga ketika layar mati atau aplikasi ditutup.
       </Typography>
       <Box sx={{ display: 'flex', gap: 1 }}>
         <Button

@@ -2,6 +2,7 @@ import ExpandLess from '@mui/icons-material/ExpandLess'
 import ExpandMore from '@mui/icons-material/ExpandMore'
 import { Box, ListItemButton, ListItemText } from '@mui/material'
 import { memo, useMemo, useSyncExternalStore } from 'react'
+import { remInPixels } from '../../../ui/element-width'
 import { listItem, VirtualList } from '../../../ui/VirtualList'
 import type { BoardFloor, RoomTile as Tile } from '../room-board'
 import { RoomTile } from './RoomTile'
@@ -69,8 +70,7 @@ const SMALLEST_TILE_REM = 5
 /** Large letters need wide tiles: "Perbaikan" has to stand in one. */
 function columnsThatFit() {
   const wanted = innerWidth >= 720 ? 6 : innerWidth >= 480 ? 5 : 3
-  const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
-  const room = Math.floor((innerWidth - 32) / (SMALLEST_TILE_REM * rem))
+  const room = Math.floor((innerWidth - 32) / (SMALLEST_TILE_REM * remInPixels()))
   return Math.max(Math.min(wanted, room), 1)
 }
 

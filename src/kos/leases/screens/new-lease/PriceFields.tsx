@@ -1,9 +1,11 @@
 import EventOutlined from '@mui/icons-material/EventOutlined'
-import { Box, Stack, Typography } from '@mui/material'
+import { Box, Button, Stack, Typography } from '@mui/material'
+import { Link } from 'react-router'
 import { ChoiceChip } from '../../../../ui/ChoiceChip'
 import { DateFieldTile, MoneyField } from '../../../../ui/inputs'
 import { OptionChips } from '../../../../ui/OptionChips'
 import { PaddedSectionTitle } from '../../../../ui/rows'
+import type { Day } from '../../../../values/days'
 import { rupiahText } from '../../../../values/money'
 import { leasePeriodLabel } from '../../lease-period-text'
 import type { NewLeaseForm } from '../../new-lease-form'
@@ -52,9 +54,38 @@ export function RentFields({ form, start }: PartProps) {
           testId="lease-start"
         />
       </Box>
+      {form.billing && (
+        <BillingStart
+          {...form.billing}
+          onChange={(billingStartOn) => set({ billingStartOn })}
+          canImport={start.canImport}
+        />
+      )}
     </>
   )
 }
+
+interface BillingStartProps {
+  options: { value: Day; label: string }[]
+  value: Day
+  onChange: (day: Day) => void
+  canImport: boolean
+}
+
+/** Of somebody who has lived there for a while: what they paid so far stands in the old books. */
+const BillingStart = ({ canImport, ...choice }: BillingStartProps) => (
+  <Stack spacing={1} sx={{ pb: 1 }}>
+    <Typography variant="subtitle2">Ditagih mulai</Typography>
+    <OptionChips {...choice} testId="lease-billing" />
+    {canImport && (
+      <Box>
+        <Button component={Link} to="/pengaturan/impor">
+          Banyak penghuni lama? Impor dari Excel
+        </Button>
+      </Box>
+    )}
+  </Stack>
+)
 
 const methods = [
   { value: 'CASH', label: 'Tunai' },
@@ -63,7 +94,7 @@ const methods = [
 ]
 
 export function DepositFields({ form, start }: PartProps) {
-  const { values, set, room, agreed } = form
+  const { values, set, room, agreed, billing } = form
   const { depositPaidIdr } = values
   const { heldIdr = 0, becomesDeposit = false } = start.booking ?? {}
   const deposit = agreed(
@@ -87,23 +118,28 @@ export function DepositFields({ form, start }: PartProps) {
         {start.canTakeMoney && (
           <>
             <MoneyField
-              label="Deposit diterima sekarang (boleh kosong)"
+              label={
+                billing
+                  ? 'Deposit yang sudah Anda pegang (boleh kosong)'
+                  : 'Deposit diterima sekarang (boleh kosong)'
+              }
               testId="lease-deposit-paid"
               {...form.money('depositPaidIdr', {
                 check: (paid) => paid > deposit.value && 'Lebih besar dari deposit',
+                ...(billing && { help: 'Saldo awal, tidak masuk kas hari ini' }),
               })}
             />
             {rest > 0 && (
               <Box>
                 <ChoiceChip
-                  label={`Diterima penuh ${rupiahText(rest)}`}
+                  label={`${billing ? 'Dipegang' : 'Diterima'} penuh ${rupiahText(rest)}`}
                   chosen={isAllPaid}
                   onClick={() => set({ depositPaidIdr: isAllPaid ? 0 : rest })}
                   testId="lease-deposit-all"
                 />
               </Box>
             )}
-            {depositPaidIdr > 0 && (
+            {depositPaidIdr > 0 && !billing && (
               <OptionChips
                 options={methods}
                 value={values.method}

@@ -1,5 +1,6 @@
 import type { Day } from '../../../../values/days'
 import type { UtilityRule } from '../../../settings/utility-rules'
+import { billingStarts } from '../../billing-start'
 import type { NewLeaseInput } from '../../new-lease'
 import type { FeeChoice, NewLeaseOrigin, NewLeaseRoom } from '../../new-lease-form'
 
@@ -32,6 +33,8 @@ export interface TypedLease {
   monthlyIdr: number | null
   periodPriceIdr: number | null
   startOn: Day
+  /** Of somebody who already lives there. */
+  billingStartOn: Day | null
   depositIdr: number | null
   depositPaidIdr: number
   method: string
@@ -51,6 +54,7 @@ export const usualLease = {
   periodMonths: 0,
   monthlyIdr: null,
   periodPriceIdr: null,
+  billingStartOn: null,
   depositIdr: null,
   depositPaidIdr: 0,
   method: 'CASH',
@@ -61,6 +65,18 @@ export const usualLease = {
 } satisfies Partial<TypedLease>
 
 export const isPaidAhead = ({ periodMonths }: Pick<TypedLease, 'periodMonths'>) => periodMonths > 1
+
+const dueRuleOf = (typed: TypedLease, room: NewLeaseRoom) =>
+  isPaidAhead(typed) ? 'FOLLOW_START' : (typed.dueRule ?? room.dueRule)
+
+/** From when on somebody may be billed who already lives there, and what is chosen. */
+export function billingChoice(typed: TypedLease, room: NewLeaseRoom) {
+  const { fixedDay, today } = room
+  const options = billingStarts({ ...typed, dueRule: dueRuleOf(typed, room), fixedDay }, today)
+  // One that was chosen for another first day may be none any more.
+  const chosen = options.find(({ value }) => value === typed.billingStartOn) ?? options[0]
+  return chosen && { options, value: chosen.value }
+}
 
 /** What the core is asked to make of it. */
 export function leaseInput(
@@ -74,6 +90,7 @@ export function leaseInput(
     const typedFee = typed.fees[fee.code]
     return typedFee ? [{ fee, ...typedFee }] : []
   })
+  const billing = billingChoice(typed, room)
   return {
     unitId: room.id,
     customerId: typed.customerId,
@@ -86,7 +103,7 @@ export function leaseInput(
     periodPriceIdr: isPaidAhead(typed)
       ? (typed.periodPriceIdr ?? room.periodPrices[periodMonths] ?? null)
       : null,
-    dueRule: isPaidAhead(typed) ? 'FOLLOW_START' : (typed.dueRule ?? room.dueRule),
+    dueRule: dueRuleOf(typed, room),
     electricity: typed.electricity && { ...typed.electricity },
     water: typed.water && { ...typed.water },
     fees: ticked.map(({ fee, count }) => ({ code: fee.code, qty: Number(count) || 1 })),
@@ -97,14 +114,14 @@ export function leaseInput(
     ),
     depositIdr: typed.depositIdr ?? room.depositIdr,
     depositPaidIdr: typed.depositPaidIdr,
-    method: typed.method,
+    method: billing ? 'OPENING' : typed.method,
     bookingLeaseId: bookingId,
     pets: typed.pets,
     isCouple: typed.isCouple,
     warningReason: typed.warningReason,
     prospectId,
     renewedLeaseId: null,
-    billingStartOn: null,
+    billingStartOn: billing?.value ?? null,
   }
 }
 

@@ -5,7 +5,7 @@ import { coreQuery, useCoreClient } from '../../../../ui/core'
 import { useForm } from '../../../../ui/form'
 import type { CreatedLease } from '../../new-lease'
 import type { NewLeaseForm, NewLeaseOrigin, NewLeaseRoom } from '../../new-lease-form'
-import { leaseInput, type TypedLease, usualLease } from './typed-lease'
+import { billingChoice, leaseInput, type TypedLease, usualLease } from './typed-lease'
 
 /** The form, the room that was chosen in it, and what the house rules say to it. */
 export function useNewLeaseForm(origin: NewLeaseOrigin, start: NewLeaseForm) {
@@ -15,8 +15,10 @@ export function useNewLeaseForm(origin: NewLeaseOrigin, start: NewLeaseForm) {
     { ...usualLease, ...start.values },
     {
       draft: `lease/${origin.bookingId ?? origin.prospectId ?? origin.unitId ?? 'new'}`,
-      mayStart: async ({ depositPaidIdr, method }) =>
-        depositPaidIdr === 0 || method !== 'CASH' || mayTakeCash(),
+      mayStart: async (typed) => {
+        const { depositPaidIdr, method } = leaseInput(typed, room as NewLeaseRoom, origin)
+        return depositPaidIdr === 0 || method !== 'CASH' || mayTakeCash()
+      },
       save: (core, typed) => core.leases.create(leaseInput(typed, room as NewLeaseRoom, origin)),
       doneText: ({ quotaNotes }) => quotaNotes.join(' '),
       onSaved: ({ leaseId }) => navigate(`/kontrak/${leaseId}?baru=1`, { replace: true }),
@@ -29,6 +31,8 @@ export function useNewLeaseForm(origin: NewLeaseOrigin, start: NewLeaseForm) {
   return {
     ...form,
     room,
+    /** undefined: somebody new, billed from the first day. */
+    billing: room && billingChoice(values, room),
     warnings: check?.warnings ?? [],
     quotaNotes: check?.quotaNotes ?? [],
     /** Another room has its own prices. */

@@ -1,0 +1,100 @@
+import { beforeEach, expect, test } from 'vitest'
+import { addBilledLease } from '../../../test/billed-leases'
+import { addRoom } from '../../../test/rooms'
+import { type TestApp, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { resolveCurrentLocationId } from '../../store/locations'
+import type { Day } from '../../values/days'
+import { saveFeeCatalogEntry } from '../fees/fee-catalog'
+import { changeUtilityMode } from '../meters/change-utility-mode'
+import { chargesToSettle } from './charges-to-settle'
+import { refreshAllKosInvoices } from './refresh-invoices'
+
+let store: TestApp
+let unitId: string
+
+beforeEach(async () => {
+  at('2025-01-05')
+  store = await testStore()
+  unitId = addRoom(store, { code: 'A-1' })
+})
+
+const at = (day: Day) => setAppClock(() => new Date(`${day}T03:00:00.000Z`))
+
+/** Plans on a day, and sends all bills that are there to the tenants. */
+function sendOn(day: Day) {
+  at(day)
+  refreshAllKosInvoices(store.app.store(), (error) => {
+    throw error
+  })
+  store.db.execute(
+    "UPDATE bill_invoices SET status = 'ISSUED', issued_at = ? WHERE status = 'DRAFT'",
+    [`${day}T03:00:00.000Z`],
+  )
+}
+
+/** What a bill has beside the rent, by its month. */
+const linesOf = (period: string) =>
+  store.db
+    .select<{ label: string; amount_idr: number }>(
+      `SELECT b.label, b.amount_idr FROM bill_invoices i
+         JOIN bill_invoice_lines b ON b.invoice_id = i.id AND b.deleted_at IS NULL
+       WHERE i.period = ? AND i.deleted_at IS NULL AND b.kind <> 'RENT' ORDER BY b.sort`,
+      [period],
+    )
+    .map(({ label, amount_idr }) => [label, amount_idr])
+
+const priceParking = (amount: number) =>
+  saveFeeCatalogEntry(store.app.store(), resolveCurrentLocationId(store.db), null, {
+    ...{ label: 'Parkir mobil', amount, per: 'ITEM', unitLabel: 'mobil', quota: null },
+    ...{ needsPlate: true, prorate: 'PRORATA', active: true },
+  })
+
+const park = (leaseId: string, from: Day) =>
+  store.core.leases.addVehicle(
+    leaseId,
+    { feeCode: 'parkir_mobil', plate: 'B 1', kind: 'MOBIL', note: null },
+    from,
+  )
+
+test('a car is paid for the days that it was there, whatever bills had gone out before', () => {
+  priceParking(210_000)
+  const { id } = addBilledLease(store.app, unitId, { start_on: '2025-01-05' })
+  sendOn('2025-01-31')
+  at('2025-02-03')
+  const car = park(id, '2025-02-03')
+  at('2025-02-18')
+  store.core.leases.stopVehicle(car, '2025-02-18')
+  sendOn('2025-02-28')
+  expect(linesOf('2025-02')).toEqual([])
+  expect(linesOf('2025-03')).toEqual([
+    ['Parkir mobil prorata 2 hari (B 1)', 13_548],
+    ['Parkir mobil prorata 14 hari (B 1)', 105_000],
+  ])
+  sendOn('2025-03-31')
+  expect(linesOf('2025-04')).toEqual([])
+})
+
+test('a fixed price for water counts from the day on which it holds, and to the last one', async () => {
+  const water = { mode: 'TETAP', amount_idr: 31_000, per: 'UNIT' }
+  const { id } = addBilledLease(store.app, unitId, { start_on: '2025-01-01' })
+  sendOn('2025-01-01')
+  const change = async (on: Day, rule: object) => {
+    at(on)
+    const way = { leaseId: id, utility: 'water', on, rule, reading: null } as const
+    await changeUtilityMode(store.app.store(), { ...way, tokenLeftMilli: null, reason: null })
+  }
+  await change('2025-01-22', water)
+  sendOn('2025-01-30')
+  expect(linesOf('2025-02')).toEqual([
+    ['Air (biaya tetap)', 31_000],
+    ['Air (biaya tetap) prorata 10 hari', 10_000],
+  ])
+  sendOn('2025-02-28')
+  await change('2025-03-11', { mode: 'TERMASUK' })
+  expect(chargesToSettle(store.db, id).map(({ amountIdr }) => amountIdr)).toEqual([-21_000])
+  sendOn('2025-03-30')
+  expect(linesOf('2025-04')).toEqual([['Air (biaya tetap) berhenti, kembali 21 hari', -21_000]])
+  sendOn('2025-04-30')
+  expect(linesOf('2025-05')).toEqual([])
+})

@@ -1,0 +1,79 @@
+import type { BillInvoice, InvoiceLine } from '../../billing/invoices/invoice-rows'
+import { endsByDays, rentLines, shareOfMonth } from '../../billing/plan/rent-lines'
+import { walkPeriods } from '../../billing/plan/rent-plan'
+import type { Terms } from '../../billing/terms/terms'
+import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
+import { readJsonObject } from '../../values/json'
+import type { Stay, StayTerms } from '../billing/lease-stays'
+import { dayOfYearText } from '../billing/period-range-text'
+
+/** "sewa sesudah 28 Feb" */
+export const rentAfterText = (lastDay: Day) => `sewa sesudah ${dayOfYearText(lastDay)}`
+
+/** Of the line that takes it off the bill. */
+export const AFTER_LEAVING = 'AFTER_LEAVING'
+
+/**
+ * What a bill asks for time in which the tenant no longer lives there: it went out before they said
+ * when they leave, or a whole month was due in which the lease ends. What they used, and what was
+ * done for them, belongs to the time before and stays owed.
+ */
+export function chargedAfterLeaving(
+  invoice: Pick<BillInvoice, 'period_from' | 'period_to'>,
+  lines: readonly InvoiceLine[],
+  { stay, terms, lastDay }: { stay: Stay; terms: StayTerms; lastDay: Day },
+) {
+  const sum = (some: readonly InvoiceLine[]) =>
+    some.reduce((total, { amount_idr }) => total + amount_idr, 0)
+  if (invoice.period_from > lastDay) {
+    const asked = lines.filter(({ kind }) => kind !== 'LATE_FEE')
+    const others = asked.filter((line) => !isForItsPeriod(line))
+    const [used, discount] = [
+      sum(others.filter(({ kind }) => kind !== 'DISCOUNT')),
+      sum(others.filter(({ kind }) => kind === 'DISCOUNT')),
+    ]
+    // A discount on rent that nobody owes is no money for the tenant.
+    const owed = used > 0 ? Math.max(0, used + discount) : used
+    return Math.max(0, sum(asked) - owed)
+  }
+  const rentIdr = sum(lines.filter(({ code }) => code === 'RENT' || code === AFTER_LEAVING))
+  const rent = terms.on(stay, invoice.period_from)?.rent
+  return rent ? Math.min(rentIdr, rentAfter(invoice, rent, stay, terms, lastDay)) : 0
+}
+
+/** Rent and what is paid by the month, as the terms have it. */
+const isForItsPeriod = ({ kind, code, source, ref_id, detail_json }: InvoiceLine) =>
+  code === AFTER_LEAVING ||
+  (source === 'AUTO' &&
+    !ref_id &&
+    (['RENT', 'FEE', 'ADDON', 'DISCOUNT'].includes(kind) ||
+      readJsonObject(detail_json, 'bill_invoice_lines.detail_json').fixed === true))
+
+function rentAfter(
+  { period_from, period_to }: Pick<BillInvoice, 'period_from' | 'period_to'>,
+  rent: Terms['rent'],
+  stay: Stay,
+  terms: StayTerms,
+  lastDay: Day,
+) {
+  const first = terms.on(stay, stay.startOn)
+  if (!first || first.missing) return 0
+  const months = first.rent.periodMonths
+  const endless = { startOn: stay.startOn, endOn: null, moveOutOn: null }
+  const periods = walkPeriods(endless, first, addDays(period_from, 31 * months))
+  const index = periods.findIndex(({ from }) => from === period_from)
+  const window = periods[index]
+  const last = periods[index + months - 1]
+  if (!window || !last) return 0
+  if (endsByDays(window, rent)) {
+    const rentTo = (to: Day) =>
+      rentLines(rent, { ...window, to }).reduce((total, { amountIdr }) => total + amountIdr, 0)
+    return lastDay < period_to ? rentTo(period_to) - rentTo(lastDay) : 0
+  }
+  // Whoever goes earlier pays to the end of their lease, and nobody beyond it.
+  const end = stay.endOn && stay.endOn > lastDay ? stay.endOn : lastDay
+  const paidTo = dayBefore(last.bound.next)
+  if (!stay.endOn || end >= paidTo) return 0
+  const monthlyIdr = months > 1 ? (rent.periodPriceIdr ?? 0) / months : rent.monthlyIdr
+  return shareOfMonth(monthlyIdr, last.bound.from, daysBetween(end, paidTo))
+}

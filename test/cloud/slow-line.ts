@@ -1,0 +1,36 @@
+import { onTestFinished, vi } from 'vitest'
+import type { Network } from '../../src/platform/network'
+import type { StandInCloud } from './cloud'
+
+/** As long as the phone waits for an answer when it syncs. */
+const PATIENCE_MS = 30_000
+
+/** A line of so many kilobits a second. Nobody has to wait for it: what it takes passes at once. */
+export function slowLine({ network }: StandInCloud, kilobits: number) {
+  const line = { bytes: 0 }
+  let now = performance.now()
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const { setTimeout: later } = globalThis
+  const pauses = vi
+    .spyOn(globalThis, 'setTimeout')
+    .mockImplementation(((run: () => void) => later(run)) as typeof setTimeout)
+  onTestFinished(() => {
+    clock.mockRestore()
+    pauses.mockRestore()
+  })
+  const slowed: Network = async (url, request) => {
+    const ends = now + PATIENCE_MS
+    const pass = (bytes: number) => {
+      const moved = Math.min(bytes, ((ends - now) * kilobits) / 8)
+      line.bytes += moved
+      now += (moved * 8) / kilobits
+      if (moved < bytes) throw new DOMException('Too late', 'TimeoutError')
+    }
+    pass(new Blob([request.body as string]).size)
+    const answer = await network(url, request)
+    const body = await answer.arrayBuffer()
+    pass(body.byteLength)
+    return new Response(body, answer)
+  }
+  return Object.assign(line, { network: slowed })
+}
