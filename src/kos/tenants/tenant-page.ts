@@ -9,7 +9,7 @@ import { shortDateText } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { listKosInvoices } from '../billing/kos-invoices'
-import { allowedBillPayMethods } from '../billing/payments/pay-kos-bills'
+import { offeredBillPayMethods } from '../billing/payments/pay-methods'
 import { dueNow } from '../billing/unpaid-bills'
 import { tenantIdentityState } from '../identity/identity-docs'
 import { tenantCredit } from '../leases/held-money'
@@ -125,7 +125,7 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
 function settlementOf(store: StoreService, balance: TenantBalance) {
   const { debtIdr, overspentIdr, creditIdr, returnableIdr } = balance
   const canTake = store.hasPermission('sales.checkout')
-  const methods = allowedBillPayMethods(store)
+  const methods = offeredBillPayMethods(store)
     .filter((code) => code !== 'DEPOSIT' && (code !== 'SALDO' || creditIdr > 0))
     .map((value) => ({ value, label: paymentMethodLabel(value) }))
   const owedIdr = debtIdr + overspentIdr
