@@ -40,6 +40,13 @@ test('a discount takes off the whole bill at most, and goes again while nothing 
   expect(lines.map(({ canRemove }) => canRemove)).toEqual([false, true])
   await core.payments.removeInvoiceLine(lineId, 'Salah ketik')
   expect(billOf(house, invoiceId)).toEqual({ status: 'ISSUED', total: 1_000_000, paid: 0 })
+  const fee = { invoiceId, kind: 'FEE', label: 'Kunci', amountIdr: 50_000 }
+  const feeId = await core.payments.addInvoiceLine(fee)
+  const all = await add(invoiceId, -1_050_000)
+  await expect(async () => core.payments.removeInvoiceLine(feeId, '')).rejects.toThrow(
+    'Hapus dulu potongannya',
+  )
+  for (const id of [all, feeId]) await core.payments.removeInvoiceLine(id, '')
   const last = await add(invoiceId, -100_000)
   await pay(house, { invoiceIds: [invoiceId], amountIdr: 900_000 })
   await expect(async () => core.payments.removeInvoiceLine(last, '')).rejects.toThrow('sudah lunas')

@@ -97,6 +97,9 @@ export function removeInvoiceLine(store: StoreService, lineId: string, reason: s
     }
     // A discount of the whole bill makes it paid, though nobody has paid anything.
     if (invoice.status !== 'PAID' || invoice.paid_idr > 0) requireOpen(invoice)
+    if (line.amount_idr > Math.max(0, invoice.subtotal_idr)) {
+      throw new AppError('INVALID', 'Hapus dulu potongannya: tagihan ini jadi di bawah nol')
+    }
     changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at: nowIso() })
     markInvoiceEdited(db, invoice)
     settleChange(store, invoice)

@@ -22,7 +22,10 @@ export const StoredQrisPicture = ({
 )
 
 /** Where somebody who pays by transfer or QRIS sends the money, to be shown to them. */
-export function PayTo({ method }: { method: string }) {
+export const PayTo = ({ method }: { method: string }) =>
+  method === 'TRANSFER' || method === 'QRIS' ? <Place method={method} /> : null
+
+function Place({ method }: { method: 'TRANSFER' | 'QRIS' }) {
   const { data } = useCore((core) => core.business.payments)
   if (method === 'TRANSFER' && data && data.transferAccounts.length > 0) {
     return (
