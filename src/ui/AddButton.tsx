@@ -1,6 +1,8 @@
 import Add from '@mui/icons-material/Add'
 import { Fab, type SvgIcon } from '@mui/material'
+import { useRef } from 'react'
 import { Link } from 'react-router'
+import { useIsInTheWay } from './in-the-way'
 
 interface AddButtonProps {
   label: string
@@ -10,15 +12,21 @@ interface AddButtonProps {
   testId: string
 }
 
-/** The `floating` button of a page with a list. */
-export const AddButton = ({ label, to, icon: Icon = Add, testId }: AddButtonProps) => (
-  <Fab
-    variant="extended"
-    color="primary"
-    {...(typeof to === 'string' ? { component: Link, to } : { onClick: to })}
-    data-testid={testId}
-  >
-    <Icon sx={{ mr: 1 }} />
-    {label}
-  </Fab>
-)
+/** The `floating` button of a page with a list. Over another button it shows its icon only. */
+export function AddButton({ label, to, icon: Icon = Add, testId }: AddButtonProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const isSmall = useIsInTheWay(button)
+  return (
+    <Fab
+      ref={button}
+      variant={isSmall ? 'circular' : 'extended'}
+      color="primary"
+      aria-label={label}
+      {...(typeof to === 'string' ? { component: Link, to } : { onClick: to })}
+      data-testid={testId}
+    >
+      <Icon sx={{ mr: isSmall ? 0 : 1 }} />
+      {!isSmall && label}
+    </Fab>
+  )
+}

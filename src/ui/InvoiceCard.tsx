@@ -8,6 +8,7 @@ import TaskAlt from '@mui/icons-material/TaskAlt'
 import Timelapse from '@mui/icons-material/Timelapse'
 import WarningAmberRounded from '@mui/icons-material/WarningAmberRounded'
 import { Box, Card, CardActionArea, type SvgIcon, Typography } from '@mui/material'
+import { unbroken } from './unbroken'
 
 const statusLooks: Record<string, { color: string; icon: typeof SvgIcon }> = {
   READY: { color: 'success.main', icon: TaskAlt },
@@ -55,7 +56,7 @@ export function InvoiceCard(invoice: InvoiceCardProps) {
         <Box sx={{ flex: '3 1 7.5rem', minWidth: 0 }}>
           <Typography sx={{ fontWeight: 600 }}>{invoice.title}</Typography>
           <Typography variant="body2" color="textSecondary">
-            {invoice.subtitle}
+            {unbroken(invoice.subtitle)}
           </Typography>
           <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, rowGap: 0.5, mt: 0.5 }}>
             <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5, color }}>
@@ -73,7 +74,7 @@ export function InvoiceCard(invoice: InvoiceCardProps) {
           {invoice.warnings?.map((warning) => (
             <Box key={warning} sx={{ display: 'flex', alignItems: 'center', gap: 0.5, mt: 0.5 }}>
               <WarningAmberRounded color="error" sx={{ fontSize: 16 }} />
-              <Typography variant="body2">{warning}</Typography>
+              <Typography variant="body2">{unbroken(warning)}</Typography>
             </Box>
           ))}
         </Box>

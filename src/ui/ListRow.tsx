@@ -1,8 +1,15 @@
 import ChevronRight from '@mui/icons-material/ChevronRight'
-import { ListItem, ListItemButton, ListItemIcon, ListItemText, type SvgIcon } from '@mui/material'
+import {
+  Box,
+  ListItem,
+  ListItemButton,
+  ListItemIcon,
+  ListItemText,
+  type SvgIcon,
+} from '@mui/material'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { atMostLines } from './at-most-lines'
+import { unbroken } from './unbroken'
 
 interface ListRowProps {
   icon?: typeof SvgIcon
@@ -10,8 +17,6 @@ interface ListRowProps {
   leading?: ReactNode
   title: ReactNode
   details?: ReactNode
-  /** How many lines the details may take. */
-  lines?: number
   /** The page that a tap opens. Without it and `onClick` the row only shows. */
   to?: string | undefined
   onClick?: () => void
@@ -34,7 +39,6 @@ export function ListRow({
   ),
   title,
   details,
-  lines = 2,
   to,
   onClick,
   trailing = <ChevronRight color="action" />,
@@ -44,14 +48,22 @@ export function ListRow({
   testId,
 }: ListRowProps) {
   const content = (
-    <>
+    <Box
+      sx={{
+        flex: '1 1 min(8rem, 100% - 4rem)',
+        minWidth: 0,
+        display: 'flex',
+        alignItems: 'center',
+      }}
+    >
       {leading}
       <ListItemText
-        primary={title}
-        secondary={details}
-        slotProps={{ secondary: { sx: { whiteSpace: 'pre-line', ...atMostLines(lines) } } }}
+        primary={unbroken(title)}
+        secondary={unbroken(details)}
+        slotProps={{ secondary: { sx: { whiteSpace: 'pre-line' } } }}
+        sx={{ overflowWrap: 'anywhere' }}
       />
-    </>
+    </Box>
   )
   if (to === undefined && !onClick) {
     return (
@@ -68,6 +80,8 @@ export function ListRow({
       disabled={disabled}
       onClick={onClick}
       data-testid={testId}
+      // With large letters a sum at the end of the row comes below.
+      sx={{ flexWrap: 'wrap', justifyContent: 'flex-end' }}
     >
       {content}
       {trailing}

@@ -20,6 +20,7 @@ interface PageProps {
 
 export function Page({ title, actions, floating, width = 640, first, children }: PageProps) {
   const goBack = useGoBack()
+  const heading = useHeading(useLocation().pathname)
   useEffect(() => {
     document.title = first ? title : `${title} · ${appIdentity.productName}`
   }, [title, first])
@@ -40,7 +41,19 @@ export function Page({ title, actions, floating, width = 640, first, children }:
               <ArrowBack />
             </IconButton>
           )}
-          <Typography variant="h6" component="h1" noWrap sx={{ flex: 1, minWidth: '5em' }}>
+          <Typography
+            {...heading}
+            variant="h6"
+            component="h1"
+            sx={{
+              flex: 1,
+              minWidth: '5em',
+              py: 1,
+              lineHeight: 1.25,
+              overflowWrap: 'anywhere',
+              outline: 'none',
+            }}
+          >
             {title}
           </Typography>
           {actions}
@@ -59,25 +72,27 @@ export function Page({ title, actions, floating, width = 640, first, children }:
         }}
       >
         <MaxWidthBox width={width}>{children}</MaxWidthBox>
+        {floating && (
+          <Box
+            sx={{
+              position: 'fixed',
+              right: 16,
+              bottom: 'calc(16px + env(safe-area-inset-bottom))',
+              zIndex: 'fab',
+            }}
+          >
+            {floating}
+          </Box>
+        )}
       </Box>
-      {floating && (
-        <Box
-          sx={{
-            position: 'fixed',
-            right: 16,
-            bottom: 'calc(16px + env(safe-area-inset-bottom))',
-            zIndex: 'fab',
-          }}
-        >
-          {floating}
-        </Box>
-      )}
     </Box>
   )
 }
 
 // A field that gets the focus is scrolled out from under the bars.
-const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
+const betweenBars = {
+  html: { scrollPadding: '72px 0 max(96px, var(--bottom-bar, 0px) + 16px)' },
+}
 
 /** One main action a page, always within the thumb's reach. The last child of the page's form. */
 export function BottomBar({ children }: { children: ReactNode }) {
@@ -106,6 +121,25 @@ export function BottomBar({ children }: { children: ReactNode }) {
       {children}
     </Box>
   )
+}
+
+/** Says above a main button why it can't be pressed yet. */
+export const MissingText = ({ children }: { children: string | false | undefined }) =>
+  children && (
+    <Typography variant="body2" color="textSecondary" sx={{ pb: 1, textAlign: 'center' }}>
+      {children}
+    </Typography>
+  )
+
+/** Screen readers tell which page has opened. A field that waits for letters keeps the focus. */
+export function useHeading(page: string) {
+  const ref = useRef<HTMLHeadingElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page
+  useEffect(() => {
+    const isTyping = document.activeElement?.matches('input, textarea, select')
+    if (!isTyping) ref.current?.focus({ preventScroll: true })
+  }, [page])
+  return { ref, tabIndex: -1 }
 }
 
 /** Back to where the user came from, or home when the page was opened by a link. */

@@ -4,7 +4,7 @@ import { type ReactNode, useEffect } from 'react'
 import { useBlocker } from 'react-router'
 import { askConfirmation } from './confirm'
 import type { Form } from './form'
-import { BottomBar } from './Page'
+import { BottomBar, MissingText } from './Page'
 
 interface PageFormProps {
   form: Form
@@ -14,7 +14,9 @@ interface PageFormProps {
   busyText?: string
   icon?: typeof SvgIcon
   testId?: string
-  /** While there is nothing that could be saved. */
+  /** What has to be done before there is anything to save: "Pilih kamar dulu" */
+  missing?: string | false
+  /** While the answer to the last save stands there. */
   disabled?: boolean
   /** Why this person may look, but not save. */
   locked?: string | false
@@ -43,7 +45,10 @@ export function PageForm({ form, id, spacing = 0, locked, children, ...button }:
           Isian tadi belum disimpan.
         </Alert>
       )}
-      <Stack spacing={spacing} sx={{ pt: 1, pb: 3, ...(locked && readable) }}>
+      <Stack
+        spacing={spacing}
+        sx={{ pt: 1, pb: 3, ...(locked && { '--mui-palette-action-disabledOpacity': 0.8 }) }}
+      >
         {locked ? <ThemeProvider theme={lockedTheme}>{children}</ThemeProvider> : children}
       </Stack>
       {!locked && button.submit && <SaveBar form={form} {...button} />}
@@ -53,7 +58,7 @@ export function PageForm({ form, id, spacing = 0, locked, children, ...button }:
 
 type SaveBarProps = Pick<
   PageFormProps,
-  'form' | 'submit' | 'busyText' | 'icon' | 'testId' | 'disabled'
+  'form' | 'submit' | 'busyText' | 'icon' | 'testId' | 'missing' | 'disabled'
 >
 
 const SaveBar = ({
@@ -62,15 +67,17 @@ const SaveBar = ({
   busyText = 'Menyimpan…',
   icon: Icon,
   testId,
+  missing,
   disabled,
 }: SaveBarProps) => (
   <BottomBar>
+    <MissingText>{missing}</MissingText>
     <Button
       type="submit"
       variant="contained"
       fullWidth
       startIcon={Icon && <Icon />}
-      disabled={disabled || form.busy}
+      disabled={Boolean(missing) || disabled || form.busy}
       data-testid={testId}
     >
       {form.busy ? busyText : submit}
@@ -106,12 +113,6 @@ const controls = [
   'MuiIconButton',
   'MuiListItemButton',
 ] as const
-
-// Who may only look still has to read it.
-const readable = {
-  '--mui-palette-text-disabled': 'var(--mui-palette-text-secondary)',
-  '--mui-palette-action-disabledOpacity': 0.8,
-}
 
 /** Every control of the form at once, also those that a later form brings. */
 const lockedTheme = (theme: Theme): Theme => {

@@ -49,7 +49,7 @@ export function SnackPlace({ onReport }: SnackPlaceProps) {
           anchorOrigin={{ vertical: place, horizontal: 'center' }}
           // A tap on it only closes it: nobody sees what lies below.
           sx={places[place]}
-          autoHideDuration={shownFor(text, { details, action })}
+          autoHideDuration={snack?.isWaiting ? null : shownFor(text, { details, action })}
           onClose={(_, reason) => reason !== 'clickaway' && close()}
           onClick={close}
           action={

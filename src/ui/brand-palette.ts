@@ -27,7 +27,12 @@ export function brandPalette(dark: boolean) {
       default: color(scheme.surface),
       paper: color(dark ? scheme.surfaceContainerHigh : scheme.surfaceContainerLowest),
     },
-    text: { primary: color(scheme.onSurface), secondary: color(scheme.onSurfaceVariant) },
+    text: {
+      primary: color(scheme.onSurface),
+      secondary: color(scheme.onSurfaceVariant),
+      // Who may only look still has to read it.
+      disabled: color(scheme.onSurfaceVariant),
+    },
     /** Quiet lines between things. What tells where a control is takes `outline`. */
     divider: color(scheme.outlineVariant),
     outline: color(scheme.outline),

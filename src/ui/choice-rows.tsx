@@ -51,7 +51,7 @@ const LabelWithHint = ({ label, hint }: Pick<ChoiceRowProps, 'label' | 'hint'>) 
   <>
     <Typography>{label}</Typography>
     {hint && (
-      <Typography variant="body2" sx={{ opacity: 0.75 }}>
+      <Typography variant="body2" sx={{ opacity: 0.8 }}>
         {hint}
       </Typography>
     )}

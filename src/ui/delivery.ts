@@ -2,6 +2,7 @@ import { shareFile, shareText } from '../platform/share'
 import type { Delivery } from '../printing/delivery'
 import { useAction } from './core'
 import type { CoreClient } from './core-connection'
+import { tellWhile } from './snackbar'
 
 /** Asks the core for a document, which it prints or gives back for the share sheet. */
 export const useDelivery = <Args extends unknown[]>(
@@ -10,7 +11,7 @@ export const useDelivery = <Args extends unknown[]>(
   useAction(
     (core) =>
       async (...args: Args) => {
-        const delivery = await pick(core)(...args)
+        const delivery = await tellWhile('Sedang disiapkan…', pick(core)(...args))
         if ('text' in delivery) await shareText(delivery.text, delivery.subject)
         if ('file' in delivery) await shareFile(delivery.file, delivery.subject)
         return delivery

@@ -76,7 +76,11 @@ export const MoneyFigureCard = ({ label, amount }: { label: string; amount: numb
     <Typography variant="caption" color="textSecondary">
       {label}
     </Typography>
-    <Typography variant="h6" component="p" sx={{ fontVariantNumeric: 'tabular-nums' }}>
+    <Typography
+      variant="h6"
+      component="p"
+      sx={{ fontSize: 'min(1.25rem, 8vw)', fontVariantNumeric: 'tabular-nums' }}
+    >
       {rupiahText(amount)}
     </Typography>
   </Card>

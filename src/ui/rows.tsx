@@ -1,6 +1,7 @@
 import Close from '@mui/icons-material/Close'
 import { Box, IconButton, Typography } from '@mui/material'
 import type { ReactNode } from 'react'
+import { unbroken } from './unbroken'
 
 export const ListSectionHeading = ({ children }: { children: ReactNode }) => (
   <Typography variant="subtitle1" component="h2" sx={{ fontWeight: 700, pl: 2, pt: 2 }}>
@@ -37,8 +38,9 @@ interface KeyValueRowProps {
   color?: string
 }
 
+/** A value that doesn't fit beside its label stands below it. */
 export const KeyValueRow = ({ label, value, strong, color }: KeyValueRowProps) => (
-  <Box sx={{ display: 'flex', alignItems: 'baseline', gap: 2, py: 0.75 }}>
+  <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 2, py: 0.75 }}>
     <Typography
       variant={strong ? 'subtitle1' : 'body2'}
       component="p"
@@ -51,14 +53,16 @@ export const KeyValueRow = ({ label, value, strong, color }: KeyValueRowProps) =
       component="div"
       color={color}
       sx={{
+        minWidth: 'min-content',
         maxWidth: '60%',
+        ml: 'auto',
         textAlign: 'right',
         overflowWrap: 'anywhere',
         fontWeight: strong ? 700 : 600,
         fontVariantNumeric: 'tabular-nums',
       }}
     >
-      {value}
+      {unbroken(value)}
     </Typography>
   </Box>
 )

@@ -13,6 +13,8 @@ export interface Snack {
   /** For who is typing in a dialog: its buttons stand between the keyboard and what was typed. */
   atTop: boolean
   isDone: boolean
+  /** Stands until what it speaks of is over. */
+  isWaiting: boolean
 }
 
 export interface SnackAction {
@@ -27,13 +29,43 @@ let count = 0
 let cleared = 0
 const showInTurn = inTurn<Snack>((snack) => snack.id > cleared && shownSnack.set(snack))
 
-function show(
-  text: string,
-  { details, action, isUnexpected = false, atTop = false, isDone = false }: Partial<Snack> = {},
-) {
+const newSnack = (text: string, rest: Partial<Snack> = {}): Snack => {
   count += 1
-  showInTurn({ id: count, text, details, action, isUnexpected, atTop, isDone })
-  return count
+  return {
+    id: count,
+    text,
+    details: undefined,
+    action: undefined,
+    isUnexpected: false,
+    atTop: false,
+    isDone: false,
+    isWaiting: false,
+    ...rest,
+  }
+}
+
+function show(text: string, rest?: Partial<Snack>) {
+  const snack = newSnack(text, rest)
+  showInTurn(snack)
+  return snack.id
+}
+
+const LONG_MS = 700
+
+/** Says what is being done, where that takes long. */
+export async function tellWhile<Result>(text: string, work: Promise<Result>) {
+  let id: number | undefined
+  const timer = setTimeout(() => {
+    const snack = newSnack(text, { isWaiting: true })
+    id = snack.id
+    shownSnack.set(snack)
+  }, LONG_MS)
+  try {
+    return await work
+  } finally {
+    clearTimeout(timer)
+    takeBackSnack(id)
+  }
 }
 
 export const showSnack = (text: string, action?: SnackAction) => void show(text, { action })

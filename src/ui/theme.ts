@@ -24,6 +24,8 @@ interface Containers<Color> {
   errorContainer: Color
 }
 
+const LABEL_LINE = 1.2
+
 const outline = 'var(--mui-palette-outline)'
 const container = (name: keyof Containers<unknown>) => ({
   backgroundColor: `var(--mui-palette-${name}-main)`,
@@ -46,7 +48,7 @@ export const appTheme = createTheme({
     MuiButton: {
       defaultProps: { disableElevation: true },
       styleOverrides: {
-        root: { borderRadius: 26 },
+        root: { borderRadius: 26, lineHeight: 1.25 },
         contained: { minWidth: 64, minHeight: 52, fontSize: '1rem' },
         outlined: { minWidth: 64, minHeight: 52, fontSize: '1rem', borderColor: outline },
         text: { minHeight: 48 },
@@ -69,6 +71,23 @@ export const appTheme = createTheme({
     MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
     MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },
     MuiTextField: { defaultProps: { fullWidth: true } },
+    // A long label takes a second line: in the middle of an empty field, and above a filled one,
+    // which moves down for it.
+    MuiInputLabel: {
+      styleOverrides: {
+        outlined: {
+          width: 'max-content',
+          whiteSpace: 'normal',
+          lineHeight: LABEL_LINE,
+          transform: 'translate(14px, calc(0.72em + 16.5px - 50%))',
+          '&.MuiInputLabel-shrink': {
+            position: 'relative',
+            marginBottom: `-${LABEL_LINE}em`,
+            transform: `translate(14px, calc(25% - ${0.625 * LABEL_LINE}em)) scale(0.75)`,
+          },
+        },
+      },
+    },
     MuiOutlinedInput: {
       styleOverrides: {
         root: {

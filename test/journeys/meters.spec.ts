@@ -34,6 +34,11 @@ test('a round of meters is broken off, goes on where it stood and is corrected, 
   const progress = page.getByTestId('meter-progress')
   await openFromHome(page, 'more-meters')
   await expect(room).toHaveText(/1 · Listrik$/)
+  // On the smallest phone, too, no key lies under the button.
+  await page.setViewportSize({ width: 320, height: 568 })
+  const bar = await page.getByTestId('meter-save').boundingBox()
+  const lastKey = await page.getByTestId('meter-key-⌫').boundingBox()
+  expect(lastKey!.y + lastKey!.height).toBeLessThan(bar!.y)
   await typeValue(page, '1200,5')
   // A hurried thumb taps twice: the next meter must not be saved or skipped.
   await page.getByTestId('meter-save').dblclick()

@@ -97,7 +97,7 @@ test('a core that ended and a store that is gone are told', async ({ page }) => 
     await storage.removeEntry('.opfs-sahpool', { recursive: true })
   })
   await page.getByRole('button', { name: 'Muat ulang' }).click()
-  await expect(page.getByText('Data toko tidak ditemukan')).toBeVisible()
+  await expect(page.getByText('Data kos tidak ditemukan')).toBeVisible()
   await page.getByTestId('lost-go-on').click()
   await expect(page.getByRole('link', { name: 'Buat toko baru' })).toBeVisible()
 })

@@ -5,6 +5,8 @@ import { test } from './thumb'
 test('a tenant is added, found by a part of the phone number and changed', async ({ page }) => {
   await createStore(page)
   await openFromHome(page, 'more-tenants')
+  // A screen reader says where its user has come to.
+  await expect(page.getByRole('heading', { name: 'Penghuni', level: 1 })).toBeFocused()
   await page.getByTestId('tenants-add').click()
   await page.getByTestId('tenant-name').pressSequentially('Rina Amelia')
   await page.keyboard.press('Enter')

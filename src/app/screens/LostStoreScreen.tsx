@@ -6,8 +6,8 @@ import { MessageScreen } from '../../ui/MessageScreen'
 export const LostStoreScreen = ({ onGoOn }: { onGoOn: () => void }) => (
   <MessageScreen
     icon={ReportProblemOutlined}
-    title="Data toko tidak ditemukan"
-    text="HP ini pernah menyimpan data toko, tetapi sekarang datanya tidak ada atau rusak. Coba muat ulang. Bila tetap begini, hubungi tim Dravio sebelum membuat toko baru."
+    title="Data kos tidak ditemukan"
+    text="HP ini pernah menyimpan data kos, tetapi sekarang datanya tidak ada atau rusak. Coba muat ulang. Bila tetap begini, hubungi tim Dravio sebelum membuat kos baru."
   >
     <Button variant="contained" onClick={() => location.reload()}>
       Muat ulang

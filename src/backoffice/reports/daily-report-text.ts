@@ -13,7 +13,7 @@ export const dailyReportText = (day: DailySummary, storeName: string) => ({
       ? [...salesLines(day), ...paymentLines(day), ...cashLines(day), ...topSellerLines(day)]
       : ['Tidak ada transaksi, order, atau pengeluaran pada hari ini.']),
     '',
-    'Rincian lengkap: aplikasi Dravio → Shift & Kas → Tutup hari.',
+    'Rincian lengkap: aplikasi Dravio → Kas.',
     'E-mail ini dikirim otomatis. Ubah atau matikan di Pengaturan → Laporan Harian.',
   ].join('\n'),
 })

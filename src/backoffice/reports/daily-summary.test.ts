@@ -71,7 +71,7 @@ Terlaris
 - Layanan 1: 2
 - Layanan 2: 1
 
-Rincian lengkap: aplikasi Dravio → Shift & Kas → Tutup hari.
+Rincian lengkap: aplikasi Dravio → Kas.
 E-mail ini dikirim otomatis. Ubah atau matikan di Pengaturan → Laporan Harian.`)
 
   at('09T00:30')

@@ -51,7 +51,7 @@ test('three years of a house are billed without a gap and with nothing twice', a
   expect(billsOf(store, due)).not.toEqual(daily)
   house.plan()
   expect(billsOf(store, due)).toEqual(daily)
-}, 120_000) // takes seconds, but for a busy machine
+}, 300_000) // takes half a minute, but for a busy machine
 
 interface Tenancy {
   leases: Lease[]

@@ -97,9 +97,14 @@ function finishedSettlement(saved: MoveOut) {
 function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: MoveOutCalc) {
   const { totals, warnings, held, lastDay, notOwedIdr } = calc
   const isChanged = readMoveOutLines(saved).hash !== settlementHash(calc)
+  // What bills give back stands in lines of its own.
+  const givenBackIdr = totals.lines
+    .filter(({ kind }) => kind === 'CREDIT')
+    .reduce((sum, { amount }) => sum + amount, 0)
   return {
     ...figures(totals.lines, totals.heldIdr, totals.refundIdr, totals.leftIdr),
-    creditText: held.creditIdr > 0 ? 'Termasuk saldo penghuni, di luar uang jaminan.' : null,
+    creditText:
+      held.creditIdr > givenBackIdr ? 'Termasuk saldo penghuni, di luar uang jaminan.' : null,
     notOwedText:
       notOwedIdr > 0
         ? `Sewa dan biaya bulanan sesudah ${dayOfYearText(lastDay)} tidak ditagih: ${rupiahText(notOwedIdr)}.`

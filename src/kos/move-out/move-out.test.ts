@@ -248,6 +248,7 @@ test.each([
     save(leaseId)
     expect(app.core.moveOuts.page(leaseId, nothing)).toMatchObject({
       notOwedText: 'Sewa dan biaya bulanan sesudah 28 Feb tidak ditagih: Rp1.000.000.',
+      ...{ held: 'Rp500.000', creditText: null },
     })
     expect(compute(leaseId).totals.lines).toMatchObject([{ label, amount }])
     expect(finish(leaseId)).toBe(refund)
@@ -283,6 +284,17 @@ test('a lease of a month costs a month, also where bills are due on the first', 
   expect(payBills(next.leaseId)).toEqual([1_500_000])
   expect(leaveOn(next.leaseId, '2026-04-14')).toBe(800_000)
   expect(finish(next.leaseId)).toBe(800_000)
+})
+
+test('a lease of a month costs no more where its bills were never sent', () => {
+  changeSetting(app.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
+  const month = { startOn: '2026-02-15', periodMonths: 1, monthlyIdr: 1_500_000 }
+  const { leaseId } = createLease(app.app.store(), newLease(unitId, { ...month, depositIdr: 2e6 }))
+  addLeaseDeposit(app.app.store(), leaseId, 2_000_000)
+  setMoment('2026-03-14T03:00:00Z')
+  app.core.leases.giveNotice(leaseId, '2026-03-14')
+  save(leaseId)
+  expect(finish(leaseId)).toBe(2_000_000 - 750_000 - (1_500_000 - 822_581))
 })
 
 test('a settlement looks back over renewals', () => {

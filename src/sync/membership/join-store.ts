@@ -42,7 +42,7 @@ export const joinProgress = ({ db }: Pick<AppContext, 'db'>) => joins.get(db)
 export async function joinStore(app: AppContext, typedCode: string): Promise<JoinedStore> {
   const { db } = app
   if (isStoreSetUp(db)) throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi')
-  if (joins.has(db)) throw new AppError('JOINING', 'Data toko sedang diunduh')
+  if (joins.has(db)) throw new AppError('JOINING', 'Data kos sedang diunduh')
   const deviceCode = readDeviceCode(typedCode, 'H2')
   const show = (progress: JoinProgress) => {
     joins.set(db, progress)

@@ -10,7 +10,7 @@ import { wipeLocalStore } from './wipe-store'
  */
 export function dropLeftJoin({ db }: Pick<AppContext, 'db'>) {
   if (joinProgress({ db })) {
-    throw new AppError('JOINING', 'Data toko lain sedang diunduh ke HP ini. Tunggu sampai selesai.')
+    throw new AppError('JOINING', 'Data kos lain sedang diunduh ke HP ini. Tunggu sampai selesai.')
   }
   if (!syncFlag(db, 'joining')) return
   wipeLocalStore(db)

@@ -159,6 +159,7 @@ function DiscountLimit({ discountPercent, mayChange }: PaymentSettingsView) {
             variant="contained"
             disabled={form.busy}
             data-testid="discount-limit-save"
+            sx={{ flexShrink: 0 }}
           >
             Simpan
           </Button>

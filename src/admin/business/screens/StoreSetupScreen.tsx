@@ -57,7 +57,7 @@ export function Component() {
           <PageForm
             form={form}
             submit="Buat toko"
-            disabled={!values.agreed}
+            missing={!values.agreed && 'Setujui Syarat Layanan di atas dulu'}
             testId="create-store"
             spacing={2}
           >

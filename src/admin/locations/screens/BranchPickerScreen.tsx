@@ -19,7 +19,7 @@ export default function BranchPickerScreen() {
             </Typography>
             <Typography color="textSecondary" sx={{ pb: 1 }}>
               Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang yang dipilih.
-              Pemilik bisa memindahkannya nanti di Pengaturan → Cabang.
+              Pemilik bisa memindahkannya nanti di Pengaturan → Gedung.
             </Typography>
             <List disablePadding sx={{ display: 'grid', gap: 1.5 }}>
               {stores.map(({ id, code, title, address }) => (

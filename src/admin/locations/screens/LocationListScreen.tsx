@@ -62,7 +62,6 @@ export function Component() {
                     icon={isWarehouse ? WarehouseOutlined : StorefrontOutlined}
                     title={title}
                     details={details}
-                    lines={4}
                     to={
                       view.canManage
                         ? `/cabang/${id}`

@@ -3,6 +3,7 @@ import Check from '@mui/icons-material/Check'
 import HourglassEmpty from '@mui/icons-material/HourglassEmpty'
 import { Box, Button } from '@mui/material'
 import { type ReactNode, useState } from 'react'
+import { KeyPad } from '../../../ui/KeyPad'
 
 const MIN_DIGITS = 4
 const MAX_DIGITS = 8
@@ -10,10 +11,9 @@ const MAX_DIGITS = 8
 interface PinPadProps {
   onSubmit: (pin: string) => void
   busy: boolean
-  keyHeight: string | number
 }
 
-export function PinPad({ onSubmit, busy, keyHeight }: PinPadProps) {
+export function PinPad({ onSubmit, busy }: PinPadProps) {
   const [pin, setPin] = useState('')
   const type = (digit: string) => {
     if (!busy) setPin((typed) => (typed + digit).slice(0, MAX_DIGITS))
@@ -24,19 +24,7 @@ export function PinPad({ onSubmit, busy, keyHeight }: PinPadProps) {
     onSubmit(pin)
   }
   const key = (label: string, onClick: () => void, content: ReactNode = label) => (
-    <Button
-      key={label}
-      aria-label={label}
-      onClick={onClick}
-      color="inherit"
-      sx={{
-        height: keyHeight,
-        minHeight: 0,
-        fontSize: 26,
-        borderRadius: 2,
-        bgcolor: 'action.hover',
-      }}
-    >
+    <Button key={label} aria-label={label} onClick={onClick} color="inherit">
       {content}
     </Button>
   )
@@ -67,14 +55,14 @@ export function PinPad({ onSubmit, busy, keyHeight }: PinPadProps) {
           />
         ))}
       </Box>
-      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 1.5 }}>
+      <KeyPad tallest={64} gap={12} besideRem={11}>
         {['1', '2', '3', '4', '5', '6', '7', '8', '9'].map((digit) =>
           key(digit, () => type(digit)),
         )}
         {key('Hapus', () => setPin((typed) => typed.slice(0, -1)), <BackspaceOutlined />)}
         {key('0', () => type('0'))}
         {key('OK', submit, busy ? <HourglassEmpty /> : <Check color="primary" />)}
-      </Box>
+      </KeyPad>
     </Box>
   )
 }

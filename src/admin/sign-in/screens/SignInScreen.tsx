@@ -125,11 +125,7 @@ function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
           boxShadow: '0 24px var(--mui-palette-background-default)',
         }}
       >
-        <PinPad
-          busy={signIn.busy}
-          onSubmit={(pin) => signIn.run(user.id, pin)}
-          keyHeight={isLow ? 'clamp(40px, calc((100dvh - 176px) / 4 - 12px), 64px)' : 64}
-        />
+        <PinPad busy={signIn.busy} onSubmit={(pin) => signIn.run(user.id, pin)} />
       </Box>
     </Box>
   )

@@ -84,24 +84,26 @@ function RoleFields({ id, view }: { id: string | undefined; view: RoleForm }) {
           {view.choices.map(({ key, label, mayGive }) => {
             const isHeld = held.includes(key)
             return (
-              <ListItemButton
-                key={key}
-                role="checkbox"
-                aria-checked={isHeld}
-                // A right can always be taken away.
-                disabled={!mayGive && !isHeld}
-                onClick={() => form.set({ chosen: { ...chosen, [key]: !isHeld } })}
-                data-testid={`perm-${key}`}
-              >
-                <ListItemIcon>
-                  <Checkbox checked={isHeld} tabIndex={-1} disableRipple inert edge="start" />
-                </ListItemIcon>
-                <ListItemText
-                  primary={label}
-                  secondary={key}
-                  slotProps={{ secondary: { variant: 'caption' } }}
-                />
-              </ListItemButton>
+              <li key={key}>
+                <ListItemButton
+                  role="checkbox"
+                  aria-checked={isHeld}
+                  // A right can always be taken away.
+                  disabled={!mayGive && !isHeld}
+                  onClick={() => form.set({ chosen: { ...chosen, [key]: !isHeld } })}
+                  data-testid={`perm-${key}`}
+                >
+                  <ListItemIcon>
+                    <Checkbox checked={isHeld} tabIndex={-1} disableRipple inert edge="start" />
+                  </ListItemIcon>
+                  <ListItemText
+                    primary={label}
+                    secondary={key}
+                    slotProps={{ secondary: { variant: 'caption' } }}
+                    sx={{ overflowWrap: 'anywhere' }}
+                  />
+                </ListItemButton>
+              </li>
             )
           })}
         </List>

@@ -34,7 +34,7 @@ function Backups({ isDemo, mayManage, last, files }: BackupPage) {
     <>
       <Typography sx={{ whiteSpace: 'pre-line' }} data-testid="backup-info">
         {isDemo
-          ? 'Data Kos Contoh tidak dicadangkan. Toko Anda sendiri punya backup otomatis sekali sehari.'
+          ? 'Data Kos Contoh tidak dicadangkan. Kos Anda sendiri punya backup otomatis sekali sehari.'
           : 'Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive / WhatsApp secara rutin agar data aman bila HP hilang atau rusak.'}
         {last && `\nTerakhir: ${last}`}
       </Typography>

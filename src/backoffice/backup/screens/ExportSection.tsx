@@ -20,7 +20,6 @@ export function ExportSection() {
           icon={TableViewOutlined}
           title="Ekspor ke Excel (.zip)"
           details={exportAll.busy ? 'Menyiapkan file…' : explanation}
-          lines={10}
           disabled={exportAll.busy}
           onClick={() => exportAll.run()}
           testId="export-all"

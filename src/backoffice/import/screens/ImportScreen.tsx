@@ -40,7 +40,6 @@ export function Component() {
             inItem
             title="Pindah dari aplikasi lain"
             details="Ekspor data dari aplikasi lama ke Excel atau CSV, lalu pilih filenya di sini."
-            lines={4}
             to="/impor/pindah"
             testId="import-migration"
           />

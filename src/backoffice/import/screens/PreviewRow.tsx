@@ -50,7 +50,6 @@ export function PreviewRow({
           ))}
         </>
       }
-      lines={30}
       testId={`import-row-${number}`}
     />
   )

@@ -94,7 +94,7 @@ function MapAnswers({ value, onChange, checked }: MapQuestionProps) {
         value={value}
         onChange={({ location, fix }) => onChange({ ...value, location, fix })}
         country="ID"
-        emptyHelp='Sedang di toko? Tekan "Pakai lokasi saat ini". Boleh dikosongkan dan diisi nanti.'
+        emptyHelp='Sedang di kos? Tekan "Pakai lokasi saat ini". Boleh dikosongkan dan diisi nanti.'
         checked={checked('map-point', point && !point.ok && point.message)}
         testIds={{ point: 'map-point', check: 'map-check', gps: 'map-gps' }}
       />

@@ -73,7 +73,7 @@ const Text = ({ page }: { page: AnnouncementPage }) => (
     )}
     <Card>
       <List disablePadding>
-        <ListRow title={page.title} details={page.body} lines={WHOLE_TEXT} />
+        <ListRow title={page.title} details={page.body} />
         {page.offlineNote && (
           <ListRow icon={CloudUploadOutlined} title={page.offlineNote} testId="ack-offline" />
         )}
@@ -84,9 +84,6 @@ const Text = ({ page }: { page: AnnouncementPage }) => (
     </Card>
   </>
 )
-
-/** More than the longest text takes on a small phone. */
-const WHOLE_TEXT = 60
 
 function CopyButton({ text, isFirst }: { text: string; isFirst?: boolean }) {
   const copy = async () => {

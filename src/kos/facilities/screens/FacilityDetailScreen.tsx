@@ -33,7 +33,6 @@ function Facility({ id, page }: { id: string; page: FacilityPage }) {
           leading={<FacilityIcon kind={kind} needsCare={needsCare} />}
           title={statusText}
           details={details}
-          lines={4}
           testId="facility-status"
         />
       </Card>

@@ -29,7 +29,6 @@ export function FacilityTaskTiles({ checks, canCheck }: FacilityTaskTilesProps) 
             icon={facilityKindIcon(check.kind)}
             title={check.title}
             details={check.details}
-            lines={3}
             {...(canCheck && { onClick: () => setChosen(check) })}
             trailing={<CheckCircleOutlined color="action" sx={{ ml: 1 }} />}
             testId={`ftodo-${keyOf(check)}`}

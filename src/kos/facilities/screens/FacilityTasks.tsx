@@ -22,8 +22,11 @@ export function FacilityTasks({ id, page }: { id: string; page: FacilityPage }) 
       <PaddedSectionTitle>Tugas cek terjadwal</PaddedSectionTitle>
       <Card>
         {tasks.map((task) => (
-          <Box key={task.id} sx={{ display: 'flex', alignItems: 'center' }}>
-            <Box sx={{ flex: 1, minWidth: 0 }}>
+          <Box
+            key={task.id}
+            sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'end' }}
+          >
+            <Box sx={{ flex: '1 1 10rem' }}>
               <ListRow
                 inItem
                 icon={task.isActive ? EventRepeatOutlined : EventBusyOutlined}

@@ -88,7 +88,6 @@ function Movement({ row }: { row: DayLog['rows'][number] }) {
       }
       title={row.cancelled ? <s>{row.title}</s> : row.title}
       details={row.details}
-      lines={4}
       testId={`gate-log-${row.id}`}
     />
   )

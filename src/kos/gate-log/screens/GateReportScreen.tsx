@@ -76,13 +76,7 @@ const Report = ({ view }: { view: GateReportView }) => (
       <Card>
         <List>
           {view.rows.map(({ day, title, details }) => (
-            <ListRow
-              key={day}
-              title={title}
-              details={details}
-              lines={5}
-              testId={`gate-report-day-${day}`}
-            />
+            <ListRow key={day} title={title} details={details} testId={`gate-report-day-${day}`} />
           ))}
         </List>
       </Card>

@@ -47,7 +47,7 @@ function EntryForm({ rooms }: { rooms: GateRoom[] }) {
       form={form}
       submit="Tamu masuk"
       icon={Login}
-      disabled={!values.unitId}
+      missing={!values.unitId && 'Pilih kamar tujuan dulu'}
       testId="guest-in-save"
     >
       <PaddedSectionTitle>Kamar tujuan</PaddedSectionTitle>

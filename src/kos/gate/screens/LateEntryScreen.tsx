@@ -55,7 +55,7 @@ function EntryForm({ occupantId, tenants, reasons, ...times }: Choices & { occup
       form={form}
       submit="Simpan"
       icon={Check}
-      disabled={!isComplete(values)}
+      missing={!isComplete(values) && 'Pilih siapa, arah, kapan, dan kenapa dulu'}
       testId="gate-late-save"
     >
       <PaddedSectionTitle>Siapa?</PaddedSectionTitle>

@@ -50,7 +50,6 @@ function GuardTaskTile({ task, onOpen }: { task: GuardTaskCard; onOpen: () => vo
             <span data-testid={`task-state-${id}`}>{state}</span>
           </>
         }
-        lines={5}
         onClick={onOpen}
         testId={`task-${id}`}
       />

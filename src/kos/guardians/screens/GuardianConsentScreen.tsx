@@ -3,7 +3,7 @@ import { useParams } from 'react-router'
 import { useAction, useCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
-import { BottomBar, Page, useGoBack } from '../../../ui/Page'
+import { BottomBar, MissingText, Page, useGoBack } from '../../../ui/Page'
 
 interface ConsentText {
   text: string
@@ -60,6 +60,7 @@ function Consent({ id, text, hint }: ConsentText & { id: string }) {
       </Stack>
       {/* Both answers are in sight: nobody agrees for want of another button. */}
       <BottomBar>
+        <MissingText>{!canAgree && 'Isi nama dulu'}</MissingText>
         <Button
           type="submit"
           variant="contained"

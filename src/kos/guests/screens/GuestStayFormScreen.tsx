@@ -67,7 +67,8 @@ function Form({ leaseId, start }: { leaseId: string; start: GuestForm }) {
         form={form}
         submit="Simpan tamu"
         icon={Check}
-        disabled={!values.guestName.trim() || due !== undefined}
+        missing={!values.guestName.trim() && 'Isi nama tamu dulu'}
+        disabled={due !== undefined}
         locked={!start.canSave && 'Peran Anda tidak bisa mencatat tamu menginap.'}
         testId="guest-save"
       >

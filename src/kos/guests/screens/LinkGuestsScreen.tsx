@@ -80,7 +80,6 @@ function GuestCard({ guest }: { guest: Guest }) {
         }
         title={<strong>{title}</strong>}
         details={details}
-        lines={WHOLE_REASON}
       />
       {canDecide && (
         <CardActions sx={{ justifyContent: 'flex-end', px: 2, pb: 2 }}>
@@ -106,8 +105,6 @@ function GuestCard({ guest }: { guest: Guest }) {
     </Card>
   )
 }
-
-const WHOLE_REASON = 12
 
 /** Another phone may have told the tenant something else, and that holds. */
 const decidedText = (name: string, asked: string) => (status: string) => {

@@ -8,7 +8,8 @@ import { Link } from 'react-router'
 import { useBottomEdge } from '../../../ui/bottom-edge'
 import { homeTabs } from './home-tabs'
 
-export const NAVIGATION_HEIGHT = 60
+/** Grows with the letters. */
+export const NAVIGATION_HEIGHT = 'calc(40px + 1.25rem)'
 
 const tabs = [
   { label: 'Beranda', path: homeTabs.today, icon: HomeOutlined, testId: 'nav-home' },
@@ -43,7 +44,16 @@ export function HomeNavigation({ path, shown }: HomeNavigationProps) {
         pb: 'env(safe-area-inset-bottom)',
       }}
     >
-      <BottomNavigation showLabels value={path} sx={{ height: NAVIGATION_HEIGHT }}>
+      <BottomNavigation
+        showLabels
+        value={path}
+        sx={{
+          height: NAVIGATION_HEIGHT,
+          '& > *': { px: 0, minWidth: 0 },
+          // The longest name takes its quarter of the screen, and no more.
+          '&& .MuiBottomNavigationAction-label': { fontSize: 'min(0.8rem, 6vw)' },
+        }}
+      >
         {tabs
           .filter(({ path }) => shown?.includes(path))
           .map(({ label, path, icon: Icon, testId }) => (

@@ -7,6 +7,7 @@ import { useCore } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
 import { DemoBanner } from '../../../ui/DemoBanner'
 import { MaxWidthBox } from '../../../ui/layout'
+import { useHeading } from '../../../ui/Page'
 import { appIdentity } from '../../../values/identity'
 import { isGateKept, usePostHome } from '../../gate-post/screens/post-home'
 import type { KosHomeFrame } from '../home-frame'
@@ -26,6 +27,7 @@ function Home() {
   const frame = useFrame(pathname === homeTabs.today)
   const name = frame?.houseName ?? ''
   useEffect(() => isGateKept.set(false), [])
+  const heading = useHeading(name)
   const canAdd = pathname === homeTabs.today || pathname === homeTabs.rooms
   useEffect(() => {
     document.title = name
@@ -36,7 +38,7 @@ function Home() {
   return (
     <Box
       sx={{
-        '--home-tabs': `${NAVIGATION_HEIGHT}px`,
+        '--home-tabs': NAVIGATION_HEIGHT,
         minHeight: '100dvh',
         display: 'flex',
         flexDirection: 'column',
@@ -51,10 +53,11 @@ function Home() {
         <Toolbar sx={{ gap: 1, pr: { xs: 0.5 } }}>
           <Box sx={{ flex: 1, minWidth: 0 }}>
             <Typography
+              {...heading}
               variant="subtitle1"
               component="h1"
               noWrap
-              sx={{ fontWeight: 700, lineHeight: 1.3 }}
+              sx={{ fontWeight: 700, lineHeight: 1.3, outline: 'none' }}
               data-testid="home-store"
             >
               {name}
@@ -71,17 +74,17 @@ function Home() {
           <HomeMenuButton />
         </Toolbar>
       </AppBar>
-      <Box component="main" sx={{ flex: 1, p: 2, pb: `${NAVIGATION_HEIGHT + 96}px` }}>
+      <Box component="main" sx={{ flex: 1, p: 2, pb: `calc(${NAVIGATION_HEIGHT} + 96px)` }}>
         <MaxWidthBox width={900}>
           <DemoBanner />
           <Outlet />
         </MaxWidthBox>
+        {frame?.canAddTenant && canAdd && (
+          <Box sx={addCorner}>
+            <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
+          </Box>
+        )}
       </Box>
-      {frame?.canAddTenant && canAdd && (
-        <Box sx={addCorner}>
-          <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
-        </Box>
-      )}
       <HomeNavigation path={pathname} shown={tabs} />
     </Box>
   )
@@ -93,7 +96,7 @@ const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
 const addCorner = {
   position: 'fixed',
   right: 16,
-  bottom: `calc(${NAVIGATION_HEIGHT + 16}px + env(safe-area-inset-bottom))`,
+  bottom: `calc(${NAVIGATION_HEIGHT} + 16px + env(safe-area-inset-bottom))`,
   // Below what the board says of picked rooms.
   zIndex: 'mobileStepper',
 } as const

@@ -11,6 +11,7 @@ import { Button, Card, ListItemIcon } from '@mui/material'
 import { Link, useNavigate } from 'react-router'
 import { HomeStatTile } from '../../../ui/home-tiles'
 import { ListRow } from '../../../ui/ListRow'
+import { unbroken } from '../../../ui/unbroken'
 import type { HouseToday } from '../home-view'
 import { StatTiles } from './RoomCounts'
 import { TwicePaidCards } from './TwicePaidCards'
@@ -30,7 +31,7 @@ export function MoneyBlock({ money }: { money: HomeMoney }) {
               <AccountBalanceWalletOutlined color={unpaid.count > 0 ? 'error' : 'action'} />
             </ListItemIcon>
           }
-          title={<strong>{unpaid.title}</strong>}
+          title={<strong>{unbroken(unpaid.title)}</strong>}
           details={unpaid.details}
           to="/tagihan/belum-bayar"
           testId="home-stat-unpaid"

@@ -244,7 +244,6 @@ const PreviewRow = ({
         {notes.length > 0 && sentences(notes)}
       </>
     }
-    lines={20}
     testId={`kimp-row-${number}`}
   />
 )

@@ -148,10 +148,10 @@ function Condition({ row, thing: { condition, conditions, before } }: ConditionP
         role="group"
         aria-label={`Kondisi ${row.label}`}
         sx={{
-          display: 'grid',
-          gridAutoFlow: 'column',
-          gridAutoColumns: '1fr',
+          display: 'flex',
+          flexWrap: 'wrap', // with large letters
           gap: 0.5,
+          '& > *': { flex: '1 1 0', minWidth: 'min-content' },
           '.MuiChip-icon': { display: 'none' },
           '.MuiChip-label': { px: 0.5, py: 0.5, textAlign: 'center', lineHeight: 1.25 },
         }}

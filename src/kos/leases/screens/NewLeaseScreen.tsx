@@ -38,7 +38,7 @@ function Form({ origin, start }: { origin: NewLeaseOrigin; start: NewLeaseForm }
       form={form}
       submit="Simpan kontrak"
       icon={Check}
-      disabled={!form.room}
+      missing={!form.room && 'Pilih kamar dulu'}
       testId="lease-save"
     >
       <RoomRow form={form} isFixed={start.isRoomFixed} />
@@ -62,7 +62,6 @@ function RoomRow({ form: { room, chooseRoom }, isFixed }: { form: LeaseForm; isF
         icon={MeetingRoomOutlined}
         title={room ? `Kamar ${room.code}` : 'Pilih kamar'}
         details={room?.description}
-        lines={4}
         {...(!isFixed && { onClick: () => setPicking(true) })}
         testId="lease-room"
       />

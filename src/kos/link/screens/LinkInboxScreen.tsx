@@ -5,6 +5,7 @@ import { ActionRow } from '../../../ui/ActionRow'
 import { useAction, useCore } from '../../../ui/core'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
+import { unbroken } from '../../../ui/unbroken'
 import { VirtualList } from '../../../ui/VirtualList'
 import type { LinkInboxItem } from '../inbox-page'
 
@@ -43,9 +44,9 @@ function Request({ id, leaseId, summary, from, note, reason, hint }: LinkInboxIt
   const markDone = useAction((core) => () => core.links.markDone(id), 'Ditandai sudah ditangani')
   return (
     <Card sx={{ p: 2, pb: 0, overflowWrap: 'anywhere' }} data-testid={`link-request-${id}`}>
-      <Typography sx={{ fontWeight: 700 }}>{summary}</Typography>
+      <Typography sx={{ fontWeight: 700 }}>{unbroken(summary)}</Typography>
       <Typography variant="body2" color="textSecondary">
-        {from}
+        {unbroken(from)}
       </Typography>
       {note && <Typography sx={{ mt: 1 }}>"{note}"</Typography>}
       {reason && <Typography sx={{ mt: 1 }}>Alasan: {reason}</Typography>}

@@ -13,6 +13,7 @@ import { MoneyField } from '../../../ui/inputs'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
+import { unbroken } from '../../../ui/unbroken'
 import { rupiahText } from '../../../values/money'
 import type { TransferProof } from '../transfer-proof-views'
 import { LinkFile } from './link-file'
@@ -98,7 +99,7 @@ function Proof({ proof, whileDeciding }: ProofProps) {
           </Typography>
           {[sent, bill, open, note && `Catatan: ${note}`].filter(Boolean).map((line) => (
             <Typography key={String(line)} sx={{ overflowWrap: 'anywhere' }}>
-              {line}
+              {unbroken(line)}
             </Typography>
           ))}
         </Box>

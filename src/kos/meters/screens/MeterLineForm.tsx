@@ -1,8 +1,7 @@
 import NavigateNext from '@mui/icons-material/NavigateNext'
 import { Alert, Box, Button, Stack, Typography } from '@mui/material'
-import { atMostLines } from '../../../ui/at-most-lines'
 import { useAction, useCore } from '../../../ui/core'
-import { BottomBar } from '../../../ui/Page'
+import { BottomBar, MissingText } from '../../../ui/Page'
 import { rupiahText } from '../../../values/money'
 import { milliText } from '../../billing/meter-usage'
 import { CameraPhotoButton, useCameraPhoto } from '../../photos/screens/camera-photo'
@@ -51,6 +50,8 @@ export function MeterLineForm({
       ? undefined
       : judgeMeterValue(valueMilli, line.lastMilli, line, usages.data ?? [], line)
 
+  const needsPhoto = valueMilli !== null && view.photoRequired && !camera.photo
+
   const saveReading = async () => {
     if (valueMilli === null) return
     const mustExplain = check?.smaller && view.context === 'BULANAN'
@@ -76,10 +77,8 @@ export function MeterLineForm({
             Kamar {line.roomCode} · {line.label}
           </Typography>
           {/* From room to room the keys stay where they are. */}
-          <Box sx={{ minHeight: 40 }}>
-            <Typography variant="body2" sx={atMostLines(2)}>
-              {line.details}
-            </Typography>
+          <Box sx={{ '@media (min-height: 640px)': { minHeight: 40 } }}>
+            <Typography variant="body2">{line.details}</Typography>
             {line.isDone && (
               <Typography variant="caption" component="p" color="primary">
                 Sudah diisi {line.currentText}. Isi lagi hanya bila salah.
@@ -111,12 +110,13 @@ export function MeterLineForm({
         />
       </Stack>
       <BottomBar>
+        <MissingText>{needsPhoto && 'Ambil foto meteran dulu'}</MissingText>
         <Button
           variant="contained"
           fullWidth
           endIcon={<NavigateNext />}
           onClick={saveReading}
-          disabled={valueMilli === null || (view.photoRequired && !camera.photo) || save.busy}
+          disabled={valueMilli === null || needsPhoto || save.busy}
           data-testid="meter-save"
         >
           {hasNext ? 'Simpan & berikutnya' : 'Simpan'}

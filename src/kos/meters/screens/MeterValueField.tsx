@@ -1,5 +1,7 @@
 import BackspaceOutlined from '@mui/icons-material/BackspaceOutlined'
 import { Box, Button, Typography } from '@mui/material'
+import { KeyPad } from '../../../ui/KeyPad'
+import { unbroken } from '../../../ui/unbroken'
 import { type MeterKey, meterKeys, pressMeterKey, shownMeterText } from '../meter-keypad'
 
 interface MeterValueFieldProps {
@@ -27,64 +29,67 @@ export function MeterValueField({
   }
   const shown = shownMeterText(typed)
   return (
-    <Box>
+    <>
       <Typography variant="body2" color="textSecondary">
-        {hint}
+        {unbroken(hint)}
       </Typography>
-      <Box
-        role="status"
-        aria-label={`Angka meteran: ${shown} ${unitText}`}
-        sx={{
-          display: 'flex',
-          alignItems: 'baseline',
-          justifyContent: 'center',
-          gap: 1,
-          mt: 0.5,
-          px: 2,
-          border: 1,
-          borderColor: 'outline',
-          borderRadius: '12px',
-        }}
-      >
-        <Typography
-          data-testid="meter-value"
+      <Box sx={inReach}>
+        <Box
+          role="status"
+          aria-label={`Angka meteran: ${shown} ${unitText}`}
           sx={{
-            fontSize: shown.length > 11 ? '1.5rem' : '2.125rem',
-            lineHeight: '52px',
-            fontWeight: 700,
-            fontVariantNumeric: 'tabular-nums',
+            display: 'flex',
+            alignItems: 'baseline',
+            justifyContent: 'center',
+            gap: 1,
+            mt: 0.5,
+            px: 2,
+            border: 1,
+            borderColor: 'outline',
+            borderRadius: '12px',
           }}
         >
-          {shown}
-        </Typography>
-        <Typography color="textSecondary">{unitText}</Typography>
-      </Box>
-      <Typography
-        data-testid={warning ? 'meter-preview' : undefined}
-        sx={{ minHeight: '1.5em', textAlign: 'center', fontVariantNumeric: 'tabular-nums' }}
-      >
-        {warning}
-      </Typography>
-      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 0.75 }}>
-        {meterKeys.map((key) => (
-          <Button
-            key={key}
-            color="inherit"
-            onClick={() => press(key)}
-            aria-label={key === '⌫' ? 'Hapus' : undefined}
-            data-testid={`meter-key-${key}`}
+          <Typography
+            data-testid="meter-value"
             sx={{
-              height: 56,
-              '@media (max-height: 700px)': { height: 48 },
-              fontSize: '1.5rem',
-              bgcolor: 'action.hover',
-              touchAction: 'manipulation',
+              fontSize: shown.length > 11 ? '1.5rem' : '2.125rem',
+              lineHeight: '52px',
+              fontWeight: 700,
+              fontVariantNumeric: 'tabular-nums',
             }}
           >
-            {key === '⌫' ? <BackspaceOutlined /> : key}
-          </Button>
-        ))}
+            {shown}
+          </Typography>
+          <Typography color="textSecondary">{unitText}</Typography>
+        </Box>
+        <Typography
+          data-testid={warning ? 'meter-preview' : undefined}
+          sx={{ minHeight: '1.5em', textAlign: 'center', fontVariantNumeric: 'tabular-nums' }}
+        >
+          {warning}
+        </Typography>
+        <KeyPad tallest={56} gap={6} besideRem={25}>
+          {meterKeys.map((key) => (
+            <Button
+              key={key}
+              color="inherit"
+              onClick={() => press(key)}
+              aria-label={key === '⌫' ? 'Hapus' : undefined}
+              data-testid={`meter-key-${key}`}
+            >
+              {key === '⌫' ? <BackspaceOutlined /> : key}
+            </Button>
+          ))}
+        </KeyPad>
       </Box>
-    </Box>
+    </>
   )
 }
+
+/** Whatever stands above, also in large letters. */
+const inReach = {
+  position: 'sticky',
+  bottom: 'var(--bottom-bar)',
+  zIndex: 1,
+  bgcolor: 'background.default',
+} as const

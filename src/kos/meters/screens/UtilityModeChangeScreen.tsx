@@ -40,7 +40,7 @@ function ChangeForm({ leaseId, start }: { leaseId: string; start: UtilityWays })
         form={form}
         submit="Simpan perubahan"
         testId="way-save"
-        disabled={!change.canSave}
+        missing={change.missing}
         spacing={2}
       >
         <OptionChips

@@ -51,6 +51,13 @@ const isSameTariff = ({ mode, priceIdr, fixedIdr, per }: Typed, now: UtilityWays
   priceIdr === now.priceIdr &&
   (mode === now.meteredMode ? fixedIdr === now.fixedIdr : per === now.per)
 
+const NO_PHOTO = 'Ambil foto meteran dulu'
+
+function missingIn(typed: Typed, now: UtilityWays[Utility]) {
+  if (typed.mode === '') return 'Pilih cara baru dulu'
+  return isSameTariff(typed, now) && 'Cara dan harganya masih sama'
+}
+
 export type WayChange = ReturnType<typeof useWayChange>
 
 /** The state of the form that changes how a tenant pays for electricity or water. */
@@ -104,10 +111,7 @@ export function useWayChange(leaseId: string, start: UtilityWays) {
     camera,
     question: question.dialog,
     daysSinceStart: ways.daysSinceStart,
-    canSave:
-      values.mode !== '' &&
-      !isSameTariff(values, now) &&
-      (!meter.needsReading || camera.photo !== undefined),
+    missing: missingIn(values, now) || (meter.needsReading && !camera.photo && NO_PHOTO),
     /** A new price starts from the present one. */
     chooseMode(mode: string) {
       const { priceIdr, fixedIdr, per } = mode === now.mode ? now : emptyForm

@@ -94,7 +94,13 @@ function Intake({ start }: { start: IntakeForm }) {
       testId="package-save"
     >
       <PaddedSectionTitle>Jenis</PaddedSectionTitle>
-      <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+      <Box
+        sx={{
+          display: 'grid',
+          gridTemplateColumns: 'repeat(auto-fit, minmax(7.5rem, 1fr))',
+          gap: 1,
+        }}
+      >
         {start.kinds.map(({ value, label }) => (
           <ChoiceChip
             key={value}

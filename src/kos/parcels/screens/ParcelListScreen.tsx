@@ -92,7 +92,6 @@ function ParcelRow({
         }
         title={title}
         details={details}
-        lines={5}
         to={`/paket/${id}`}
         testId={`package-${id}`}
       />

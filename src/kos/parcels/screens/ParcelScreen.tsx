@@ -42,7 +42,6 @@ const Parcel = ({ parcel }: { parcel: ParcelPage }) => (
           icon={parcelIcon(parcel.kind)}
           title={parcel.title}
           details={parcel.details.join('\n')}
-          lines={20}
           testId="package-summary"
         />
       </Card>
@@ -83,7 +82,6 @@ const Warnings = ({ parcel }: { parcel: ParcelPage }) => (
           icon={ReportOutlined}
           title={title}
           details={details}
-          lines={4}
           to={path ?? undefined}
           testId="package-wrong-payment"
         />

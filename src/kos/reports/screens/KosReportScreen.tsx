@@ -92,13 +92,8 @@ const MonthRow = ({ month, onTurn }: MonthRowProps) => (
 
 const Report = ({ page, isOld }: { page: ReportPage; isOld: boolean }) => (
   <Stack spacing={1.5} aria-busy={isOld} sx={{ opacity: isOld ? 0.5 : 1 }}>
-    <Box
-      sx={{
-        display: 'grid',
-        gap: 1,
-        gridTemplateColumns: 'repeat(auto-fit, minmax(9.5rem, 1fr))',
-      }}
-    >
+    {/* Two in a line, unless a sum is so large that it needs the whole. */}
+    <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, '& > *': { flex: '1 1 7.5rem' } }}>
       {page.tiles.map(({ figure, label, amount }) => (
         <div key={figure} data-testid={`report-figure-${figure}`}>
           <MoneyFigureCard label={label} amount={amount} />

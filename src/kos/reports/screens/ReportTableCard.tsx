@@ -4,7 +4,7 @@ import type { ReportPage } from '../report-page'
 
 /** Plain table rows: a large house has hundreds of deposits. */
 export const ReportTableCard = ({ table }: { table: ReportPage['tables'][number] }) => (
-  <Card sx={{ px: 2, py: 1.5 }} data-testid={`report-${table.title}`}>
+  <Card sx={{ px: 2, py: 1.5, containerType: 'inline-size' }} data-testid={`report-${table.title}`}>
     <Typography component="h3" sx={{ fontWeight: 700, pb: 0.5 }}>
       {table.title}
     </Typography>
@@ -70,4 +70,6 @@ const tableLook = {
   '& th': { typography: 'caption', color: 'text.secondary', textAlign: 'left' },
   '& :is(td, th):last-of-type': { textAlign: 'right', pl: 2 },
   '& td:last-of-type': { fontWeight: 600, fontVariantNumeric: 'tabular-nums' },
+  // Very large letters leave no room for two columns.
+  '@container (max-width: 12rem)': { '& :is(td, th)': { display: 'block' } },
 } as const

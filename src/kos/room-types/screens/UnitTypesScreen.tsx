@@ -32,7 +32,6 @@ export function Component() {
                     icon={BedOutlined}
                     title={name}
                     details={`${summary}\n${description}`}
-                    lines={3}
                     to={`/jenis-kamar/${id}`}
                     trailing={null}
                     testId={`type-${name}`}

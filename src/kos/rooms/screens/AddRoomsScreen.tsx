@@ -85,7 +85,10 @@ function Fields({ choices }: { choices: AddRoomsChoices }) {
     <PageForm
       form={form}
       submit={`Simpan ${count} kamar`}
-      disabled={!typeId || count === 0}
+      missing={
+        !typeId ? 'Buat jenis kamar dulu' : !problem && count === 0 && 'Isi jumlah kamar dulu'
+      }
+      disabled={problem !== undefined}
       testId="rooms-save"
     >
       <BuildingChoice

@@ -104,7 +104,6 @@ function CurrentLease({ room: { lease, isLeaseLost, leavingRisk } }: { room: Roo
             }
             title="Risiko pindah"
             details={leavingRisk}
-            lines={3}
             testId="room-risk"
           />
         )}

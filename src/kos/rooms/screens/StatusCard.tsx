@@ -1,4 +1,5 @@
 import { Box, Card, Typography } from '@mui/material'
+import { unbroken } from '../../../ui/unbroken'
 import { PayBillButton } from '../../billing/screens/PayBillButton'
 import { roomToneOf } from './room-tone'
 
@@ -25,7 +26,7 @@ export function StatusCard(card: StatusCardProps) {
           <Typography component="h2" sx={{ fontWeight: 700 }}>
             {title}
           </Typography>
-          {details && <Typography variant="body2">{details}</Typography>}
+          {details && <Typography variant="body2">{unbroken(details)}</Typography>}
           {now.map((text) => (
             <Typography key={text} sx={{ fontWeight: 700, mt: 0.5 }}>
               {text}

@@ -81,7 +81,8 @@ function Fields({ house: { rentKindChoices, ...house } }: { house: KosSetupForm 
       form={form}
       submit={`Buat ${rooms.count} kamar`}
       icon={MeetingRoom}
-      disabled={rooms.count === 0 || rentKinds.length === 0}
+      missing={rentKinds.length === 0 && 'Pilih jenis sewa dulu'}
+      disabled={rooms.count === 0}
       testId="setup-save"
     >
       <PaddedSectionTitle>1. Jenis sewa</PaddedSectionTitle>

@@ -18,8 +18,8 @@ export function Component() {
         {(people) => (
           <Stack spacing={2}>
             <Typography color="textSecondary">
-              Jabatan menentukan beranda petugas. Izin tetap mengikuti peran di Pengaturan,
-              Pengguna.
+              Jabatan menentukan beranda petugas. Izin tetap mengikuti peran di Pengaturan → Staf &
+              PIN.
             </Typography>
             {people.map((person) => (
               <PersonCard key={person.id} {...person} />

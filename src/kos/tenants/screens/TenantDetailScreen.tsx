@@ -11,6 +11,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
+import { unbroken } from '../../../ui/unbroken'
 import { openWhatsAppChat } from '../../../ui/whatsapp-chat'
 import { IdentityCardSection } from '../../identity/screens/IdentityCardSection'
 import type { TenantPage } from '../tenant-page'
@@ -125,7 +126,6 @@ function Money({ customerId, money }: { customerId: string; money: TenantPage['m
         }
         title={left}
         details={details}
-        lines={4}
         testId="tenant-left"
       />
     )
@@ -140,7 +140,6 @@ function Money({ customerId, money }: { customerId: string; money: TenantPage['m
         }
         title="Tidak ada tunggakan"
         details={details}
-        lines={4}
         testId="tenant-paid"
       />
     )
@@ -154,11 +153,10 @@ function Money({ customerId, money }: { customerId: string; money: TenantPage['m
       }
       title={
         <Typography color={isLate ? 'error' : undefined} sx={{ fontWeight: 700 }}>
-          {unpaid.title}
+          {unbroken(unpaid.title)}
         </Typography>
       }
       details={details}
-      lines={5}
       to={unpaid.canPay ? `/terima-bayar?penghuni=${customerId}` : undefined}
       testId="tenant-unpaid"
     />

@@ -71,39 +71,54 @@ export function Component() {
   )
 }
 
-const Tenants = ({ rows, others, onShowAll }: TenantList & { onShowAll: () => void }) => (
-  <>
-    {rows.length === 0 ? (
-      <EmptyMessage>Belum ada penghuni di sini.</EmptyMessage>
-    ) : (
-      <Card>
-        <VirtualList id="tenant-list" items={rows} keyOf={({ id }) => id} height={() => 72}>
-          {({ id, roomCode, title, details }) => (
-            <ListRow
-              inItem
-              leading={<RoomCode code={roomCode} />}
-              title={title}
-              details={details}
-              to={`/penghuni/${id}`}
-              testId={`tenant-${id}`}
-            />
-          )}
-        </VirtualList>
-      </Card>
-    )}
-    {others > 0 && (
-      <Button fullWidth onClick={onShowAll} sx={{ mt: 1 }} data-testid="tenants-others">
-        Lihat {others} penghuni lain
-      </Button>
-    )}
-  </>
-)
+function Tenants({ rows, others, onShowAll }: TenantList & { onShowAll: () => void }) {
+  const letters = longestWord(rows)
+  return (
+    <>
+      {rows.length === 0 ? (
+        <EmptyMessage>Belum ada penghuni di sini.</EmptyMessage>
+      ) : (
+        <Card>
+          <VirtualList id="tenant-list" items={rows} keyOf={({ id }) => id} height={() => 72}>
+            {({ id, roomCode, title, details }) => (
+              <ListRow
+                inItem
+                leading={<RoomCode code={roomCode} letters={letters} />}
+                title={title}
+                details={details}
+                to={`/penghuni/${id}`}
+                testId={`tenant-${id}`}
+              />
+            )}
+          </VirtualList>
+        </Card>
+      )}
+      {others > 0 && (
+        <Button fullWidth onClick={onShowAll} sx={{ mt: 1 }} data-testid="tenants-others">
+          Lihat {others} penghuni lain
+        </Button>
+      )}
+    </>
+  )
+}
 
-const RoomCode = ({ code }: { code: string | null }) => (
+/** Rooms are called "101" in one house and "Anggrek 12" in another. */
+const longestWord = (rows: TenantList['rows']) =>
+  Math.max(
+    ...rows.flatMap(({ roomCode }) => (roomCode ?? '').split(' ').map((word) => word.length)),
+  )
+
+const RoomCode = ({ code, letters }: { code: string | null; letters: number }) => (
   <Typography
     variant="body2"
     color={code ? 'primary' : 'textSecondary'}
-    sx={{ width: '3rem', flexShrink: 0, pr: 1, fontWeight: 600, overflowWrap: 'anywhere' }}
+    sx={{
+      width: `clamp(3rem, ${letters + 1}ch, 40%)`,
+      flexShrink: 0,
+      pr: 1,
+      fontWeight: 600,
+      overflowWrap: 'anywhere',
+    }}
   >
     {code ?? '-'}
   </Typography>

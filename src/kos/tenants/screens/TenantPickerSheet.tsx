@@ -30,7 +30,12 @@ export function TenantPickerSheet({ onPick, onClose }: TenantPickerProps) {
         anchor="bottom"
         open
         onClose={onClose}
-        slotProps={{ paper: { sx: { height: '85dvh', maxWidth: 720, mx: 'auto' } } }}
+        slotProps={{
+          paper: {
+            'aria-label': 'Pilih penghuni',
+            sx: { height: '85dvh', maxWidth: 720, mx: 'auto' },
+          },
+        }}
       >
         <Typography variant="h6" component="h2" sx={{ px: 2, pt: 2 }}>
           Pilih penghuni

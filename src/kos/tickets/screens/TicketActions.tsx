@@ -54,7 +54,6 @@ export function TicketActions({ id, actions }: TicketActionsProps) {
           {...(costs.canAdd
             ? { details: costs.text, onClick: () => setAsked('cost') }
             : { details: `${costs.text}\nDicatat oleh yang mengurus kas.` })}
-          lines={5}
           testId="ticket-cost"
         />
       </List>

@@ -15,7 +15,6 @@ export const TicketCard = ({ ticket, testId = `ticket-${ticket.id}` }: TicketCar
       leading={<CategoryIcon ticket={ticket} />}
       title={ticket.title}
       details={ticket.details}
-      lines={3}
       to={`/gangguan/${ticket.id}`}
       testId={testId}
     />

@@ -47,7 +47,7 @@ function Ticket({ ticket }: { ticket: TicketPage }) {
       <PaddedSectionTitle>Riwayat</PaddedSectionTitle>
       <List disablePadding data-testid="ticket-history">
         {history.map(({ id, title, details }) => (
-          <ListRow key={id} title={title} details={details} lines={WHOLE_NOTE} />
+          <ListRow key={id} title={title} details={details} />
         ))}
       </List>
     </>
@@ -65,7 +65,6 @@ const Summary = ({ ticket }: { ticket: TicketPage }) => (
           </Typography>
         }
         details={ticket.details}
-        lines={4}
         testId="ticket-summary"
       />
       {ticket.tenantWords && (
@@ -73,29 +72,15 @@ const Summary = ({ ticket }: { ticket: TicketPage }) => (
           icon={CampaignOutlined}
           title="Kata penghuni"
           details={ticket.tenantWords}
-          lines={WHOLE_NOTE}
           testId="ticket-tenant-words"
         />
       )}
       {ticket.tenantNote && (
-        <ListRow
-          icon={ChatOutlined}
-          title="Catatan untuk penghuni"
-          details={ticket.tenantNote}
-          lines={WHOLE_NOTE}
-        />
+        <ListRow icon={ChatOutlined} title="Catatan untuk penghuni" details={ticket.tenantNote} />
       )}
       {ticket.internalNote && (
-        <ListRow
-          icon={LockOutlined}
-          title="Catatan internal"
-          details={ticket.internalNote}
-          lines={WHOLE_NOTE}
-        />
+        <ListRow icon={LockOutlined} title="Catatan internal" details={ticket.internalNote} />
       )}
     </List>
   </Card>
 )
-
-/** More than the longest notes take on a small phone. */
-const WHOLE_NOTE = 60

@@ -78,7 +78,7 @@ const PageLink = ({ url, kosName }: { url: string; kosName: string }) => (
   <>
     <Card sx={{ mt: 2 }}>
       <List disablePadding>
-        <ListRow title="Tautan halaman" details={url} lines={4} testId="vacancy-url" />
+        <ListRow title="Tautan halaman" details={url} testId="vacancy-url" />
       </List>
     </Card>
     <ActionRow>

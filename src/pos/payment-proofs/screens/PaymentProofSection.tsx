@@ -41,7 +41,6 @@ function ProofTile({ saleId, tile }: { saleId: string; tile: PaymentProofTile })
         }
         title={title}
         details={details}
-        lines={3}
         to={`/bukti-bayar/${proof.id}`}
         trailing={
           <Typography variant="button" color="primary" data-testid={`proof-view-${paymentId}`}>

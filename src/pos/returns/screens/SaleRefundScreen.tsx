@@ -96,7 +96,8 @@ function RefundFields({ saleId, sale, onSaved }: RefundFieldsProps) {
       form={form}
       submit="Simpan retur"
       icon={AssignmentReturnOutlined}
-      disabled={!preview.data || preview.data.total < 1}
+      missing={preview.data && preview.data.total < 1 && 'Pilih barang yang dikembalikan dulu'}
+      disabled={!preview.data}
       testId="refund-save"
     >
       <Box sx={{ display: 'flex', flexDirection: isWide ? 'row' : 'column', gap: 3 }}>

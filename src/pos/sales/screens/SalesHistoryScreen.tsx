@@ -153,7 +153,7 @@ const Sales = ({ history, listId, chosenId, onOpen }: SalesProps) => (
   </>
 )
 
-const amount = { fontWeight: 600, fontVariantNumeric: 'tabular-nums' }
+const amount = { ml: 'auto', fontWeight: 600, fontVariantNumeric: 'tabular-nums' }
 const struckThrough = { textDecoration: 'line-through' }
 
 interface SaleRowProps {
@@ -174,8 +174,8 @@ function SaleRow({ sale, isChosen, onOpen }: SaleRowProps) {
         </ListItemIcon>
       }
       title={
-        <Box component="span" sx={{ display: 'flex', gap: 1 }}>
-          <Box component="span" sx={{ flex: 1, minWidth: 0, overflowWrap: 'anywhere' }}>
+        <Box component="span" sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1 }}>
+          <Box component="span" sx={{ flex: '1 1 auto' }}>
             {sale.number}
           </Box>
           <Box component="span" sx={{ ...amount, ...(isVoided && struckThrough) }}>
@@ -184,7 +184,6 @@ function SaleRow({ sale, isChosen, onOpen }: SaleRowProps) {
         </Box>
       }
       details={details}
-      lines={3}
       selected={isChosen}
       onClick={onOpen}
       trailing={null}

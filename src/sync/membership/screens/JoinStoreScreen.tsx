@@ -38,7 +38,7 @@ function OwnerFirst({ owner }: { owner: 'SIGNED_OUT' | 'UNCONFIRMED' }) {
       <Typography color="textSecondary">
         {isSignedIn
           ? 'Tinggal satu langkah: buka tautan konfirmasi di e-mail pemilik.'
-          : 'Pemilik toko perlu masuk dulu ke akun pemilik di HP ini, cukup sekali.'}
+          : 'Pemilik kos perlu masuk dulu ke akun pemilik di HP ini, cukup sekali.'}
       </Typography>
       <BottomBar>
         <Button

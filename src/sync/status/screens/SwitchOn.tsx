@@ -25,7 +25,7 @@ export function SwitchOn({ hindrance, deviceCode }: SyncPage) {
       <Typography color="textSecondary">
         {deviceCode
           ? 'Yang dicatat di HP ini sekarang tidak tercadang dan tidak terlihat di HP lain.'
-          : 'Data toko hanya ada di HP ini. Cadangkan ke server supaya tetap aman bila HP hilang, dan HP lain bisa bergabung ke toko yang sama.'}
+          : 'Data kos hanya ada di HP ini. Cadangkan ke server supaya tetap aman bila HP hilang, dan HP lain bisa bergabung ke kos yang sama.'}
       </Typography>
       <Button
         variant="contained"
@@ -42,9 +42,9 @@ export function SwitchOn({ hindrance, deviceCode }: SyncPage) {
 
 const hindranceTexts: Record<SyncHindrance, string> = {
   SAMPLE: 'Kos Contoh hanya ada di HP ini dan tidak dikirim ke mana pun.',
-  RIGHT: 'Data toko hanya ada di HP ini. Pemilik atau admin bisa mencadangkannya ke server.',
+  RIGHT: 'Data kos hanya ada di HP ini. Pemilik atau admin bisa mencadangkannya ke server.',
   ACCOUNT:
-    'Data toko hanya ada di HP ini. Untuk mencadangkannya ke server, sambungkan akun pemilik dulu.',
+    'Data kos hanya ada di HP ini. Untuk mencadangkannya ke server, sambungkan akun pemilik dulu.',
   OWNER:
-    'Data toko hanya ada di HP ini. Untuk mencadangkannya ke server, minta pemilik masuk ke aplikasi di HP ini dan menyambungkan akun pemilik.',
+    'Data kos hanya ada di HP ini. Untuk mencadangkannya ke server, minta pemilik masuk ke aplikasi di HP ini dan menyambungkan akun pemilik.',
 }

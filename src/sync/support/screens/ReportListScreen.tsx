@@ -58,7 +58,6 @@ export function Component() {
                       icon={isWaiting ? ScheduleOutlined : ConfirmationNumberOutlined}
                       title={title}
                       details={details}
-                      lines={3}
                       to={supportPaths.report(key)}
                       {...(isUnread && { trailing: <NewReply reportKey={key} /> })}
                       testId={`support-row-${key}`}

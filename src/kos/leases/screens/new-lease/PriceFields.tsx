@@ -115,7 +115,7 @@ export function DepositFields({ form, start }: PartProps) {
             {becomesDeposit ? 'Uang itu jadi bagian deposit.' : 'Uang itu untuk sewa pertama.'}
           </Typography>
         )}
-        {start.canTakeMoney && (
+        {(start.canTakeMoney || billing) && (
           <>
             <MoneyField
               label={
