@@ -58,7 +58,9 @@ const contradictions: Record<string, string> = {
   'a debt is open until it is paid or its sale cancelled': `SELECT r.* FROM receivables r
     LEFT JOIN sales s ON s.id = r.sale_id
     WHERE (amount > paid_amount AND r.status <> 'CANCELLED') <> (r.status = 'OPEN')
-      OR amount < paid_amount
+      -- Two phones may have taken it: then their payments tell so, and it goes back.
+      OR (amount < paid_amount AND paid_amount <>
+        (SELECT coalesce(sum(p.amount), 0) FROM receivable_payments p WHERE receivable_id = r.id))
       OR (r.sale_id IS NOT NULL AND (r.status = 'CANCELLED') <> (s.status IS 'VOIDED'))`,
   'a cancelled sale gave back the credit it was paid with': `SELECT s.id, sum(c.amount) AS rest
     FROM sales s JOIN customer_credits c ON c.ref_id = s.id AND c.ref_type IN ('sale', 'sale_void')

@@ -1,6 +1,7 @@
 import { customerCreditBalance } from '../../backoffice/customers/customer-credit'
 import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import type { LocalDb } from '../../db/local-db'
+import { overpaidReceivables } from '../../pos/cash/receivable-payments'
 import type { StoreService } from '../../store/store-service'
 
 const person = 'customer_id IN (SELECT value FROM json_each(?))'
@@ -45,7 +46,7 @@ const reasons = [
   {
     text: 'Penghuni masih punya saldo. Kembalikan atau selesaikan saldo dulu',
     isTrue: ({ db }: StoreService, customerId: string) =>
-      customerCreditBalance(db, customerId) !== 0,
+      customerCreditBalance(db, customerId) !== 0 || overpaidReceivables(db, customerId).length > 0,
   },
   {
     text: 'Penghuni masih punya sisa yang belum dibayar',

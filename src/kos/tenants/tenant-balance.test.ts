@@ -111,17 +111,27 @@ test('bills that a settlement leaves owed go out with it', async () => {
   expect(core.bills.unpaid().totalText).toBe('Rp3.000.000')
 })
 
-test('parts of one debt that two phones took add up', async () => {
-  const { db, customerId } = await leaver(300_000)
+test('parts of one debt that two phones took add up, and what was too much goes back', async () => {
+  const house = await leaver(300_000)
+  const { core, db, customerId } = house
   const debt = db.selectOne<{ id: string }>('SELECT id FROM receivables')!
-  for (const amount of [100_000, 200_000]) {
+  const paidElsewhere = (amount: number) => {
     const { id, created_at: at } = newRow()
     insertRow(db, 'receivable_payments', { id, at, created_at: at, amount, receivable_id: debt.id })
+    recountReceivables(db)
+    return db.selectOne('SELECT paid_amount, status FROM receivables')
   }
+  expect(paidElsewhere(100_000)).toEqual({ paid_amount: 100_000, status: 'OPEN' })
+  expect(paidElsewhere(250_000)).toEqual({ paid_amount: 350_000, status: 'PAID' })
+  const { money, erase } = core.tenants.page(customerId)
+  expect(money).toMatchObject({ take: null, giveBack: { amountIdr: 50_000 } })
+  expect(erase).toMatchObject({ canErase: false })
+  await core.tenants.returnBalance(customerId, { method: 'CASH', shownIdr: 50_000, pin: ownerPin })
   recountReceivables(db)
-  expect(db.selectOne('SELECT customer_id, paid_amount, status FROM receivables')).toEqual({
-    customer_id: customerId,
+  expect(db.selectOne('SELECT paid_amount, status FROM receivables')).toEqual({
     paid_amount: 300_000,
     status: 'PAID',
   })
+  expect(moneyOf(house, customerId).credit).toBe(0)
+  expect(core.tenants.page(customerId).erase).toMatchObject({ canErase: true })
 })

@@ -11,7 +11,13 @@ import { isCreditMethod, paymentMethodByCode } from '../../billing/payments/paym
 import { nowIso } from '../../db/clock'
 import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { openReceivables, payReceivables, sumOwed } from '../../pos/cash/receivable-payments'
+import {
+  creditOverpaidReceivables,
+  openReceivables,
+  overpaidReceivables,
+  payReceivables,
+  sumOwed,
+} from '../../pos/cash/receivable-payments'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
@@ -40,8 +46,11 @@ export function tenantBalance(db: LocalDb, customerId: string): TenantBalance {
     const creditIdr = freeKosCredit(db, customerId)
     return { debtIdr, overspentIdr: 0, creditIdr, returnableIdr: 0 }
   }
-  // Nothing is held for a lease that is over.
-  const balanceIdr = customerCreditBalance(db, customerId)
+  // Nothing is held for a lease that is over, and what was paid too much for a debt is theirs, too.
+  const balanceIdr = overpaidReceivables(db, customerId).reduce(
+    (sum, { excess }) => sum + excess,
+    customerCreditBalance(db, customerId),
+  )
   const creditIdr = Math.max(0, balanceIdr)
   return {
     debtIdr,
@@ -79,7 +88,7 @@ export function payBackBalance(
     const { returnableIdr: amount } = tenantBalance(db, customerId)
     requireShown(shownIdr, amount)
     if (amount < 1) throw new AppError('INVALID', 'Tidak ada saldo yang bisa dikembalikan')
-    releaseHeldMoney(store, customerId)
+    gatherCredit(store, customerId)
     const { refId, number } = lastLease(db, customerId)
     const note = `Saldo dikembalikan ${number}`.trim()
     const [at, saleMethod] = [nowIso(), paymentMethodByCode(method)]
@@ -115,11 +124,10 @@ export function takeDebt(
       throw new AppError('INVALID', 'Nominal tidak valid').at('amountIdr')
     }
     const saleMethod = paymentMethodByCode(method)
-    if (isCreditMethod(method)) {
-      if (amount > creditIdr)
-        throw new AppError('INSUFFICIENT_CREDIT', 'Saldo penghuni tidak cukup')
-      if (!hasRunningLease(db, customerId)) releaseHeldMoney(store, customerId)
+    if (isCreditMethod(method) && amount > creditIdr) {
+      throw new AppError('INSUFFICIENT_CREDIT', 'Saldo penghuni tidak cukup')
     }
+    if (!hasRunningLease(db, customerId)) gatherCredit(store, customerId)
     const refilled = Math.min(amount, overspentIdr)
     if (refilled > 0) refillCredit(store, customerId, refilled, saleMethod)
     const paid = { amount: amount - refilled, method: saleMethod }
@@ -143,9 +151,10 @@ function refillCredit(store: StoreService, customerId: string, amount: number, m
   postCustomerCredit(store, { ...credit, refType: 'kos_moveout', refId })
 }
 
-/** A deposit may come from another phone after its lease was settled. */
-function releaseHeldMoney(store: StoreService, customerId: string) {
+/** A deposit may come from another phone after its lease was settled, and a debt be paid on both. */
+function gatherCredit(store: StoreService, customerId: string) {
   const { db } = store
+  creditOverpaidReceivables(store, customerId)
   const held = db.select<{ refType: HeldRef; refId: string; amount: number; number: string }>(
     `SELECT c.ref_type AS refType, c.ref_id AS refId, sum(c.amount) AS amount,
        coalesce(l.number, '') AS number

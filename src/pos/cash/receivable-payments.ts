@@ -93,13 +93,41 @@ function settleReceivable(db: LocalDb, receivable: Receivable, paid_amount: numb
   if (receivable.sale_id) refreshSaleDue(db, receivable.sale_id)
 }
 
+/** What was taken beyond a debt: on two phones, or after its sale was cancelled elsewhere. */
+export const overpaidReceivables = (db: LocalDb, customerId: string) =>
+  db.select<Receivable & { excess: number }>(
+    `SELECT r.*, sum(p.amount) - iif(r.status = 'CANCELLED', 0, r.amount) AS excess
+     FROM receivables r JOIN receivable_payments p ON p.receivable_id = r.id
+     WHERE r.customer_id IN (SELECT value FROM json_each(?))
+     GROUP BY r.id HAVING excess > 0 ORDER BY r.at, r.id`,
+    [JSON.stringify(allMergedCustomerIds(db, customerId))],
+  )
+
+/** Makes it the customer's credit; the debt keeps only what paid it. */
+export function creditOverpaidReceivables(store: StoreService, customerId: string) {
+  const { db, session } = store
+  for (const { excess, ...receivable } of overpaidReceivables(db, customerId)) {
+    const [id, at] = [newId(), nowIso()]
+    const payment = { id, at, created_at: at, receivable_id: receivable.id, amount: -excess }
+    insertRow(db, 'receivable_payments', { ...payment, user_id: session.userId })
+    const credit = { customerId, amount: excess, kind: 'ADJUST', at } as const
+    const note = `Kelebihan bayar ${receivable.number ?? 'piutang'}`
+    postCustomerCredit(store, { ...credit, note, refType: 'receivable_payment', refId: id })
+    if (receivable.status !== 'CANCELLED') {
+      settleReceivable(db, receivable, receivable.paid_amount - excess)
+    }
+  }
+}
+
 /** Two phones may each have taken a part of one debt, counting only what they knew of. */
 export function recountReceivables(db: LocalDb) {
   const behind = db.select<Receivable & { paid: number }>(
     `SELECT r.*, p.paid
-     FROM (SELECT receivable_id, sum(amount) AS paid FROM receivable_payments GROUP BY receivable_id) p
+     FROM (SELECT receivable_id, sum(amount) AS paid, min(amount) AS least
+       FROM receivable_payments GROUP BY receivable_id) p
      JOIN receivables r ON r.id = p.receivable_id
-     WHERE r.paid_amount < p.paid AND r.status <> 'CANCELLED'`,
+     WHERE (r.paid_amount < p.paid OR (p.least < 0 AND r.paid_amount > p.paid))
+       AND r.status <> 'CANCELLED'`,
   )
   if (behind.length === 0) return
   db.transaction(() => {
