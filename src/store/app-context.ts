@@ -5,7 +5,7 @@ import { AppError } from '../values/app-error'
 import { ApiClient } from './api-client'
 import type { DeviceInfo } from './device-info'
 import { PeriodicWork } from './periodic-work'
-import type { UserSession } from './session'
+import { maySignIn, type UserSession } from './session'
 import { StoreService } from './store-service'
 
 /** Everything that belongs to one open database; the sample store has a second one. */
@@ -28,6 +28,11 @@ export class AppContext {
     this.cloud = new ApiClient(parts)
     this.errorLog = new ErrorLog(parts.db)
     this.work = new PeriodicWork((error) => this.errorLog.report(error, 'job'))
+    // Also when another phone switched the account off.
+    this.db.onChange((changed) => {
+      const { db, session } = this
+      if (session && changed.has('users') && !maySignIn(db, session.userId)) this.setUser(undefined)
+    })
   }
 
   get session() {

@@ -28,6 +28,12 @@ export function loadSession(db: LocalDb, userId: string): UserSession {
   }
 }
 
+/** Neither switched off nor deleted. */
+export const maySignIn = (db: LocalDb, userId: string) =>
+  db.selectOne('SELECT 1 FROM users WHERE id = ? AND active = 1 AND deleted_at IS NULL', [
+    userId,
+  ]) !== undefined
+
 /** The owner holds every right, also one that a later version adds. */
 export const permissionsOf = (role: Pick<Row<'roles'>, 'system_role' | 'permissions_json'>) =>
   role.system_role === 'OWNER'

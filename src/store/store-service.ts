@@ -4,6 +4,7 @@ import type { Phone } from '../platform/phone'
 import { AppError } from '../values/app-error'
 import type { ApiClient } from './api-client'
 import { type UserSession, userLocationScope } from './session'
+import { jobBringsRight } from './staff-job'
 
 /** What belongs to one open database, whoever is signed in. */
 export interface OpenStore {
@@ -27,7 +28,8 @@ export class StoreService {
   }
 
   hasPermission(key: PermissionKey) {
-    return this.session.permissions.has(key)
+    const { db, session } = this
+    return session.permissions.has(key) || jobBringsRight(db, session, key)
   }
 
   requirePermission(key: PermissionKey) {

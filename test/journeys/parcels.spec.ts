@@ -3,7 +3,7 @@ import { fillPhone, houseWithParcels } from './filled-phone'
 import { lookUp, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
-test('a parcel is fetched with its code and paid for, another one by a neighbour who signs', async ({
+test('a parcel is fetched with its code and paid for, one whose code nobody told by who signs', async ({
   page,
 }) => {
   await fillPhone(page, await houseWithParcels())
@@ -24,9 +24,9 @@ test('a parcel is fetched with its code and paid for, another one by a neighbour
   await lookUp(page)
   await page.goBack()
   await page.getByText('P-0002').click()
-  await page.getByTestId('package-out-other').click()
+  await expect(page.getByTestId('package-out-other')).toBeHidden()
+  await page.getByTestId('package-out').click()
   await page.getByTestId('package-other-name').fill('Budi')
-  await page.getByTestId('package-other-code').fill('4821')
   await page.getByTestId('package-other-ok').click()
   await expect(page.getByText('Foto pengambil atau tanda tangan wajib')).toBeVisible()
   await page.getByTestId('package-other-sign').click()

@@ -1,5 +1,6 @@
 import { updateRow } from '../../src/db/rows'
 import { recordPackage } from '../../src/kos/parcels/intake'
+import { addPackageLog } from '../../src/kos/parcels/parcel-records'
 import { updateComfortSettings } from '../../src/kos/settings/comfort-settings'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
@@ -9,7 +10,10 @@ import { memoryDatabases } from '../memory-databases'
 import { addRoom } from '../rooms'
 import { storeFile, testStore } from '../store'
 
-/** Two parcels wait for one tenant, whose code is 4821; the first was paid for by the house. */
+/**
+ * Two parcels wait for one tenant. The first was paid for by the house, and its code, 4821, was told
+ * to her.
+ */
 async function storeWithParcels() {
   await loadHash()
   const files = new Map([['/dravio.db', await storeFile]])
@@ -20,10 +24,11 @@ async function storeWithParcels() {
   addBilledLease(store, unitId, { start_on: addDays(businessToday(store.db), -10) })
   updateComfortSettings(service, { codAdvance: true })
   for (const codIdr of [50_000, 0]) {
-    recordPackage(service, {
+    const id = recordPackage(service, {
       ...{ kind: 'BARANG', recipientName: 'Sari W.', unitId, customerId: null },
       ...{ courier: 'JNE', shelf: 'R2', awb: '', codIdr, codMode: 'LANGSUNG' },
     })
+    if (codIdr > 0) addPackageLog(service, id, 'PENGINGAT')
   }
   updateRow(store.db, 'kos_packages', { pickup_code: '4821' }, 'status = ?', ['MENUNGGU'])
   store.db.close()

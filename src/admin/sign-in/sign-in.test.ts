@@ -5,12 +5,16 @@ import {
   addStaff,
   ownerPin,
   restart,
+  signInAs,
   type TestApp,
   testStore,
 } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
+import { findRow } from '../../db/rows'
 import { hashPin } from '../../store/pin'
 import { readSettingObject } from '../../store/settings'
+import { setSyncFlag } from '../../store/sync-flag'
+import { applyChanges } from '../../sync/apply-changes'
 
 const wrong = 'Username atau PIN salah'
 const locked = 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.'
@@ -87,6 +91,32 @@ test('a person is signed in by their row, whatever the case of the user name', a
   ).toEqual({ never: 0 })
   expect(activityLog(store, { action: 'LOGIN' })).toMatchObject([{ user_id: id, entity_id: id }])
 })
+
+test.each([{ active: false }, { deleted_at: '2026-03-05T03:00:00.000Z' }])(
+  'who may not sign in any more is signed out at once, also by another phone: %j',
+  async (gone) => {
+    const store = await testStore()
+    const { core, db } = store
+    const id = addStaff(store, 'PETUGAS')
+    const other = addStaff(store, 'CASHIER')
+    signInAs(store, id)
+    setSyncFlag(db, 'enabled', true)
+    const pull = (userId: string) => {
+      const data = {
+        ...findRow(db, 'users', userId)!,
+        ...gone,
+        updated_at: '2099-01-01T00:00:00.000Z',
+      }
+      const change = { table: 'users', id: userId, op: 'UPSERT', deviceId: 'dev-9', data }
+      applyChanges(db, [{ ...change, updatedAt: data.updated_at }], 'dev-5')
+    }
+    pull(other)
+    expect(core.signIn.userId()).toBe(id)
+    pull(id)
+    expect(core.signIn.userId()).toBeNull()
+    expect(() => core.kosHome.view()).toThrow('Silakan login')
+  },
+)
 
 test('who works at other locations only is not offered, and told so after the right PIN', async () => {
   const store = await testStore()

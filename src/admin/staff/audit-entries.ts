@@ -108,6 +108,7 @@ const actionLabels: Record<string, string> = {
   DEACTIVATE: 'Nonaktifkan',
   OPEN: 'Buka shift',
   CLOSE: 'Tutup shift',
+  KOS_CASH_HANDOVER: 'Setor tunai',
   ADJUST: 'Koreksi',
   PRICE_CHANGE: 'Ubah harga',
   CHANGE_PIN: 'Ganti PIN sendiri',

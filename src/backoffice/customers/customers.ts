@@ -58,11 +58,11 @@ export function ensurePhoneUnused(
   except?: { exceptId: string },
 ) {
   const other = findCustomerByPhone(store, phone, except)
-  if (other) {
-    throw new AppError('INVALID', `Nomor telepon sudah dipakai pelanggan "${other.name}"`).at(
-      'phone',
-    )
-  }
+  if (!other) return
+  const text = store.hasPermission('customers.view')
+    ? `Nomor telepon sudah dipakai pelanggan "${other.name}"`
+    : 'Nomor ini sudah tercatat dengan nama lain. Cek nama dan nomornya, atau minta bantuan pengelola.'
+  throw new AppError('INVALID', text).at('phone')
 }
 
 const LONGEST_NAME = 120
@@ -82,10 +82,24 @@ export function checkedCustomerName(typed: string) {
  */
 export function createCustomer(
   store: StoreService,
-  { name: typed, phone }: { name: string; phone: string | null },
-  { isPhoneNew = false } = {},
+  customer: NewCustomer,
+  options?: { isPhoneNew: boolean },
 ): string {
   store.requirePermission('customers.manage')
+  return addCustomer(store, customer, options)
+}
+
+interface NewCustomer {
+  name: string
+  phone: string | null
+}
+
+/** For work that brings customers along, such as a booking, whoever may do that work. */
+export function addCustomer(
+  store: StoreService,
+  { name: typed, phone }: NewCustomer,
+  { isPhoneNew = false } = {},
+): string {
   const name = checkedCustomerName(typed)
   return store.db.transaction(() => {
     if (!isPhoneNew) ensurePhoneUnused(store, phone)

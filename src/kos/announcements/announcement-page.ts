@@ -138,7 +138,7 @@ export function nextUnansweredRoomMessage(
     code,
     phone: contact?.phone ?? null,
     text: isEmergency(announcement)
-      ? emergencyText(db, announcement, { contact, onLinks })
+      ? emergencyText(store, announcement, { contact, onLinks })
       : fillWaTemplate(billingWaTemplate(db, 'announcement'), {
           rincian: announcementShareText(db, announcement, onLinks),
         }),
@@ -146,15 +146,15 @@ export function nextUnansweredRoomMessage(
 }
 
 function emergencyText(
-  db: LocalDb,
+  store: StoreService,
   { title, body }: Announcement,
   { contact, onLinks }: { contact: RoomContact | undefined; onLinks: boolean },
 ) {
-  const text = fillWaTemplate(billingWaTemplate(db, 'emergencyNext'), {
+  const text = fillWaTemplate(billingWaTemplate(store.db, 'emergencyNext'), {
     nama: contact?.name.trim().split(' ')[0] ?? '',
     // The template goes on with a full stop of its own.
     rincian: `${title}. ${body ?? ''}`.trim().replace(/\.$/, ''),
-    tautan: (onLinks && tenantLinkUrl(db, contact?.trackCode)) || 'tautan kos Anda',
+    tautan: (onLinks && tenantLinkUrl(store, contact?.trackCode)) || 'tautan kos Anda',
   })
   return onLinks ? text : `${withoutLinkAnswers(text)} Mohon balas WA ini.`
 }

@@ -12,6 +12,7 @@ import {
   isOpenDisplayStatus,
 } from '../../billing/invoices/invoice-view'
 import { findTwicePaidPairs, voidedPaymentIds } from '../../billing/invoices/payment-record'
+import { whoCancelsPayments } from '../../pos/sales/bill-of-sale'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { invoiceStatusLabels } from './bill-status-labels'
@@ -71,11 +72,13 @@ export function billDetail(store: StoreService, id: string) {
     isPending,
     canIssue: canManage && isPending && status !== 'WAITING',
     isPayable: isOpenDisplayStatus(status),
+    canReceive: isOpenDisplayStatus(status) && store.hasPermission('sales.checkout'),
     /** 0: there is none, or it is not for this person to reduce. */
     reducibleLateFeeIdr: canSettle && !isClosed ? lateFeeIdr : 0,
     ...paymentsView(listBillPayments(store.db, id), canSettle),
     canKeepTwice: canManage,
     canCancelPayments: canSettle,
+    cancelNote: !canSettle && row.invoice.paid_idr > 0 ? whoCancelsPayments : null,
   }
 }
 

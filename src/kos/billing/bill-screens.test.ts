@@ -4,7 +4,7 @@ import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
-import { updateRow } from '../../db/rows'
+import { findRow, updateRow } from '../../db/rows'
 import { refreshAllKosInvoices, refreshLeaseInvoices } from './refresh-invoices'
 
 const forbidden = 'Anda tidak memiliki akses untuk tindakan ini'
@@ -146,6 +146,12 @@ test('the page of a bill offers what its state and its reader allow', async () =
       { amountText: '-Rp300.000', reason: 'salah catat', hasReceipt: false, canCancel: false },
     ],
   })
+  expect(core.bills.detail(id).cancelNote).toBeNull()
+  signInAs(house, addStaff(house, 'CASHIER'))
+  const { sale_id } = findRow(house.db, 'bill_payments', second!.paymentId)!
+  const whoCan = 'hanya bisa dibatalkan Pemilik atau Admin'
+  expect(core.bills.detail(id).cancelNote).toContain(whoCan)
+  expect(core.sales.detail(sale_id!).sale?.bill?.text).toContain(whoCan)
   signInAs(house, addStaff(house, 'PETUGAS'))
   expect(core.bills.detail(id)).toMatchObject({
     isPayable: true,

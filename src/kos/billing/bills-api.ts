@@ -4,7 +4,7 @@ import { billList } from './bill-list'
 import { payers, payForm } from './pay-form'
 import { kosReminders, markReminderSent, reminderMessage } from './reminders'
 import { billsToSend } from './send-bills'
-import { unpaidBills } from './unpaid-bills'
+import { unpaidBills, unpayableNote } from './unpaid-bills'
 
 export const billsApi = signedIn({
   list: billList,
@@ -12,6 +12,7 @@ export const billsApi = signedIn({
   toSend: billsToSend,
   payers,
   payForm,
+  unpayableNote,
   unpaid: unpaidBills,
   reminders: kosReminders,
   reminderMessage,

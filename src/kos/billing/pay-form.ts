@@ -5,7 +5,7 @@ import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
 import { payMethods } from './payments/pay-methods'
-import { dueNow, listUnpaidKosInvoices } from './unpaid-bills'
+import { dueNow, listPayableKosInvoices } from './unpaid-bills'
 
 /** A tenant who owes money. */
 export interface Payer {
@@ -21,7 +21,7 @@ export interface Payer {
 
 /** Whoever is latest stands first. */
 export const payers = (store: StoreService): Payer[] =>
-  [...unpaidByPayer(store)].map(([customerId, rows]) => {
+  [...billsByPayer(store)].map(([customerId, rows]) => {
     const [first] = rows as [KosInvoiceRow]
     const title = `${first.unitCode} · ${first.tenantName}`
     const dueIdr = rows.reduce((total, row) => total + dueNow(row), 0)
@@ -30,16 +30,21 @@ export const payers = (store: StoreService): Payer[] =>
       customerId,
       number: first.invoice.number,
       title,
-      details: joined(`${rows.length} tagihan`, rupiahText(dueIdr), late),
+      details: joined(
+        `${rows.length} tagihan`,
+        rupiahText(dueIdr),
+        !rows.some(isIssued) && 'belum terbit',
+        late,
+      ),
       isLate: first.daysLate > 0,
       search: `${title} ${first.tenantPhone?.replace(/\D/g, '') ?? ''}`.toLowerCase(),
     }
   })
 
 /** Records of one person may have been merged since their bills were made. */
-function unpaidByPayer(store: StoreService) {
+function billsByPayer(store: StoreService) {
   const payerOf = new Map<string, string>()
-  return groupBy(listUnpaidKosInvoices(store), ({ invoice: { customer_id } }) => {
+  return groupBy(listPayableKosInvoices(store), ({ invoice: { customer_id } }) => {
     const known = payerOf.get(customer_id) ?? resolveMergedCustomerId(store.db, customer_id)
     payerOf.set(customer_id, known)
     return known
@@ -61,7 +66,7 @@ export function payForm(store: StoreService, payFor: PayFor) {
       ? payFor.customerId
       : kosInvoiceById(store, payFor.invoiceId).invoice.customer_id,
   )
-  const rows = (unpaidByPayer(store).get(customerId) ?? []).toSorted((a, b) =>
+  const rows = (billsByPayer(store).get(customerId) ?? []).toSorted((a, b) =>
     a.invoice.due_on < b.invoice.due_on ? -1 : 1,
   )
   const methods = payMethods(
@@ -71,12 +76,21 @@ export function payForm(store: StoreService, payFor: PayFor) {
   return {
     customerId,
     bills: rows.map(billToPay),
-    chosenIds: rows
-      .map(({ invoice }) => invoice.id)
-      .filter((id) => !('invoiceId' in payFor) || id === payFor.invoiceId),
+    chosenIds:
+      'invoiceId' in payFor
+        ? rows.map(({ invoice }) => invoice.id).filter((id) => id === payFor.invoiceId)
+        : chosenAtFirst(rows),
     methods,
   }
 }
+
+/** What was asked for; who owes nothing of that pays the next bill. */
+function chosenAtFirst(rows: readonly KosInvoiceRow[]) {
+  const issued = rows.filter(isIssued)
+  return (issued.length > 0 ? issued : rows.slice(0, 1)).map(({ invoice }) => invoice.id)
+}
+
+const isIssued = ({ displayStatus }: KosInvoiceRow) => displayStatus !== 'READY'
 
 export type BillToPay = PayForm['bills'][number]
 
@@ -88,6 +102,7 @@ function billToPay(row: KosInvoiceRow) {
     title: `${row.unitCode} · ${row.tenantName} · ${monthYearText(invoice.period)}`,
     details: joined(
       `Sisa ${rupiahText(balanceIdr)}`,
+      !isIssued(row) && 'belum terbit',
       pendingLateFeeIdr > 0 && `denda hari ini ${rupiahText(pendingLateFeeIdr)}`,
       daysLate > 0 && `telat ${daysLate} hari`,
     ),

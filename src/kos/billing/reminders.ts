@@ -107,7 +107,7 @@ function billMessage(store: StoreService, invoiceId: string) {
   const fine = fee >= 1 ? `Denda sampai hari ini ${rupiahText(fee)}.` : ''
   // A sentence of its own before any is left out for want of a link.
   const withFine = template.replaceAll('{denda}', fine)
-  const text = fillWaTemplate(withFine, invoiceTemplateValues(store.db, row))
+  const text = fillWaTemplate(withFine, invoiceTemplateValues(store, row))
   // Without a fine its place leaves two spaces.
   return { phone: row.tenantPhone, text: text.replaceAll('  ', ' ') }
 }
@@ -120,7 +120,7 @@ function leaseEndMessage(store: StoreService, leaseId: string) {
     nama: tenant?.name,
     kamar: findRow(db, 'kos_units', unit_id)?.code,
     jatuh_tempo: invoiceDueDateText(move_out_on ?? end_on),
-    tautan: leaseTenantLink(db, leaseId),
+    tautan: leaseTenantLink(store, leaseId),
   })
   return { phone: store.hasPermission('customers.contact') ? (tenant?.phone ?? null) : null, text }
 }

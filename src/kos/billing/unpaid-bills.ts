@@ -12,11 +12,39 @@ export type UnpaidBills = ReturnType<typeof unpaidBills>
 /** Issued bills that lack money, the latest first, then by their due date. */
 export function listUnpaidKosInvoices(store: StoreService, asOf?: Day): KosInvoiceRow[] {
   store.requirePermission('services.operate')
-  return listKosInvoices(store, { statuses: ['ISSUED', 'PART'] }, asOf).sort(
-    (a, b) =>
-      b.daysLate - a.daysLate ||
-      (a.invoice.due_on < b.invoice.due_on ? -1 : a.invoice.due_on > b.invoice.due_on ? 1 : 0),
+  return listKosInvoices(store, { statuses: ['ISSUED', 'PART'] }, asOf).sort(latestFirst)
+}
+
+const latestFirst = (a: KosInvoiceRow, b: KosInvoiceRow) =>
+  b.daysLate - a.daysLate ||
+  (a.invoice.due_on < b.invoice.due_on ? -1 : a.invoice.due_on > b.invoice.due_on ? 1 : 0)
+
+/**
+ * What a tenant can pay: for who may issue bills also those that are ready, since rent is often paid
+ * before its bill went out.
+ */
+export function listPayableKosInvoices(store: StoreService): KosInvoiceRow[] {
+  const unpaid = listUnpaidKosInvoices(store)
+  if (!store.hasPermission('services.manage')) return unpaid
+  const ready = listKosInvoices(store, { statuses: unissued }).filter(
+    ({ displayStatus, balanceIdr }) => displayStatus === 'READY' && balanceIdr > 0,
   )
+  return [...unpaid, ...ready].sort(latestFirst)
+}
+
+const unissued = ['DRAFT', 'READY', 'WAITING_METER']
+
+/** Why somebody who wants to pay may be missing in the list; null: nobody is. */
+export function unpayableNote(store: StoreService): string | null {
+  store.requirePermission('services.operate')
+  const canIssue = store.hasPermission('services.manage')
+  const missing = listKosInvoices(store, { statuses: unissued }).filter(
+    ({ displayStatus }) => !canIssue || displayStatus !== 'READY',
+  ).length
+  if (missing === 0) return null
+  return canIssue
+    ? `${missing} tagihan belum bisa dibayar: isi meteran atau cek dulu di Tagihan.`
+    : `${missing} tagihan belum terbit. Minta pengelola menerbitkannya sebelum menerima bayar.`
 }
 
 /** What the tenant would have to pay today. */

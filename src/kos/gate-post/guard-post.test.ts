@@ -50,8 +50,8 @@ test('shows who is where, since when, and counts everybody', () => {
   })
 })
 
-test('who may not work there is told why', () => {
-  const { locationId } = addGateTenant(app, '101')
+test('who may not work there is told why, and reads nothing of who is there', () => {
+  const { locationId, occupantId } = addGateTenant(app, '101')
   const refusal = () => {
     const { refusal, canTurnOn, post, menu } = app.core.gatePost.view()
     expect([post, menu, app.core.kosHome.guardOfPost()]).toEqual([undefined, [], null])
@@ -64,6 +64,13 @@ test('who may not work there is told why', () => {
   setStaffRights(app.app.store(), technicianId, { job: 'TEKNISI' })
   signInAs(app, technicianId)
   expect(refusal()).toEqual([expect.stringMatching(/^Izin Pos jaga belum/), false])
+  for (const read of [
+    () => app.core.gatePost.tenant(occupantId),
+    () => app.core.gate.guestsInside(),
+    () => app.core.gate.lateEntryForm(),
+  ]) {
+    expect(read).toThrow('Izin Pos jaga belum dinyalakan untuk Anda')
+  }
   signInAs(app, ownerId)
   app.core.gate.saveSettings({ enabled: false }, locationId)
   expect(refusal()).toEqual(['Buku Keluar Masuk belum dinyalakan di gedung ini.', true])

@@ -4,6 +4,7 @@ import { notFound } from '../../values/app-error'
 import { addDays } from '../../values/days'
 import { gateConfig, gatePostLocationId } from '../gate/gate-config'
 import { type PersonPresence, tenantPresence } from '../gate/gate-presence'
+import { requireGateWork } from '../gate/gate-rights'
 import { listGateTenants, type TenantVehicle, vehiclesOfPerson } from '../gate/gate-tenants'
 import { gatePresenceText, gateVehicleLabel, isOut } from './presence-summary'
 
@@ -13,6 +14,7 @@ export type TenantGateLog = ReturnType<typeof tenantGateLog>
 export function tenantGateLog(store: StoreService, occupantId: string) {
   const { db } = store
   const locationId = gatePostLocationId(db)
+  requireGateWork(store, locationId)
   const tenants = listGateTenants(store, locationId)
   const tenant = tenants.find((one) => one.occupantId === occupantId)
   if (!tenant) throw notFound('Penghuni')

@@ -1,8 +1,8 @@
 import { signedIn } from '../../store/calls'
 import { gateSettingsView, saveGateSettings, setGatePost } from './gate-settings'
 import {
-  gateGuestsInside,
   listGateRooms,
+  postGuestsInside,
   recordGuestArrival,
   recordGuestExit,
 } from './gate-visitors'
@@ -15,7 +15,7 @@ export const gateApi = signedIn({
   lateEntryForm,
   lateTimeProblem,
   saveLateEntry,
-  guestsInside: gateGuestsInside,
+  guestsInside: postGuestsInside,
   rooms: listGateRooms,
   recordGuestArrival,
   recordGuestExit,

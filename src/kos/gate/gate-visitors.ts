@@ -39,6 +39,12 @@ export interface GuestsInside {
   night: Day | undefined
 }
 
+/** For the page of the guard post. */
+export function postGuestsInside(store: StoreService) {
+  requireGateWork(store, gatePostLocationId(store.db))
+  return gateGuestsInside(store)
+}
+
 /** Who came first stands first. */
 export function gateGuestsInside(
   { db }: Pick<StoreService, 'db'>,

@@ -10,8 +10,9 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays } from '../../values/days'
 import { clockTextMinutes } from './gate-closing'
-import { gateConfig } from './gate-config'
+import { gateConfig, gatePostLocationId } from './gate-config'
 import { lateEntryProblem, recordTenantMovement, type TenantMovement } from './gate-movements'
+import { requireGateWork } from './gate-rights'
 import { listGateTenants } from './gate-tenants'
 
 /** So many minutes ago, or when the clock last showed "23:45". */
@@ -39,6 +40,7 @@ const timeOf = (store: StoreService, when: PastTime) =>
 
 /** What the page for a missed movement offers. */
 export function lateEntryForm(store: StoreService) {
+  requireGateWork(store, gatePostLocationId(store.db))
   const tenants = listGateTenants(store).map(({ occupantId, displayName, unitCode, floor }) => ({
     value: occupantId,
     label: `${displayName} · ${unitCode}`,

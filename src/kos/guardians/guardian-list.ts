@@ -7,7 +7,7 @@ import { dayMonthShortText } from '../../values/days'
 import { fillPlaceholders } from '../../values/texts'
 import { gateConfig, kosGateText, kosGateTextFilled } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
-import { tenantLinkUrl } from '../messages/tenant-link'
+import { personalPageUrl } from '../messages/tenant-link'
 import { guardianConsentText, guardianKosName } from './consent-text'
 import {
   canWorkGuardians,
@@ -15,6 +15,7 @@ import {
   listOccupantGuardians,
   loadGuardian,
   loadOccupant,
+  requireGuardianWork,
   type WatchedTenant,
 } from './guardian-records'
 import { guardianRelationLabel } from './guardian-status'
@@ -115,11 +116,13 @@ const linkText = ({ row }: Guardian) =>
 
 function guardianLinkUrl(db: LocalDb, { row, now }: Guardian) {
   const signsOnPage = now.status === 'MENUNGGU' && row.minor === 1 && row.approved_by
-  return now.status === 'AKTIF' || signsOnPage ? tenantLinkUrl(db, row.track_code) : null
+  return now.status === 'AKTIF' || signsOnPage ? personalPageUrl(db, row.track_code) : null
 }
 
 /** What the tenant, or the guardian of a minor, reads and agrees to on this phone. */
-export function consentPage({ db }: StoreService, guardianId: string) {
+export function consentPage(store: StoreService, guardianId: string) {
+  requireGuardianWork(store)
+  const { db } = store
   const { row } = loadGuardian(db, guardianId)
   const tenant = loadOccupant(db, row.occupant_id)
   return {

@@ -219,7 +219,12 @@ test('guards at the gate see who the guardians are, but neither numbers nor butt
   })
   updateRow(app.db, 'kos_tenant_profiles', { emergency_name: 'Ibu Ade' }, '1 = 1', [])
   expect(app.core.guardians.form(occupantId)).toMatchObject({ canAdd: false, emergency: null })
-  for (const call of [() => add(), () => agree(id), () => app.core.guardians.decline(id)]) {
+  for (const call of [
+    () => add(),
+    () => agree(id),
+    () => app.core.guardians.decline(id),
+    () => app.core.guardians.consentPage(id),
+  ]) {
     expect(call).toThrow('Wali dicatat Pengelola, Pemilik, atau Penjaga.')
   }
   signInStaff('PENJAGA')

@@ -1,7 +1,8 @@
 import { kosRoleLabel } from '../../admin/staff/role-names'
+import type { StaffJob } from '../../store/staff-job'
 import type { StoreService } from '../../store/store-service'
 import { kosDisplayName } from '../settings/kos-display-name'
-import { type StaffJob, staffJob, staffJobLabel } from '../staff-jobs/staff-jobs'
+import { staffJob, staffJobLabel } from '../staff-jobs/staff-jobs'
 
 /** Who has one of these jobs finds their own work at the home, and a short menu beside it. */
 const ownHomes = ['SATPAM', 'TEKNISI'] as const satisfies readonly StaffJob[]

@@ -36,7 +36,7 @@ test('a house without rooms is led to its set-up, and each person to what they m
   })
   signInAs(store, addStaff(store, 'PETUGAS', { name: 'Budi' }))
   const { money, menu, canAddTenant } = home(store)
-  expect(money).toMatchObject({ canReceive: false, canKeepTwice: false, canCancelPayments: false })
+  expect(money).toMatchObject({ canReceive: true, canKeepTwice: false, canCancelPayments: false })
   expect(canAddTenant).toBe(false)
   const offered = menu.map(({ key }) => key)
   expect(offered).toEqual(expect.arrayContaining(['home-board', 'home-unpaid', 'home-settings']))

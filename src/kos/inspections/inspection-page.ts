@@ -5,7 +5,7 @@ import { shortDateText } from '../../values/days'
 import { isText } from '../../values/json'
 import { milliText } from '../billing/meter-usage'
 import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
-import { leaseTenantLink, tenantLinkSyncNote } from '../messages/tenant-link'
+import { hasTenantPage } from '../messages/tenant-link'
 import { loadKosUnit } from '../rooms/room-records'
 import { storedKosSetting } from '../settings/kos-settings'
 import { conditionsOf, MAX_ITEM_PHOTOS } from './change-item'
@@ -72,7 +72,7 @@ export function inspectionPage(store: StoreService, inspectionId: string) {
             statement: `Kamar ${code}: ${items.length} baris cek masuk.`,
             name: holderName(loadLeaseBundle(store, inspection.lease_id)),
             /** What is stored here reaches the tenant's page. */
-            hasLink: !tenantLinkSyncNote(db) && leaseTenantLink(db, inspection.lease_id) !== null,
+            hasLink: hasTenantPage(db, inspection.lease_id),
           }
         : null,
     rows: items.map((item) => rowOf(db, bundle, item)),

@@ -75,6 +75,20 @@ test('what is refused leaves nothing behind', () => {
   expect(['customer_credits', 'shifts'].flatMap(rowsOf)).toEqual([])
 })
 
+test('a caretaker books for somebody new who pays in cash, and hears of no other tenant', () => {
+  book({ amount: 0, name: 'Dewi Lestari', phone: '0812999' })
+  const other = { unitId: addRoom(app, { code: 'A2' }), prospectId: null }
+  signInAs(app, addStaff(app, 'PETUGAS'))
+  expect(app.core.leases.bookingForm(other.unitId, null)).toMatchObject({ takesOnlyCash: true })
+  expect(() => book({ ...other, method: 'TRANSFER' })).toThrow('Penjaga hanya menerima tunai')
+  expect(() => book({ ...other, phone: '0812 999' })).toThrow(
+    /^Nomor ini sudah tercatat dengan nama lain\. Cek nama dan nomornya, atau minta bantuan pengelola\.$/,
+  )
+  const { customer_id } = leaseOf(book(other))
+  expect(findRow(app.db, 'customers', customer_id)).toMatchObject({ name: 'Sari' })
+  expect(rowsOf('cash_movements')).toMatchObject([{ amount: 300_050 }])
+})
+
 test('a booking is extended, and who moves in at its end moves in later', () => {
   const id = book()
   const { extendBooking } = app.core.leases

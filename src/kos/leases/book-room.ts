@@ -7,6 +7,7 @@ import { AppError } from '../../values/app-error'
 import { type Day, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { cleanText } from '../../values/texts'
+import { onlyCash, takesOnlyCash } from '../billing/payments/pay-kos-bills'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import { prospectBooked } from '../prospects/prospect-progress'
 import { loadKosUnit } from '../rooms/room-records'
@@ -40,7 +41,10 @@ export function validateAndBook(store: StoreService, booking: BookingInput): str
   if (!Number.isSafeInteger(amount) || amount < 0) {
     throw new AppError('INVALID', 'Nominal tanda jadi tidak valid').at('amount')
   }
-  if (amount > 0) store.requirePermission('sales.checkout')
+  if (amount > 0) {
+    store.requirePermission('sales.checkout')
+    if (booking.method !== 'CASH' && takesOnlyCash(store)) throw onlyCash()
+  }
   const unit = loadKosUnit(db, booking.unitId)
   ensureNotPast(store, bookedUntil, 'bookedUntil')
   checkUnitFree(db, unit, { from: bookedUntil, to: null })

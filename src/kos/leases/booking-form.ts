@@ -1,4 +1,5 @@
 import type { StoreService } from '../../store/store-service'
+import { takesOnlyCash } from '../billing/payments/pay-kos-bills'
 import { bookingStart } from '../prospects/booking-start'
 import { loadKosUnit } from '../rooms/room-records'
 import { effectiveKosSettings } from '../settings/effective-settings'
@@ -14,6 +15,7 @@ export function bookingForm(store: StoreService, unitId: string, prospectId: str
     roomCode: code,
     canSave: store.hasPermission('services.operate'),
     canTakeMoney: store.hasPermission('sales.checkout'),
+    takesOnlyCash: takesOnlyCash(store),
     canPickTenants: store.hasPermission('customers.view'),
     becomesDeposit: bookingRule === 'JADI_DEPOSIT',
     values: bookingStart(store, unitId, prospectId),

@@ -92,7 +92,7 @@ test('a bill tells what is still to pay, how late it is and when it was sent', (
   expect(invoiceReviewItemOf(app.db, row!).sentText).toBe(
     'Sudah dikirim dari HP B2 2 Mar 2024 06.30',
   )
-  expect(invoiceTemplateValues(app.db, row!)).toMatchObject({
+  expect(invoiceTemplateValues(app.app.store(), row!)).toMatchObject({
     periode: '1 sampai 31 Mar 2024',
     rincian: 'Sewa: Rp1.000.000',
     sisa: 'Rp610.000', // with the late fee that no bill has yet

@@ -64,7 +64,7 @@ export function leasePage(store: StoreService, leaseId: string) {
         .join(' · '),
     })),
     canOpenTenants: store.hasPermission('customers.view'),
-    tenantLink: leaseTenantLink(db, leaseId),
+    tenantLink: leaseTenantLink(store, leaseId),
     vehicles: vehiclesOf(store, bundle),
     bills: billCardsOf(db, invoices.slice(0, MOST_BILLS)),
     payableBillId: payableBillId(store, invoices),

@@ -9,6 +9,6 @@ export function welcomeWaText(store: StoreService, leaseId: string): string {
   return fillWaTemplate(billingWaTemplate(store.db, 'welcome'), {
     nama: holderName(bundle),
     kamar: bundle.unit.code,
-    tautan: leaseTenantLink(store.db, leaseId),
+    tautan: leaseTenantLink(store, leaseId),
   })
 }

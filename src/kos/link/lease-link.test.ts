@@ -7,6 +7,8 @@ import { activityLog, addStaff, signInAs } from '../../../test/store'
 import { findRow, updateRow } from '../../db/rows'
 import { updateSyncSettings } from '../../store/sync-settings'
 import { insertLeaseOccupant } from '../leases/lease-occupants'
+import { welcomeWaText } from '../leases/welcome-text'
+import { setStaffRights } from '../staff-jobs/staff-jobs'
 
 const PUBLISH = 'PUT /api/v1/kos/link-docs/:id'
 
@@ -24,7 +26,7 @@ async function leaseOfTwo() {
   insertLeaseOccupant(first.db, { ...added, role: 'TAMBAHAN' })
   updateRow(first.db, 'customers', { phone: '081234567890' }, 'id = ?', [customerId])
   await sync(first)
-  const links = () => first.core.leases.page(leaseId).links
+  const links = () => first.core.leases.page(leaseId).links!
   const lease = () => findRow(first.db, 'kos_leases', leaseId)!
   return { cloud, phone: first, leaseId, links, lease }
 }
@@ -70,6 +72,24 @@ test('who may not change settings or leases sends links, and no more', async () 
     'tidak memiliki akses',
   )
 })
+
+test.each(['SATPAM', 'TEKNISI'])(
+  'the page with the codes of parcels stays closed to %s',
+  async (job) => {
+    const { phone, leaseId, links } = await leaseOfTwo()
+    const shown = () => [
+      JSON.stringify(phone.core.leases.page(leaseId)),
+      welcomeWaText(phone.app.store(), leaseId),
+    ]
+    const { url } = links().occupants[1]!.link!
+    for (const text of shown()) expect(text).toContain(url)
+    const userId = addStaff(phone, 'PETUGAS')
+    setStaffRights(phone.app.store(), userId, { job })
+    signInAs(phone, userId)
+    expect(links()).toBeNull()
+    for (const text of shown()) expect(text).not.toMatch(/\/c\/|tautan/i)
+  },
+)
 
 test.each<[string, Fault]>([
   ['refused', { answer: { status: 413, json: { code: 'TOO_LONG', message: 'Terlalu panjang' } } }],

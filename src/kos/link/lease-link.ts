@@ -9,13 +9,14 @@ import { contractDocument, contractTextHash } from '../contracts/contract-docume
 import type { LeaseBundle, LeaseOccupant } from '../leases/lease-bundle'
 import { newTrackCode } from '../leases/lease-occupants'
 import { type KosLease, loadKosLease } from '../leases/lease-records'
-import { tenantLinkSyncNote, tenantLinkUrl } from '../messages/tenant-link'
+import { seesTenantLinks, tenantLinkSyncNote, tenantLinkUrl } from '../messages/tenant-link'
 
-export type LeaseLinks = ReturnType<typeof leaseLinks>
+export type LeaseLinks = NonNullable<ReturnType<typeof leaseLinks>>
 export type OccupantLink = LeaseLinks['occupants'][number]
 
-/** The web pages of those who live under a lease, and what was agreed there. */
+/** The web pages of those who live under a lease, and what was agreed there; null: not for this person. */
 export function leaseLinks(store: StoreService, { lease, occupants }: LeaseBundle) {
+  if (!seesTenantLinks(store)) return null
   return {
     /** null: the pages are there. */
     syncNote: tenantLinkSyncNote(store.db),
@@ -32,7 +33,7 @@ export function leaseLinks(store: StoreService, { lease, occupants }: LeaseBundl
 }
 
 function occupantLink(store: StoreService, { id, name, role, phone, track_code }: LeaseOccupant) {
-  const url = tenantLinkUrl(store.db, track_code)
+  const url = tenantLinkUrl(store, track_code)
   const isHolder = role === 'PENANGGUNG'
   return {
     id,

@@ -2,12 +2,14 @@ import { billingPayInfo } from '../../billing/billing-settings'
 import { listInvoiceLines } from '../../billing/invoices/invoice-rows'
 import { invoiceDueDateText, invoicePeriodText } from '../../billing/invoices/invoice-view'
 import type { LocalDb } from '../../db/local-db'
+import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import type { KosInvoiceRow } from '../billing/kos-invoices'
 import { leaseTenantLink } from './tenant-link'
 
 /** What a bill fills into the chat texts about it. */
-export function invoiceTemplateValues(db: LocalDb, row: KosInvoiceRow) {
+export function invoiceTemplateValues(store: StoreService, row: KosInvoiceRow) {
+  const { db } = store
   const { invoice, balanceIdr, pendingLateFeeIdr } = row
   return {
     nama: row.tenantName,
@@ -18,7 +20,7 @@ export function invoiceTemplateValues(db: LocalDb, row: KosInvoiceRow) {
     sisa: rupiahText(balanceIdr + pendingLateFeeIdr),
     jatuh_tempo: invoiceDueDateText(invoice.due_on),
     rekening: paymentAccountText(db),
-    tautan: leaseTenantLink(db, row.leaseId),
+    tautan: leaseTenantLink(store, row.leaseId),
   }
 }
 

@@ -1,20 +1,35 @@
 import type { LocalDb } from '../../db/local-db'
 import { readSettingObject } from '../../store/settings'
+import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { isText } from '../../values/json'
+import { isGuardJob, isTechnicianJob } from '../staff-jobs/staff-jobs'
 
-/** The web page of whoever holds a contract; null: none. */
-export function leaseTenantLink(db: LocalDb, leaseId: string): string | null {
-  const holder = db.selectOne<{ track_code: string | null }>(
+/** The web page of whoever holds a contract; null: none, or not for this person. */
+export const leaseTenantLink = (store: StoreService, leaseId: string) =>
+  tenantLinkUrl(store, holderTrackCode(store.db, leaseId))
+
+/** Whether what is stored here can be read on that page, whoever asks. */
+export const hasTenantPage = (db: LocalDb, leaseId: string) =>
+  !tenantLinkSyncNote(db) && personalPageUrl(db, holderTrackCode(db, leaseId)) !== null
+
+const holderTrackCode = (db: LocalDb, leaseId: string) =>
+  db.selectOne<{ track_code: string | null }>(
     `SELECT track_code FROM kos_lease_occupants
      WHERE lease_id = ? AND role = 'PENANGGUNG' AND deleted_at IS NULL
      ORDER BY created_at, id LIMIT 1`,
     [leaseId],
-  )
-  return tenantLinkUrl(db, holder?.track_code)
-}
+  )?.track_code
 
-export function tenantLinkUrl(db: LocalDb, trackCode: string | null | undefined): string | null {
+export const tenantLinkUrl = (store: StoreService, trackCode: string | null | undefined) =>
+  seesTenantLinks(store) ? personalPageUrl(store.db, trackCode) : null
+
+/** The page shows the codes of a tenant's parcels to whoever opens it. */
+export const seesTenantLinks = (store: StoreService) =>
+  !isGuardJob(store) && !isTechnicianJob(store)
+
+/** Of a tenant or a guardian. */
+export function personalPageUrl(db: LocalDb, trackCode: string | null | undefined): string | null {
   const base = tenantLinkBase(db)
   return base && trackCode ? `${base}/c/${trackCode}` : null
 }

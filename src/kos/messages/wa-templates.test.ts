@@ -40,12 +40,12 @@ test('a new tenant is welcomed in the words of the owner, with the link to their
   expect(text()).toBe('Selamat datang di kos kami, Sari Wijaya. Kamar A1.')
 
   writeSetting(app.db, 'serviceOrders.track', { baseUrl: 'https://kos.test//' })
-  const link = leaseTenantLink(app.db, leaseId)
+  const link = leaseTenantLink(app.app.store(), leaseId)
   expect(link).toMatch(/^https:\/\/kos\.test\/c\/[\w-]{16}$/)
   expect(text().endsWith(`ada di tautan pribadi ini: ${link}`)).toBe(true)
   changeSetting(app.db, 'kos', { waTexts: { welcome: 'Halo {nama}!' } })
   expect(text()).toBe('Halo Sari Wijaya!')
-  expect(leaseTenantLink(app.db, 'nobody')).toBeNull()
+  expect(leaseTenantLink(app.app.store(), 'nobody')).toBeNull()
 })
 
 test.each([

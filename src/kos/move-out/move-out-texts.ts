@@ -29,7 +29,7 @@ export function moveOutSummaryText(store: StoreService, leaseId: string): Tenant
   return messageOf(store, leaseId, 'moveOutSum', {
     rincian: details.join('\n'),
     total: rupiahText(moveOut.refund_idr),
-    tautan: leaseTenantLink(store.db, leaseId),
+    tautan: leaseTenantLink(store, leaseId),
   })
 }
 

@@ -9,7 +9,7 @@ import { parcelPage, readPackagePhoto } from './parcel-page'
 import { parcelSettings, saveParcelSetting, switchPackages } from './parcel-settings'
 import { unlockPackage } from './pickup-code'
 import { suggestPackageRecipients } from './recipients'
-import { packageNotice } from './tenant-notice'
+import { remindOfPackage } from './tenant-notice'
 
 export const parcelsApi = signedIn({
   list: packageList,
@@ -27,5 +27,5 @@ export const parcelsApi = signedIn({
   changeRecipient: changePackageRecipient,
   recordClaim: recordPackageClaim,
   resolveClaim: resolvePackageClaim,
-  notice: packageNotice,
+  notice: remindOfPackage,
 })

@@ -5,11 +5,13 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { cleanPublicText } from '../../values/texts'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
+import { mayReceivePackages } from '../staff-jobs/staff-jobs'
 import { sellCod } from './cod-sales'
 import { keepsCash } from './intake'
 import { addPackageLog, loadPackage, updatePackageRow } from './parcel-records'
 import { changePackagePhotos, photosPurgeAt } from './photo-retention'
 import {
+  asksForCode,
   checkPickupCode,
   codeRefusalText,
   LOCKED_TEXT,
@@ -64,6 +66,19 @@ const isCodeRight = (parcel: Parcel, { code }: HandOut) =>
 export const codToCollect = ({ cod_idr, cod_mode }: Parcel) =>
   cod_mode === 'LANGSUNG' ? (cod_idr ?? 0) : 0
 
+/** Nobody told the tenant the code: who looks after parcels sees to it that the right person gets it. */
+const mayGiveForProof = (store: StoreService, parcel: Parcel) =>
+  !asksForCode(store.db, parcel) && mayReceivePackages(store)
+
+/** Whether there is a way in which this person can hand it out. */
+export const mayHandOut = (store: StoreService, parcel: Parcel) =>
+  parcel.status === 'MENUNGGU' &&
+  store.hasPermission('services.operate') &&
+  (!parcel.pickup_code ||
+    asksForCode(store.db, parcel) ||
+    mayReceivePackages(store) ||
+    store.hasPermission('services.manage'))
+
 export const NO_CASH_TEXT =
   'COD ini dibayar saat diambil. Minta penjaga atau pengelola yang memegang kas.'
 
@@ -77,7 +92,6 @@ function checkHandOut(store: StoreService, parcel: Parcel, handOut: HandOut) {
     const text = 'Hanya pemilik atau pengelola yang bisa menyerahkan tanpa kode'
     throw new AppError('FORBIDDEN', text)
   }
-  const needsCode = Boolean(parcel.pickup_code) && !isCodeRight(parcel, handOut)
   if (parcel.status === 'TERKUNCI') refuse(LOCKED_TEXT)
   if (parcel.status !== 'MENUNGGU') refuse(NOT_WAITING_TEXT)
   if (mode === 'CODE' && !isCodeRight(parcel, handOut)) refuse('Kode belum cocok', 'code')
@@ -85,7 +99,8 @@ function checkHandOut(store: StoreService, parcel: Parcel, handOut: HandOut) {
     if ((pickerName(handOut) ?? '').length < 2) refuse('Tulis nama pengambil', 'name')
     if (!proofOf(handOut)) refuse('Foto pengambil atau tanda tangan wajib')
   }
-  if (needsCode && !(mode === 'OTHER' && noCode)) {
+  const isWithoutCode = mode === 'OTHER' && (noCode || mayGiveForProof(store, parcel))
+  if (parcel.pickup_code && !isWithoutCode && !isCodeRight(parcel, handOut)) {
     refuse('Paket ini butuh kode ambil dari penghuni', 'code')
   }
   if (codToCollect(parcel) > 0 && !keepsCash(store)) {
@@ -108,7 +123,7 @@ export function recordHandOut(
     const { mode } = handOut
     const proof = proofOf(handOut)
     const name = pickerName(handOut)
-    const override = Boolean(row.pickup_code) && !isCodeRight(row, handOut)
+    const override = asksForCode(db, row) && !isCodeRight(row, handOut)
     const now = nextEntryAt(db, 'kos_package_logs', packageId)
     const purgeAt = photosPurgeAt(now)
     if (proof && photo) {

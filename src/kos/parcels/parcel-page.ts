@@ -10,7 +10,7 @@ import { rupiahText } from '../../values/money'
 import { wrongCodBills } from '../billing/parcel-charges'
 import { readKosPhoto } from '../photos/kos-photos'
 import { type WrongCodSale, wrongCodSales } from './cod-sales'
-import { codToCollect, NO_CASH_TEXT } from './hand-out'
+import { codToCollect, mayHandOut, NO_CASH_TEXT } from './hand-out'
 import { keepsCash } from './intake'
 import { packageClaimIsOpen } from './open-claims'
 import { isFood, isWaiting, packageAgeState, packageSettings } from './parcel-age'
@@ -21,6 +21,7 @@ import {
   packageStatusLabel,
   packageWhoText,
 } from './parcel-texts'
+import { asksForCode } from './pickup-code'
 import { packageTenants } from './tenant-notice'
 
 const { packageClaimResults, packageCodModes, packageCodeTries, packageEvents } = moduleCatalog.kos
@@ -40,18 +41,21 @@ export function parcelPage(store: StoreService, packageId: string) {
   const isLocked = row.status === 'TERKUNCI'
   const isHere = isWaiting(row.status)
   const isSynced = loadSyncSettings(db).enabled
+  const asksCode = asksForCode(db, row)
   return {
     id: packageId,
     number: row.number,
     kind: row.kind,
     title: `${packageKindLabel(parcel)} · ${packageWhoText(parcel)}`,
     details: [
-      ...detailsOf(parcel),
+      ...detailsOf(parcel, asksCode),
       remind && `Sudah lebih dari ${settings.foodWaitHours} jam di pos`,
     ].filter(Boolean) as string[],
     /** Of the parcel and its label, and of what was kept when it went. */
     photoIds: [row.photo_id, row.picked_proof_photo_id].filter((id) => id !== null),
     hasCode: Boolean(row.pickup_code),
+    /** Otherwise whoever fetches it leaves a name and a proof. */
+    asksCode,
     isSynced,
     canManage,
     lockedText: isLocked
@@ -59,7 +63,7 @@ export function parcelPage(store: StoreService, packageId: string) {
       : null,
     claim: isMissed ? { note: newestClaimNote(db, packageId) ?? row.claim_note } : null,
     wrongPayments: wrongPaymentsOf(store, row),
-    handOut: row.status === 'MENUNGGU' && canOperate ? handOutOf(store, parcel) : null,
+    handOut: mayHandOut(store, row) ? handOutOf(store, parcel) : null,
     recipientLabel:
       isHere && canOperate
         ? packageOwnerUnknown(parcel)
@@ -111,7 +115,7 @@ function handOutOf(store: StoreService, { row }: PackageView) {
   }
 }
 
-function detailsOf(parcel: PackageView) {
+function detailsOf(parcel: PackageView, asksCode: boolean) {
   const { row, receiverName, handerName } = parcel
   const { recipient_name, courier, shelf, awb, cod_idr, pickup_code, picked_at } = row
   return [
@@ -121,7 +125,8 @@ function detailsOf(parcel: PackageView) {
     shelf && `Rak ${shelf}`,
     awb && `Resi ${awb}`,
     `Diterima ${receiverName ?? '-'} · ${shortDateTimeText(row.created_at)}`,
-    pickup_code ? 'Penghuni punya kode ambil 4 angka' : isFood(row.kind) && 'Tanpa kode ambil',
+    asksCode && 'Penghuni punya kode ambil 4 angka',
+    !pickup_code && isFood(row.kind) && 'Tanpa kode ambil',
     (cod_idr ?? 0) > 0 && `COD ${rupiahText(cod_idr!)}: ${labelOf(packageCodModes, row.cod_mode)}`,
     picked_at &&
       [

@@ -62,6 +62,40 @@ const signInStaff = (job: string) => {
   signInAs(app, userId)
 }
 
+test('a code that nobody told the tenant is not asked for: whoever fetches the parcel leaves a proof', async () => {
+  const id = receive()
+  const other = { mode: 'OTHER', name: 'Sari', signature: picture } as const
+  signInStaff('TEKNISI')
+  expect(page(id).handOut).toBeNull()
+  await expect(app.core.parcels.handOut(id, other)).rejects.toThrow('butuh kode ambil')
+  signInAs(app, app.ownerId)
+  signInStaff('SATPAM')
+  expect(page(id)).toMatchObject({ hasCode: true, asksCode: false })
+  expect(page(id).details).not.toContain('Penghuni punya kode ambil 4 angka')
+  await expect(app.core.parcels.handOut(id, { mode: 'NO_CODE' })).rejects.toThrow()
+  await expect(app.core.parcels.handOut(id, { ...other, signature: undefined })).rejects.toThrow(
+    'Foto pengambil atau tanda tangan wajib',
+  )
+  await app.core.parcels.handOut(id, other)
+  expect(row(id)).toMatchObject({ picked_by_name: 'Sari', picked_proof: 'SIGNATURE' })
+  expect(activityLog(app, { action: 'KOS_PACKAGE_OUT' })[0]?.after.override).toBe(false)
+
+  signInAs(app, app.ownerId)
+  const told = receive()
+  app.core.parcels.notice(told, page(told).tenants[0]!.id)
+  expect(events(told)).toEqual(['Diterima dari kurir', 'Pengingat dikirim'])
+  signInStaff('SATPAM')
+  expect(page(told).asksCode).toBe(true)
+  await expect(app.core.parcels.handOut(told, other)).rejects.toThrow('butuh kode ambil')
+  // Whom it is for now has heard nothing.
+  app.core.parcels.changeRecipient(told, { unitId: otherRoomId })
+  await app.core.parcels.handOut(told, other)
+
+  const synced = receive()
+  changeSetting(app.db, 'sync', { enabled: true })
+  await expect(app.core.parcels.handOut(synced, other)).rejects.toThrow('butuh kode ambil')
+})
+
 test('the tenant says the code; too many wrong ones lock the parcel until a manager opens it', async () => {
   const id = receive()
   await expect(withCode(id, '12')).rejects.toThrow('Kode ambil 4 angka')
@@ -110,6 +144,7 @@ test('a parcel without a code only has to be fetched', async () => {
 
 test('somebody else leaves a name and a proof, and nothing of a hand-out that fails stays', async () => {
   const id = receive()
+  changeSetting(app.db, 'sync', { enabled: true })
   const other = { mode: 'OTHER', name: 'Budi', signature: picture } as const
   const refused = [
     [{ ...other, name: 'B' }, 'Tulis nama pengambil'],

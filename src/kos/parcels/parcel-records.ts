@@ -83,6 +83,7 @@ export type PackageEvent =
   | 'BUKA_KUNCI'
   | 'DIAMBIL'
   | 'DIBUANG'
+  | 'PENGINGAT'
   | 'KLAIM'
   | 'KLAIM_SELESAI'
 

@@ -163,7 +163,9 @@ test('a courier is paid from the drawer of who keeps cash, if the owner allows i
   await pay('LANGSUNG', 80_000)
   expect(moved()).toHaveLength(2)
 
-  signInAs(store, addStaff(store, 'PETUGAS'))
+  const guard = addStaff(store, 'PETUGAS')
+  changeSetting(db, 'kos_comfort', { staff: { [guard]: { job: 'SATPAM' } } })
+  signInAs(store, guard)
   expect(modes()).toEqual(['HUBUNGI'])
   await expect(pay('LANGSUNG')).rejects.toThrow('petugas yang memegang kas')
 })

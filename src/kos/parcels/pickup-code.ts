@@ -1,10 +1,12 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
+import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { sha256Hex } from '../../values/hash'
-import { addPackageLog, loadPackage, updatePackageRow } from './parcel-records'
+import { addPackageLog, loadPackage, type PackageEvent, updatePackageRow } from './parcel-records'
 
 const { packageCodeTries } = moduleCatalog.kos
 
@@ -18,6 +20,19 @@ export const codeOfEntry = (entryId: string) =>
     4,
     '0',
   )
+
+/** Only where the tenant can know it: from their own page, or from a chat about this parcel. */
+export const asksForCode = (db: LocalDb, { id, pickup_code }: Row<'kos_packages'>) =>
+  Boolean(pickup_code) && (loadSyncSettings(db).enabled || wasTold(db, id))
+
+/** What was told to the one for whom it was before doesn't count. */
+const wasTold = (db: LocalDb, packageId: string) =>
+  db.selectOne<{ event: PackageEvent }>(
+    `SELECT event FROM kos_package_logs
+     WHERE package_id = ? AND event IN ('PENGINGAT', 'UBAH_PENERIMA') AND deleted_at IS NULL
+     ORDER BY at DESC, id DESC LIMIT 1`,
+    [packageId],
+  )?.event === 'PENGINGAT'
 
 type CodedParcel = Pick<Row<'kos_packages'>, 'status' | 'pickup_code' | 'code_fails'>
 

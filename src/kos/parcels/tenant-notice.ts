@@ -4,7 +4,7 @@ import { AppError, notFound } from '../../values/app-error'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import { isGuardJob } from '../staff-jobs/staff-jobs'
 import { isFood, packageAgeState, packageSettings } from './parcel-age'
-import { loadPackage, type PackageView } from './parcel-records'
+import { addPackageLog, loadPackage, type PackageView } from './parcel-records'
 import { packageOwnerUnknown } from './parcel-texts'
 import { currentOccupants, matchPackageRecipient } from './recipients'
 
@@ -39,8 +39,8 @@ export function packageTenants(store: StoreService, parcel: PackageView): Packag
     }))
 }
 
-/** The chat that tells a tenant of a parcel, with the code for it. */
-export function packageNotice(store: StoreService, packageId: string, occupantId: string) {
+/** The chat that tells a tenant of a parcel, with the code for it: from then on it is asked for. */
+export function remindOfPackage(store: StoreService, packageId: string, occupantId: string) {
   store.requirePermission('services.operate')
   const { db } = store
   if (isGuardJob(store)) {
@@ -58,5 +58,6 @@ export function packageNotice(store: StoreService, packageId: string, occupantId
     kamar: unitCode || '-',
     kode: row.pickup_code || '-',
   })
+  db.transaction(() => addPackageLog(store, packageId, 'PENGINGAT', { name: tenant.name }))
   return { phone: tenant.phone, text }
 }

@@ -1,13 +1,7 @@
 import { kosRoleLabel } from '../../admin/staff/role-names'
+import { type StaffMember, staffJobMap, staffJobOf } from '../../store/staff-job'
 import type { StoreService } from '../../store/store-service'
-import {
-  mayTakeParcels,
-  type StaffMember,
-  staffHasGateRight,
-  staffJobList,
-  staffJobMap,
-  staffJobOf,
-} from './staff-jobs'
+import { mayTakeParcels, staffHasGateRight, staffJobList } from './staff-jobs'
 
 export type StaffJobsPage = ReturnType<typeof staffJobsPage>
 

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import { billOf, pay, tenantWithBills } from '../../../test/bills'
 import { addStaff, signInAs, testStore } from '../../../test/store'
+import { findRow, updateRow } from '../../db/rows'
+import { changeSetting } from '../../store/settings'
 import { updateComfortSettings } from '../settings/comfort-settings'
 import {
   mayReceivePackages,
@@ -36,6 +39,42 @@ test.each([
     gate: staffHasGateRight(app.db, store.session),
     print: staffHasGatePrintRight(app.db, store.session),
   }).toEqual(rights)
+})
+
+test('a caretaker takes cash and nothing else, others only where their role lets them', async () => {
+  const house = await tenantWithBills()
+  const { core, db, bills } = house
+  const [january, february] = bills as [string, string]
+  const userId = addStaff(house, 'PETUGAS')
+  signInAs(house, userId)
+  expect(core.bills.detail(january).canReceive).toBe(true)
+  expect(core.bills.payForm({ invoiceId: january }).methods).toMatchObject([{ code: 'CASH' }])
+  expect(() => pay(house, { invoiceIds: [january], method: 'TRANSFER' })).toThrow('hanya menerima')
+  pay(house, { invoiceIds: [january] })
+  expect(billOf(house, january).status).toBe('PAID')
+
+  // In a house with shifts they open their own one, and close it.
+  core.handover.handOverCash({
+    ...core.kosHome.view().house!.cashInHand!,
+    countedCash: 1_000_000,
+    note: '',
+  })
+  changeSetting(db, 'kos', { autoCash: false })
+  expect(() => pay(house, { invoiceIds: [february] })).toThrow('Buka shift')
+  core.cash.openShift(0)
+  pay(house, { invoiceIds: [february], amountIdr: 400_000 })
+
+  for (const job of ['SATPAM', 'TEKNISI']) {
+    changeSetting(db, 'kos_comfort', { staff: { [userId]: { job } } })
+    expect(core.bills.detail(february)).toMatchObject({ isPayable: true, canReceive: false })
+    expect(() => pay(house, { invoiceIds: [february] })).toThrow('tidak memiliki akses')
+    expect(() => core.cash.openShift(0)).toThrow('tidak memiliki akses')
+  }
+  const { role_id } = findRow(db, 'users', userId)!
+  const permissions_json = JSON.stringify(['services.operate', 'sales.checkout'])
+  updateRow(db, 'roles', { permissions_json }, 'id = ?', [role_id])
+  signInAs(house, userId)
+  expect(core.bills.detail(february).canReceive).toBe(true)
 })
 
 test('a right that is switched leaves the others alone, and an owner has no job', async () => {

@@ -1,41 +1,19 @@
-import type { SystemRole } from '../../catalog/access-catalog'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
+import {
+  isStaffJob,
+  type StaffJob,
+  type StaffMember,
+  staffEntry,
+  staffJobMap,
+  staffJobOf,
+} from '../../store/staff-job'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { isObject, type JsonObject } from '../../values/json'
-import { storedComfortSetting, updateComfortSettings } from '../settings/comfort-settings'
-
-export type StaffJob = 'PENJAGA' | 'SATPAM' | 'TEKNISI'
+import type { JsonObject } from '../../values/json'
+import { updateComfortSettings } from '../settings/comfort-settings'
 
 export const staffJobList = moduleCatalog.kos.staffJobs
-
-const isStaffJob = (value: unknown): value is StaffJob =>
-  value === 'PENJAGA' || value === 'SATPAM' || value === 'TEKNISI'
-
-/** Job and rights by user id, as stored. */
-export function staffJobMap(db: LocalDb): JsonObject {
-  const { staff } = storedComfortSetting(db)
-  return isObject(staff) ? staff : {}
-}
-
-const entryOf = (staff: JsonObject, userId: string): JsonObject => {
-  const entry = staff[userId]
-  return isObject(entry) ? entry : {}
-}
-
-export type StaffMember = { userId: string; systemRole: SystemRole | null }
-
-/** Only who has the role of staff has a job. */
-export const staffJobOf = (
-  db: LocalDb,
-  { userId, systemRole }: StaffMember,
-  staff = staffJobMap(db),
-): StaffJob | undefined => {
-  if (systemRole !== 'PETUGAS') return undefined
-  const { job } = entryOf(staff, userId)
-  return isStaffJob(job) ? job : 'PENJAGA'
-}
 
 export const staffJob = ({ db, session }: StoreService) => staffJobOf(db, session)
 export const isGuardJob = (store: StoreService) => staffJob(store) === 'SATPAM'
@@ -49,7 +27,7 @@ export function mayReceivePackages(store: StoreService) {
 
 /** As it was switched, whatever the job. */
 export const mayTakeParcels = (staff: JsonObject, userId: string) =>
-  entryOf(staff, userId).packages !== false
+  staffEntry(staff, userId).packages !== false
 
 /** "Teknisi" */
 export const staffJobLabel = (job: StaffJob) =>
@@ -57,14 +35,14 @@ export const staffJobLabel = (job: StaffJob) =>
 
 /** May work at the guard post. */
 export function staffHasGateRight(db: LocalDb, member: StaffMember, staff = staffJobMap(db)) {
-  const { gate } = entryOf(staff, member.userId)
+  const { gate } = staffEntry(staff, member.userId)
   return typeof gate === 'boolean' ? gate : staffJobOf(db, member, staff) !== 'TEKNISI'
 }
 
 /** May make and print stickers for vehicles without being a manager. */
 export function staffHasGatePrintRight(db: LocalDb, member: StaffMember) {
   const staff = staffJobMap(db)
-  const { gatePrint } = entryOf(staff, member.userId)
+  const { gatePrint } = staffEntry(staff, member.userId)
   if (typeof gatePrint === 'boolean') return gatePrint
   const job = staffJobOf(db, member, staff)
   return job === undefined || job === 'PENJAGA'
@@ -85,7 +63,7 @@ export function setStaffRights(store: StoreService, userId: string, rights: Staf
   store.db.transaction(() => {
     const staff = staffJobMap(store.db)
     updateComfortSettings(store, {
-      staff: { ...staff, [userId]: { ...entryOf(staff, userId), ...rights } },
+      staff: { ...staff, [userId]: { ...staffEntry(staff, userId), ...rights } },
     })
   })
 }

@@ -1,8 +1,4 @@
-import {
-  createCustomer,
-  findCustomerByPhone,
-  getCustomer,
-} from '../../backoffice/customers/customers'
+import { addCustomer, findCustomerByPhone, getCustomer } from '../../backoffice/customers/customers'
 import type { StoreService } from '../../store/store-service'
 import { plainPhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
@@ -27,5 +23,5 @@ export function tenantForNewLease(store: StoreService, typed: TenantForLease): s
   // Somebody else's number refuses the new customer: a lease never goes to them unasked.
   return known && foldText(known.name) === foldText(name)
     ? known.id
-    : createCustomer(store, { name, phone })
+    : addCustomer(store, { name, phone })
 }

@@ -5,6 +5,7 @@ import { updateRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { isText } from '../../values/json'
+import { rupiahText } from '../../values/money'
 import type { Shift } from './open-shifts'
 import { paymentAccountIdForMethod } from './payment-accounts'
 import { shiftSummary } from './shift-summary'
@@ -44,8 +45,22 @@ export function closeShiftCounted(
       bookDifference(store, shift, { name: differenceName, diff: closed.cash_diff, at: now }),
     )
   }
-  writeAudit(store, action, 'shifts', shift.id, closed, { before: { status: 'OPEN' } })
+  writeAudit(store, action, 'shifts', shift.id, closed, {
+    before: { status: 'OPEN' },
+    note: countedCash === undefined ? null : countedText(closed),
+  })
   return { ...shift, ...closed }
+}
+
+/** "Rp1.000.000, kurang Rp137.000" */
+function countedText({ counted_cash, cash_diff }: { counted_cash: number; cash_diff: number }) {
+  const difference = cash_diff < 0 ? 'kurang' : 'lebih'
+  return [
+    rupiahText(counted_cash),
+    cash_diff !== 0 && `${difference} ${rupiahText(Math.abs(cash_diff))}`,
+  ]
+    .filter(Boolean)
+    .join(', ')
 }
 
 function bookDifference(

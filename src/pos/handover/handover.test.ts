@@ -61,11 +61,16 @@ test('a person sees the cash of their own shift, with how many payments it came 
 })
 
 test.each([
-  [300_000, '', []],
-  [250_000, ' sisanya besok ', [['OUT', 50_000, 'OTHER_OUT', 'kurang']]],
-  [310_000, '', [['IN', 10_000, 'OTHER_IN', 'lebih']]],
-  [0, '', [['OUT', 300_000, 'OTHER_OUT', 'kurang']]],
-])('of 300.000 held, %i are counted and handed over', (countedCash, note, difference) => {
+  [300_000, '', 'Rp300.000', []],
+  [
+    250_000,
+    ' sisanya besok ',
+    'Rp250.000, kurang Rp50.000',
+    [['OUT', 50_000, 'OTHER_OUT', 'kurang']],
+  ],
+  [310_000, '', 'Rp310.000, lebih Rp10.000', [['IN', 10_000, 'OTHER_IN', 'lebih']]],
+  [0, '', 'Rp0, kurang Rp300.000', [['OUT', 300_000, 'OTHER_OUT', 'kurang']]],
+])('of 300.000 held, %i are counted and handed over', (countedCash, note, told, difference) => {
   const shiftId = takeCash(300_000)
   const closed = store.core.handover.handOverCash({ shiftId, countedCash, note })
   expect(closed).toEqual(store.db.selectOne('SELECT * FROM shifts'))
@@ -83,7 +88,12 @@ test.each([
     ]),
   )
   expect(activityLog(store, { action: 'KOS_CASH_HANDOVER' })).toMatchObject([
-    { entity_id: shiftId, before: { status: 'OPEN' }, after: { counted_cash: countedCash } },
+    {
+      entity_id: shiftId,
+      before: { status: 'OPEN' },
+      after: { counted_cash: countedCash },
+      note: told,
+    },
   ])
   expect(held()).toBeUndefined()
 })

@@ -25,6 +25,10 @@ export function billPaidBySale(db: LocalDb, saleId: string): BillOfSale | undefi
 export const billPaidText = ({ number }: BillOfSale) =>
   `Transaksi ini membayar tagihan ${number}. Batalkan pembayarannya di tagihan itu.`
 
+/** For those who can't. */
+export const whoCancelsPayments =
+  'Pembayaran yang salah catat hanya bisa dibatalkan Pemilik atau Admin.'
+
 /** Otherwise the money would go back while the bill still counts as paid, or a second time. */
 export function requireNoBillPaid(db: LocalDb, saleId: string) {
   const bill = billPaidBySale(db, saleId)

@@ -9,7 +9,7 @@ import { methodLabel } from '../cash/method-labels'
 import { readPrinterSetting } from '../printer/printer-setting'
 import { unreturnedLines } from '../returns/refund-plan'
 import { voidBlock, voidBlockTexts } from '../voids/void-block'
-import { billPaidBySale, billPaidText } from './bill-of-sale'
+import { billPaidBySale, billPaidText, whoCancelsPayments } from './bill-of-sale'
 import { findSale } from './known-sale'
 import { qtyDisplayText } from './quantity-text'
 import { saleReceiptText } from './sale-receipt'
@@ -68,7 +68,9 @@ export function saleActions(store: StoreService, sale: Row<'sales'>) {
       block === 'BILL' && paid
         ? {
             id: paid.id,
-            text: billPaidText(paid),
+            text: store.hasPermission('settings.manage')
+              ? billPaidText(paid)
+              : `Transaksi ini membayar tagihan ${paid.number}. ${whoCancelsPayments}`,
             canOpen: store.hasPermission('services.operate'),
           }
         : undefined,

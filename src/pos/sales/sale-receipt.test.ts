@@ -158,7 +158,7 @@ test('with several stores each has its own texts, and a copy names phone and sta
 
   signInAs(app, addStaff(app, 'MANAGER', { location_ids_json: '["elsewhere"]' }))
   await expect(deliverSaleReceipt(app.app.store(), saleId)).rejects.toThrow('di luar akses Anda')
-  signInAs(app, addStaff(app, 'PETUGAS'))
+  signInAs(app, addStaff(app, 'GUDANG'))
   await expect(deliverSaleReceipt(app.app.store(), saleId)).rejects.toThrow(
     'Anda tidak memiliki akses',
   )

@@ -12,9 +12,11 @@ import { addRoom } from '../../../../test/rooms'
 import { addStaff, signInAs } from '../../../../test/store'
 import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { type BillPaymentRequest, payInvoice } from '../../../billing/payments/pay-invoice'
+import { findRow } from '../../../db/rows'
 import { kosEnsureCashShift } from '../../../pos/cash/kos-cash'
 import { changeSetting } from '../../../store/settings'
 import { addLeaseDeposit } from '../../leases/lease-money'
+import { refreshAllKosInvoices } from '../refresh-invoices'
 
 test.each([
   ['CASH', 600_000, [600_000], 0],
@@ -40,6 +42,56 @@ test.each([
     held: 0,
     credit: excess,
   })
+})
+
+test('rent is paid before its bill went out, and undone with it', async () => {
+  const house = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
+  const { core, customerId, db, bills } = house
+  pay(house, { invoiceIds: bills, amountIdr: 3_040_000 })
+  expect(core.bills.payers()).toEqual([])
+  setMoment('2026-03-28T03:00:00Z')
+  refreshAllKosInvoices(house.app.store(), (error) => {
+    throw error
+  })
+  const april = core.bills.list('2026-04').readyIds[0]!
+  const form = () => core.bills.payForm({ customerId })
+  expect(core.bills.payers()).toMatchObject([
+    { customerId, details: '1 tagihan · Rp1.000.000 · belum terbit' },
+  ])
+  expect(form()).toMatchObject({
+    chosenIds: [april],
+    bills: [{ details: 'Sisa Rp1.000.000 · belum terbit' }],
+  })
+  const payment = { invoiceIds: [april], amountIdr: 1_000_000, method: 'CASH' }
+  core.payments.notePayment({ ...payment, idempotencyKey: 'urung' })
+  expect(core.payments.undoPayment('urung')).toBe(true)
+  expect(billOf(house, april)).toMatchObject({ status: 'DRAFT', paid: 0 })
+
+  // It should have gone out long ago: nobody is fined because the house was late.
+  setMoment('2026-04-10T03:00:00Z')
+  expect(form().bills).toMatchObject([{ dueIdr: 1_000_000 }])
+  const caretaker = addStaff(house, 'PETUGAS')
+  signInAs(house, caretaker)
+  expect(core.bills.payers()).toEqual([])
+  expect(core.bills.unpayableNote()).toContain('1 tagihan belum terbit. Minta pengelola')
+  expect(() => pay(house, payment)).toThrow('tidak memiliki akses')
+  signInAs(house, house.ownerId)
+  expect(core.bills.unpayableNote()).toBeNull()
+  core.payments.notePayment({ ...payment, idempotencyKey: 'bayar' })
+  core.payments.storeNotedPayment('bayar')
+  expect(billOf(house, april)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
+  expect(findRow(db, 'bill_invoices', april)).toMatchObject({ sent_at: null })
+
+  // Only what gets money is issued.
+  setMoment('2026-05-28T03:00:00Z')
+  refreshAllKosInvoices(house.app.store(), (error) => {
+    throw error
+  })
+  const [may, june] = ['2026-05', '2026-06'].map((month) => core.bills.list(month).readyIds[0]!)
+  expect(form().chosenIds).toEqual([may])
+  pay(house, { invoiceIds: [may!, june!], amountIdr: 500_000 })
+  expect([may, june].map((id) => billOf(house, id!).status)).toEqual(['PART', 'DRAFT'])
+  expect(form().chosenIds).toEqual([may])
 })
 
 test('one key pays once, whatever is asked with it the second time', async () => {
@@ -105,7 +157,7 @@ test('what may not be taken is refused and changes nothing', async () => {
   await pay(house, { invoiceIds: [first] })
   const other = addBilledLease(house, addRoom(house, { code: '102' }), { start_on: '2026-02-01' })
   const [foreign] = issueBills(house, other.scheduleId) as [string]
-  db.execute("UPDATE bill_invoices SET status = 'READY' WHERE id = ?", [bills[2]!])
+  db.execute("UPDATE bill_invoices SET status = 'WAITING_METER' WHERE id = ?", [bills[2]!])
   postCustomerCredit(app.store(), { customerId, amount: 300_000, kind: 'TOPUP', note: null })
   const before = [moneyOf(house, customerId), bills.map((id) => billOf(house, id))]
   const refusals: [Parameters<typeof pay>[1], string][] = [
@@ -115,7 +167,7 @@ test('what may not be taken is refused and changes nothing', async () => {
     [{ invoiceIds: ['gone'] }, 'Tagihan tidak ditemukan'],
     [{ invoiceIds: [second, foreign] }, 'Pilih tagihan dari satu penghuni'],
     [{ invoiceIds: [first] }, 'Tagihan ini sudah lunas'],
-    [{ invoiceIds: [second, bills[2]!], amountIdr: 1_500_000 }, 'Terbitkan tagihan dulu'],
+    [{ invoiceIds: [second, bills[2]!], amountIdr: 1_500_000 }, 'Isi angka meteran dulu'],
     [{ invoiceIds: [second], method: 'SALDO', amountIdr: 300_001 }, 'Saldo bebas penghuni'],
     [{ invoiceIds: [second], method: 'DEPOSIT', amountIdr: 1 }, 'Uang jaminan penghuni'],
     [{ invoiceIds: [second], method: 'KARTU' }, 'Penjaga hanya menerima tunai'],

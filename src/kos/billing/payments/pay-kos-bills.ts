@@ -1,5 +1,6 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
 import type { BillPayment } from '../../../billing/invoices/invoice-rows'
+import { issueInvoices } from '../../../billing/invoices/issue-invoices'
 import {
   type BillPaymentResult,
   payInvoice,
@@ -32,7 +33,16 @@ export function allowedBillPayMethods(store: StoreService): string[] {
   return storedKosSetting(store.db).guardTransfer === true ? ['CASH', 'TRANSFER', 'QRIS'] : ['CASH']
 }
 
-/** Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. */
+/** Money that never reaches their hands is checked by others, unless the owner lets them. */
+export const takesOnlyCash = (store: StoreService) =>
+  !allowedBillPayMethods(store).includes('TRANSFER')
+
+export const onlyCash = () => new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
+
+/**
+ * Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. Those
+ * that are ready are issued with it.
+ */
 export function payKosBills(
   store: StoreService,
   { invoiceIds, amountIdr, method, idempotencyKey }: BillsPayment,
@@ -41,7 +51,7 @@ export function payKosBills(
   const { db } = store
   store.requirePermission('services.operate')
   if (!allowedBillPayMethods(store).includes(method)) {
-    throw new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
+    throw onlyCash()
   }
   if (invoiceIds.length === 0) throw new AppError('INVALID', 'Pilih tagihan yang dibayar')
   if (!(amountIdr > 0)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
@@ -49,8 +59,13 @@ export function payKosBills(
     const earlier = storedKosPayments(db, idempotencyKey)
     if (earlier.length > 0) return earlier
     const invoices = chosenInvoices(store, invoiceIds, day)
+    const shares = splitKosPayment(invoices, amountIdr)
+    issueInvoices(
+      store,
+      shares.map(({ invoiceId }) => invoiceId),
+    )
     kosEnsureCashShift(store)
-    return splitKosPayment(invoices, amountIdr).map(({ invoiceId, shareIdr }) =>
+    return shares.map(({ invoiceId, shareIdr }) =>
       payInvoice(store, {
         invoiceId,
         amountIdr: shareIdr,

@@ -20,7 +20,7 @@ export function invoiceWaText(store: StoreService, invoiceId: string): TenantMes
   const row = kosInvoiceById(store, invoiceId)
   const { rev, sent_at } = row.invoice
   const template = billingWaTemplate(store.db, (rev ?? 0) >= 1 && sent_at ? 'billUpdated' : 'bill')
-  const text = fillWaTemplate(template, invoiceTemplateValues(store.db, row))
+  const text = fillWaTemplate(template, invoiceTemplateValues(store, row))
   return { phone: row.tenantPhone, text }
 }
 
@@ -30,7 +30,7 @@ export function receiptWaText(store: StoreService, paymentId: string): TenantMes
   const payment = requirePayment(store, paymentId)
   const row = kosInvoiceById(store, payment.invoice_id)
   const thanks = fillWaTemplate(billingWaTemplate(db, 'receipt'), {
-    ...invoiceTemplateValues(db, row),
+    ...invoiceTemplateValues(store, row),
     total: rupiahText(payment.amount_idr),
     sisa: rupiahText(row.balanceIdr),
   })

@@ -70,7 +70,7 @@ function NextStep({ bill }: { bill: BillDetail }) {
     )
   }
   return (
-    bill.isPayable && (
+    bill.canReceive && (
       <BottomBar>
         <Button
           component={Link}

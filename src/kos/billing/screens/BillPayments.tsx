@@ -20,6 +20,16 @@ export function BillPayments({ bill }: { bill: BillDetail }) {
           <Payment key={payment.id} payment={payment} onCancel={setCancelled} />
         ))}
       </Stack>
+      {bill.cancelNote && (
+        <Typography
+          variant="body2"
+          color="textSecondary"
+          sx={{ mt: 1.5 }}
+          data-testid="bill-void-note"
+        >
+          {bill.cancelNote}
+        </Typography>
+      )}
       {cancelled && (
         <CancelPaymentDialog payment={cancelled} onClose={() => setCancelled(undefined)} />
       )}

@@ -15,11 +15,22 @@ const FEW = 8
 
 export function PayerList() {
   const payers = useCore((core) => core.bills.payers)
+  const { data: note } = useCore((core) => core.bills.unpayableNote)
   const { data: failed = [] } = useCore((core) => core.payments.failedPayments)
   return (
     <>
       <FailedPayments failed={failed} />
       <Loaded from={payers}>{(list) => <Payers payers={list} />}</Loaded>
+      {note && (
+        <Typography
+          variant="body2"
+          color="textSecondary"
+          sx={{ py: 2, textAlign: 'center' }}
+          data-testid="pay-note"
+        >
+          {note}
+        </Typography>
+      )}
     </>
   )
 }

@@ -120,7 +120,7 @@ function Form({ origin, start }: { origin: Origin; start: BookingForm }) {
         <>
           <PaddedSectionTitle>Cara bayar</PaddedSectionTitle>
           <OptionChips
-            options={methods}
+            options={start.takesOnlyCash ? methods.slice(0, 1) : methods}
             value={values.method}
             onChange={(method) => set({ method })}
             testId="booking-method"

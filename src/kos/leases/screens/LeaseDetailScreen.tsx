@@ -46,7 +46,7 @@ function Lease({ lease }: { lease: LeasePage }) {
       <DepositSection lease={lease} />
       <LeavingSection lease={lease} />
       <ContractSection leaseId={lease.id} contract={lease.contract} />
-      <LeaseLinkCard leaseId={lease.id} links={lease.links} />
+      {lease.links && <LeaseLinkCard leaseId={lease.id} links={lease.links} />}
       <OldContractPhotos leaseId={lease.id} photoIds={lease.oldContractPhotos} />
     </Stack>
   )

@@ -26,6 +26,8 @@ export function HandOutBar({ parcel, handOut: { codIdr, refusal } }: HandOutBarP
     (done) => (done ? 'Paket diserahkan' : ''),
   )
   const dialog = { parcel, mayStart, onClose: () => setAsked(undefined) }
+  const { hasCode, asksCode } = parcel
+  const leavesProof = hasCode && !asksCode
   return (
     <BottomBar>
       {codIdr > 0 && (
@@ -39,19 +41,21 @@ export function HandOutBar({ parcel, handOut: { codIdr, refusal } }: HandOutBarP
             variant="contained"
             fullWidth
             disabled={fetched.busy}
-            onClick={() => (parcel.hasCode ? setAsked('code') : fetched.run())}
+            onClick={() => (hasCode ? setAsked(asksCode ? 'code' : 'other') : fetched.run())}
             data-testid="package-out"
           >
-            {parcel.hasCode ? 'Serahkan dengan kode' : 'Sudah diambil'}
+            {leavesProof ? 'Serahkan paket' : hasCode ? 'Serahkan dengan kode' : 'Sudah diambil'}
           </Button>
-          <Button
-            variant="outlined"
-            fullWidth
-            onClick={() => setAsked('other')}
-            data-testid="package-out-other"
-          >
-            Diambil orang lain
-          </Button>
+          {!leavesProof && (
+            <Button
+              variant="outlined"
+              fullWidth
+              onClick={() => setAsked('other')}
+              data-testid="package-out-other"
+            >
+              Diambil orang lain
+            </Button>
+          )}
         </Stack>
       )}
       {asked === 'code' && <CodeDialog {...dialog} />}

@@ -13,7 +13,7 @@ import type { HandOutDialogProps } from './HandOutBar'
 
 const pickPerson = () => pickPhoto('gallery', { maxWidth: 1600, maxHeight: 1600, quality: 85 })
 
-/** Who takes a parcel for somebody else leaves their name, and a signature or a photo. */
+/** Who takes a parcel and doesn't know its code leaves their name, and a signature or a photo. */
 export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogProps) {
   const person = useCameraPhoto(pickPerson)
   const [signature, setSignature] = useState<Uint8Array>()
@@ -48,7 +48,7 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
   return (
     <FormDialog
       form={form}
-      title="Diambil orang lain"
+      title={parcel.hasCode && !parcel.asksCode ? 'Siapa yang mengambil?' : 'Diambil orang lain'}
       submit="Serahkan"
       testId="package-other-ok"
       onClose={onClose}
@@ -63,7 +63,7 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
           check: (typed) => typed.trim().length < 2 && 'Tulis nama pengambil',
         })}
       />
-      {parcel.hasCode && (
+      {parcel.asksCode && (
         <TextField
           label="Kode dari penghuni"
           autoComplete="off"
