@@ -6,6 +6,7 @@ import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import { recountReceivables } from '../../pos/cash/receivable-payments'
 import { readMoveOutChoices } from '../move-out/move-out-choices'
+import { payBackBalance } from './tenant-balance'
 
 /** Has lived there since January, owes nothing but what the last day costs, and leaves today. */
 async function leaver(damageIdr: number, { paysAll = true } = {}) {
@@ -73,6 +74,34 @@ test('credit that somebody left behind pays their debt first, and then goes back
     ...{ free: 0, held: 0, credit: 0 },
   })
   expect(core.tenants.page(customerId).erase).toMatchObject({ canErase: true })
+})
+
+test('two phones that give back one balance write the same rows', async () => {
+  const { app, db, customerId, leaseId } = await leaver(0)
+  const credit = { customerId, kind: 'ADJUST', note: null } as const
+  postCustomerCredit(app.store(), { ...credit, amount: 100_000 })
+  const deposit = { refType: 'kos_deposit', refId: leaseId }
+  postCustomerCredit(app.store(), { ...credit, ...deposit, amount: 50_000 })
+  const ids = () =>
+    ['customer_credits', 'account_transactions', 'cash_movements'].flatMap((table) =>
+      db.select<{ id: string }>(`SELECT id FROM ${table}`).map(({ id }) => id),
+    )
+  const before = new Set(ids())
+  const onePhone = () => {
+    let written: string[] = []
+    const elsewhere = new Error('What it wrote is on the other phone')
+    expect(() =>
+      db.transaction(() => {
+        payBackBalance(app.store(), customerId, { method: 'CASH', shownIdr: 150_000 })
+        written = ids().filter((id) => !before.has(id))
+        throw elsewhere
+      }),
+    ).toThrow(elsewhere)
+    return written
+  }
+  const written = onePhone()
+  expect(written).toHaveLength(5)
+  expect(onePhone()).toEqual(written)
 })
 
 test('credit that two phones spent twice is paid back to the house', async () => {

@@ -88,18 +88,18 @@ export function payBackBalance(
     const { returnableIdr: amount } = tenantBalance(db, customerId)
     requireShown(shownIdr, amount)
     if (amount < 1) throw new AppError('INVALID', 'Tidak ada saldo yang bisa dikembalikan')
-    gatherCredit(store, customerId)
     const { refId, number } = lastLease(db, customerId)
     const note = `Saldo dikembalikan ${number}`.trim()
     const [at, saleMethod] = [nowIso(), paymentMethodByCode(method)]
     // Two phones that do it before they hear of each other have given the money back once.
-    withIdsFrom(`kos-balance|${lastMovementId(db, customerId)}`, () =>
+    withIdsFrom(`kos-balance|${lastMovementId(db, customerId)}`, () => {
+      gatherCredit(store, customerId)
       withIdsOfVersion([amount, saleMethod], () => {
         const credit = { customerId, amount: -amount, kind: 'ADJUST', note, at } as const
         postCustomerCredit(store, { ...credit, refType: 'kos_moveout', refId })
         kosCashOut(store, { amount, at, method: saleMethod, note, refType: 'kos_deposit', refId })
-      }),
-    )
+      })
+    })
     const id = resolveMergedCustomerId(db, customerId)
     writeAudit(store, 'KOS_BALANCE_RETURN', 'customers', id, { amount, method: saleMethod })
   })
@@ -185,4 +185,4 @@ const lastMovementId = (db: LocalDb, customerId: string) =>
     `SELECT id FROM customer_credits WHERE customer_id IN (SELECT value FROM json_each(?))
      ORDER BY at DESC, id DESC LIMIT 1`,
     [JSON.stringify(allMergedCustomerIds(db, customerId))],
-  )!.id
+  )?.id ?? customerId
