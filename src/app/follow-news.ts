@@ -24,6 +24,7 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
     // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
+    ...(changed('receivable_payments') && { debts }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
     customers: ({ db }) => mergeCustomers(db, { full }),
     ...(changed('payment_proofs') && pick(removals, 'payment proofs')),
@@ -77,6 +78,11 @@ async function eraseTenants(app: AppContext, ids: readonly string[]) {
 async function refunds({ db }: AppContext) {
   const { recountRefunds } = await import('../pos/returns/recount-refunds')
   recountRefunds(db)
+}
+
+async function debts({ db }: AppContext) {
+  const { recountReceivables } = await import('../pos/cash/receivable-payments')
+  recountReceivables(db)
 }
 
 async function repairs({ db }: AppContext) {

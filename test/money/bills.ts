@@ -194,7 +194,10 @@ const changedLine: Operation = {
       run: (store) =>
         addInvoiceLine(store, { invoiceId: invoice.id, kind, amountIdr, label: 'Kipas rusak' }),
       moves: { [`credit ${headOf(house, customer_id)}`]: overpaid },
-      refused: app.store().hasPermission('services.manage') ? undefined : 'FORBIDDEN',
+      refused:
+        (!app.store().hasPermission('services.manage') && 'FORBIDDEN') ||
+        (-amountIdr > subtotal_idr && 'INVALID') ||
+        undefined,
     }
   },
 }

@@ -1,5 +1,5 @@
 import { customerCreditBalance } from '../../src/backoffice/customers/customer-credit'
-import type { Shift } from '../../src/pos/cash/open-shifts'
+import { isDailyDrawerRow, type Shift } from '../../src/pos/cash/open-shifts'
 import { shiftSummary } from '../../src/pos/cash/shift-summary'
 import { headOf } from './credit'
 import { type House, heldIn } from './house'
@@ -34,8 +34,14 @@ const documents: Record<string, string> = {
   kos_titipan: neverSold,
   kos_titipan_void: `SELECT id, method, -amount AS amount FROM (${neverSold})
     WHERE id IN (SELECT alloc_json ->> 'voids' FROM bill_payments)`,
+  receivable_payment: `SELECT id, (SELECT key FROM account WHERE value = account_id LIMIT 1) AS method,
+    amount FROM receivable_payments WHERE account_id NOT NULL`,
   shift_close: "SELECT id, 'CASH' AS method, counted_cash - expected_cash AS amount FROM shifts",
 }
+
+/** For a sale `s`. */
+const paidLater = `SELECT coalesce(sum(p.amount), 0) FROM receivables r
+  JOIN receivable_payments p ON p.receivable_id = r.id WHERE r.sale_id = s.id`
 
 /** Rows that contradict each other: each of these finds none. */
 const contradictions: Record<string, string> = {
@@ -44,7 +50,7 @@ const contradictions: Record<string, string> = {
   'a sale is paid by its payments': `SELECT * FROM sales s WHERE paid_total + change_amount <>
     (SELECT coalesce(sum(amount), 0) FROM payments WHERE sale_id = s.id)`,
   'what was not paid is owed until it is returned': `SELECT * FROM sales s
-    WHERE due_amount <> grand_total - paid_total
+    WHERE due_amount <> grand_total - paid_total - (${paidLater})
       - (SELECT coalesce(sum(receivable_credit), 0) FROM refunds WHERE sale_id = s.id)
     OR due_amount <> (SELECT coalesce(sum(amount - paid_amount), 0) FROM receivables
       WHERE sale_id = s.id)
@@ -52,7 +58,9 @@ const contradictions: Record<string, string> = {
   'a debt is open until it is paid or its sale cancelled': `SELECT r.* FROM receivables r
     LEFT JOIN sales s ON s.id = r.sale_id
     WHERE (amount > paid_amount AND r.status <> 'CANCELLED') <> (r.status = 'OPEN')
-      OR amount < paid_amount
+      -- Two phones may have taken it: then their payments tell so, and it goes back.
+      OR (amount < paid_amount AND paid_amount <>
+        (SELECT coalesce(sum(p.amount), 0) FROM receivable_payments p WHERE receivable_id = r.id))
       OR (r.sale_id IS NOT NULL AND (r.status = 'CANCELLED') <> (s.status IS 'VOIDED'))`,
   'a cancelled sale gave back the credit it was paid with': `SELECT s.id, sum(c.amount) AS rest
     FROM sales s JOIN customer_credits c ON c.ref_id = s.id AND c.ref_type IN ('sale', 'sale_void')
@@ -60,7 +68,7 @@ const contradictions: Record<string, string> = {
   'no more comes back than was sold and paid': `SELECT * FROM sales s WHERE refunded_total <>
       (SELECT coalesce(sum(total), 0) FROM refunds WHERE sale_id = s.id)
     OR refunded_total > grand_total
-    OR paid_total < (SELECT coalesce(sum(total - receivable_credit), 0) FROM refunds
+    OR paid_total + (${paidLater}) < (SELECT coalesce(sum(total - receivable_credit), 0) FROM refunds
       WHERE sale_id = s.id)`,
   'a return is worth its lines': `SELECT * FROM refunds r WHERE total <>
     (SELECT coalesce(sum(amount), 0) FROM refund_items WHERE refund_id = r.id)`,
@@ -106,7 +114,10 @@ export function drawerFaults(house: House, shiftId: string) {
   const shift = house.db.selectOne<Shift>('SELECT * FROM shifts WHERE id = ?', [shiftId])!
   const { number, status, expected_cash, counted_cash, cash_diff } = shift
   const held = heldIn(house, `drawer ${shiftId}`)
-  const faults = compare(`drawer of ${number}`, shiftSummary(house.db, shift).expectedCash, held)
+  const { expectedCash, openingCash, receivableCash } = shiftSummary(house.db, shift)
+  // Another edition counts all debts collected at a place in its daily drawers, one after the other.
+  const elsewhere = isDailyDrawerRow(shift) ? openingCash - shift.opening_cash + receivableCash : 0
+  const faults = compare(`drawer of ${number}`, expectedCash - elsewhere, held)
   return status === 'OPEN'
     ? faults
     : [

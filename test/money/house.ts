@@ -94,6 +94,8 @@ export interface Operation {
   name: string
   /** How often it comes up beside the others; 10 when left out. */
   weight?: number
+  /** It takes money that a drawer knows only by its time: nothing else happens in that moment. */
+  hasOwnMoment?: boolean
   /** undefined: there is nothing to do it with yet. */
   plan: (house: House) => Plan | undefined
 }

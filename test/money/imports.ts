@@ -1,6 +1,7 @@
 import { phoneKey } from '../../src/backoffice/customers/phone-key'
 import { applyImport } from '../../src/backoffice/import/import-planner'
 import { findRow } from '../../src/db/rows'
+import type { Row } from '../../src/db/schema/tables'
 import { applyKosImport } from '../../src/kos/import/apply-import'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
@@ -69,12 +70,13 @@ const openingBalances: Operation = {
         "SELECT sum(amount) AS sum FROM customer_credits WHERE ref_type = 'import_opening' AND",
       ) ?? 0
     // Merged customers may have brought a debt each: the file is about the newest.
-    const debtBefore =
-      db.selectOne<{ amount: number }>(
-        `SELECT amount FROM receivables WHERE sale_id IS NULL AND status <> 'CANCELLED' AND ${ofCustomer}
+    const known = db.selectOne<Row<'receivables'>>(
+      `SELECT * FROM receivables WHERE sale_id IS NULL AND status <> 'CANCELLED' AND ${ofCustomer}
          ORDER BY at DESC, id DESC LIMIT 1`,
-        [id],
-      )?.amount ?? 0
+      [id],
+    )
+    const debtBefore = known?.amount ?? 0
+    const wasPaid = known !== undefined && known.paid_amount > 0 && debt !== debtBefore
     const added = credit - creditBefore
     const sheet = csvSheet([
       ['nama', 'telepon', 'saldo_deposit', 'saldo_piutang'],
@@ -88,7 +90,7 @@ const openingBalances: Operation = {
       moves,
       refused:
         forbidden(house, 'settings.manage', 'customers.manage', 'customers.contact') ??
-        (added < 0 && creditOf(house, id) + added < 0 ? 'VALIDATION' : undefined),
+        (wasPaid || (added < 0 && creditOf(house, id) + added < 0) ? 'VALIDATION' : undefined),
     }
   },
 }

@@ -99,7 +99,10 @@ test('whatever happens in any order, all money is where it should be', { timeout
       // Some things happen in the same moment, and now and then a night passes.
       now += random.oneOf([0, random.below(MINUTE), random.below(20 * MINUTE)])
       if (random.percent(10)) signInAs(house, random.oneOf(house.people))
-      perform(random.oneOf(turns))
+      const operation = random.oneOf(turns)
+      if (operation.hasOwnMoment) now++
+      perform(operation)
+      if (operation.hasOwnMoment) now++
       if (repeats.length > 0 && random.percent(10)) repeatEarlier()
       if (done % OPERATIONS_A_FULL_COUNT === 0 || done === count) countEverything()
     }

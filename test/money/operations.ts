@@ -1,3 +1,4 @@
+import { balanceOperations } from './balances'
 import { billOperations } from './bills'
 import { cashOperations } from './cash'
 import { creditOperations } from './credit'
@@ -36,6 +37,7 @@ export const operations: readonly Operation[] = [
   ...proofOperations,
   ...guestOperations,
   ...moveOutOperations,
+  ...balanceOperations,
   ...parcelOperations,
   ...pickupOperations,
 ]

@@ -16,6 +16,12 @@ const entries = {
        WHERE sale_id = sales.id AND method = 'CASH'), 0) - change_amount END`,
   ],
   refunds: ["'drawer ' || shift_id", "iif(method = 'CASH', receivable_credit - total, 0)"],
+  receivable_payments: [
+    `'drawer ' || (SELECT id FROM shifts s WHERE s.user_id = receivable_payments.user_id
+       AND coalesce(note, '') NOT LIKE 'Laci harian otomatis%' AND opened_at <= receivable_payments.at
+       AND coalesce(closed_at, '9999') >= receivable_payments.at ORDER BY opened_at, id LIMIT 1)`,
+    `iif((SELECT type FROM cash_accounts WHERE id = account_id) = 'CASH_DRAWER', amount, 0)`,
+  ],
   cash_movements: ["'drawer ' || shift_id", "iif(type = 'IN', amount, -amount)"],
 } as const
 

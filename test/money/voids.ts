@@ -44,6 +44,17 @@ const saleVoid: Operation = {
        WHERE ? LIKE 'Tamu menginap ' || g.number || ':%'`,
       [sale.note],
     )
+    const isFetched =
+      sale.idempotency_key?.startsWith('kos-cod|') &&
+      !db.selectOne(
+        `SELECT 1 FROM kos_package_logs WHERE event = 'UBAH_PENERIMA' AND at >= ?
+           AND ? LIKE 'kos-cod|' || package_id || '%'`,
+        [sale.at, sale.idempotency_key],
+      )
+    const wasPaidLater = db.selectOne(
+      'SELECT 1 FROM receivables WHERE sale_id = ? AND paid_amount > 0',
+      [saleId],
+    )
     return {
       run: (store) =>
         voidApprovedSale(store, {
@@ -53,9 +64,10 @@ const saleVoid: Operation = {
       refused:
         (sale.status === 'VOIDED' && 'INVALID') ||
         (paysBill && 'BILL_PAID') ||
-        (isCredited && 'INVALID') ||
+        ((isCredited || isFetched) && 'INVALID') ||
         (sale.refunded_total > 0 && 'INVALID') ||
         (shift?.status !== 'OPEN' && 'VOID_WINDOW_CLOSED') ||
+        (wasPaidLater && 'INVALID') ||
         undefined,
     }
   },

@@ -6,12 +6,12 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { mergedCustomerIds, resolveMergedCustomerId } from '../customers/merged-customers'
 
-/** The points of a customer and of all records merged into theirs. */
-export const customerPointsBalance = (db: LocalDb, customerId: string) =>
+/** The points of a customer and of all records merged into theirs, now or as they were at a moment. */
+export const customerPointsBalance = (db: LocalDb, customerId: string, at = '9999') =>
   db.selectOne<{ sum: number }>(
     `SELECT coalesce(sum(points), 0) AS sum FROM loyalty_ledger
-     WHERE customer_id IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(mergedCustomerIds(db, customerId))],
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND at <= ?`,
+    [JSON.stringify(mergedCustomerIds(db, customerId)), at],
   )?.sum ?? 0
 
 export interface PointsMovement {

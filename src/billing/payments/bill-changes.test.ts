@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { billOf, issueBills, moneyOf, pay, setMoment, tenantWithBills } from '../../../test/bills'
 import { activityLog, ownerPin } from '../../../test/store'
+import { updateRow } from '../../db/rows'
 import { updateSyncSettings } from '../../store/sync-settings'
 import { voidBillPayment } from './void-payment'
 
@@ -21,6 +22,34 @@ test('a discount below what was paid leaves credit, which goes when the payment 
   voidBillPayment(app.store(), payment!.paymentId, 'Salah catat')
   expect(moneyOf(house, customerId)).toEqual(before)
   expect(billOf(house, invoiceId)).toEqual({ status: 'ISSUED', total: 700_000, paid: 0 })
+})
+
+test('a discount takes off the whole bill at most, and goes again while nothing was paid', async () => {
+  const house = await tenantWithBills()
+  const { core, bills } = house
+  const [invoiceId, unissued] = bills as [string, string]
+  updateRow(house.db, 'bill_invoices', { status: 'DRAFT' }, 'id = ?', [unissued])
+  const add = async (id: string, amountIdr: number) =>
+    core.payments.addInvoiceLine({ invoiceId: id, ...discount, amountIdr })
+  for (const id of [invoiceId, unissued]) {
+    await expect(add(id, -2_000_000)).rejects.toThrow('lebih besar dari tagihannya (Rp1.000.000)')
+  }
+  const lineId = await add(invoiceId, -1_000_000)
+  expect(billOf(house, invoiceId)).toEqual({ status: 'PAID', total: 0, paid: 0 })
+  const { lines } = await core.bills.detail(invoiceId)
+  expect(lines.map(({ canRemove }) => canRemove)).toEqual([false, true])
+  await core.payments.removeInvoiceLine(lineId, 'Salah ketik')
+  expect(billOf(house, invoiceId)).toEqual({ status: 'ISSUED', total: 1_000_000, paid: 0 })
+  const fee = { invoiceId, kind: 'FEE', label: 'Kunci', amountIdr: 50_000 }
+  const feeId = await core.payments.addInvoiceLine(fee)
+  const all = await add(invoiceId, -1_050_000)
+  await expect(async () => core.payments.removeInvoiceLine(feeId, '')).rejects.toThrow(
+    'Hapus dulu potongannya',
+  )
+  for (const id of [all, feeId]) await core.payments.removeInvoiceLine(id, '')
+  const last = await add(invoiceId, -100_000)
+  await pay(house, { invoiceIds: [invoiceId], amountIdr: 900_000 })
+  await expect(async () => core.payments.removeInvoiceLine(last, '')).rejects.toThrow('sudah lunas')
 })
 
 test('a reduced fine goes down on the bill at once, and comes back as credit where it was paid', async () => {

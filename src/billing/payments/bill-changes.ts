@@ -8,6 +8,7 @@ import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { readJsonList } from '../../values/json'
+import { rupiahText } from '../../values/money'
 import { requireBillingPermission } from '../billing-apps'
 import { billingConfig } from '../billing-settings'
 import { type BillInvoice, loadBillInvoice } from '../invoices/invoice-rows'
@@ -32,6 +33,7 @@ export function addInvoiceLine(store: StoreService, line: NewInvoiceLine): strin
   return store.db.transaction(() => {
     const invoice = invoiceToChange(store, line.invoiceId, 'services.manage')
     requireOpen(invoice)
+    requireCovered(invoice, line)
     const id = writeInvoiceLine(store, invoice, line)
     settleChange(store, invoice)
     return id
@@ -93,7 +95,11 @@ export function removeInvoiceLine(store: StoreService, lineId: string, reason: s
         'Baris ini dihitung otomatis. Ubah kontrak atau angka meterannya.',
       )
     }
-    requireOpen(invoice)
+    // A discount of the whole bill makes it paid, though nobody has paid anything.
+    if (invoice.status !== 'PAID' || invoice.paid_idr > 0) requireOpen(invoice)
+    if (line.amount_idr > Math.max(0, invoice.subtotal_idr)) {
+      throw new AppError('INVALID', 'Hapus dulu potongannya: tagihan ini jadi di bawah nol')
+    }
     changeRowInPlace(db, 'bill_invoice_lines', line, { deleted_at: nowIso() })
     markInvoiceEdited(db, invoice)
     settleChange(store, invoice)
@@ -160,6 +166,14 @@ function invoiceToChange(
 function requireOpen({ status }: BillInvoice) {
   if (status === 'VOID' || status === 'PAID') {
     throw new AppError('INVALID', 'Tagihan ini sudah lunas atau dibatalkan')
+  }
+}
+
+/** A bill asks for money or for nothing; it never promises any. */
+function requireCovered({ subtotal_idr }: BillInvoice, { amountIdr }: NewInvoiceLine) {
+  if (amountIdr < 0 && -amountIdr > subtotal_idr) {
+    const total = rupiahText(Math.max(0, subtotal_idr))
+    throw new AppError('INVALID', `Potongan lebih besar dari tagihannya (${total})`)
   }
 }
 

@@ -35,6 +35,7 @@ export function billDetail(store: StoreService, id: string) {
   const canManage = store.hasPermission('services.manage')
   const canSettle = store.hasPermission('settings.manage')
   const isClosed = status === 'PAID' || status === 'VOID'
+  const canRemoveLines = !isClosed || (status === 'PAID' && paidIdr === 0)
   const isPending = isBeforeIssueDisplayStatus(status)
   const lateFeeIdr = pendingLateFeeIdr + (invoice.late_fee_idr ?? 0)
   const creditIdr =
@@ -54,8 +55,10 @@ export function billDetail(store: StoreService, id: string) {
     canCheck:
       canManage && status === 'CHECK' && !checks.some(({ code }) => meterChecks.includes(code)),
     lines: listInvoiceLines(store.db, id).map((line) =>
-      lineView(line, canManage && !isClosed && line.source === 'MANUAL'),
+      lineView(line, canManage && canRemoveLines && line.source === 'MANUAL'),
     ),
+    /** The most that a discount can take off. */
+    discountableIdr: Math.max(0, subtotalIdr),
     canEditLines: canManage && !isClosed,
     totals: {
       total: rupiahText(subtotalIdr),

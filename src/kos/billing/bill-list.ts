@@ -3,12 +3,14 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { monthYearText } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { compareFloorThenCode } from '../rooms/rooms'
 import { invoiceStatusLabels } from './bill-status-labels'
 import { type InvoiceReviewItem, invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
 import { KOS } from './kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
+import { begunMonths, billsToIssue, listUnissuedKosInvoices } from './ready-bills'
 
 export type BillCard = ReturnType<typeof invoiceCard>
 export type BillList = ReturnType<typeof billList>
@@ -16,38 +18,63 @@ export type BillList = ReturnType<typeof billList>
 /** The bills of a month; without one, of the newest or the last, where there is more to do. */
 export function billList(store: StoreService, chosen?: Month) {
   store.requirePermission('services.operate')
-  const months = kosBillingPeriods(store.db)
-  const { month, items } = chosen ? monthlyItems(store, chosen) : newestItems(store, months)
-  const idsOf = (status: InvoiceReviewItem['status']) =>
-    items.filter((item) => item.status === status).map(({ id }) => id)
+  const { db } = store
+  const months = kosBillingPeriods(db)
+  const canIssue = store.hasPermission('services.manage')
+  const toIssue = groupBy(
+    canIssue ? billsToIssue(db, listUnissuedKosInvoices(store)) : [],
+    ({ invoice }) => invoice.period,
+  )
+  const month = chosen ?? monthToOpen(db, months, toIssue)
+  const items = kosPeriodInvoices(store, month).map((row) => invoiceReviewItemOf(db, row))
   const billed = items.filter(({ status }) => status !== 'VOID')
+  const ready = new Set(toIssue.get(month)?.map(({ invoice }) => invoice.id))
+  const early = items.filter(({ id, status }) => status === 'READY' && !ready.has(id)).length
   return {
     month,
+    monthText: monthYearText(month),
     months: months.map((value) => ({ value, label: `Tagihan ${monthYearText(value)}` })),
     billedText: rupiahText(sumOf(billed, ({ subtotalIdr }) => subtotalIdr)),
     paidText: rupiahText(sumOf(items, ({ paidIdr }) => paidIdr)),
     statuses: statusCounts(items),
     cards: items.map((item) => invoiceCard(item)),
-    readyIds: store.hasPermission('services.manage') ? idsOf('READY') : [],
-    unsentIds: idsOf('ISSUED'),
+    readyIds: items.filter(({ id }) => ready.has(id)).map(({ id }) => id),
+    earlyText:
+      canIssue && early > 0
+        ? `${early} tagihan dibuat lebih awal, belum waktunya dikirim.`
+        : undefined,
+    readyElsewhere: months
+      .filter((value) => value !== month && toIssue.has(value))
+      .map((value) => ({
+        month: value,
+        label: `Siap kirim ${toIssue.get(value)!.length} · ${monthText(value, month)}`,
+      })),
+    unsentIds: items.filter(({ status }) => status === 'ISSUED').map(({ id }) => id),
     canReceive: store.hasPermission('sales.checkout'),
     emptyText: `Belum ada tagihan ${monthYearText(month)}. Draf dibuat otomatis 5 hari sebelum jatuh tempo.`,
   }
 }
 
-const monthlyItems = (store: StoreService, month: Month) => ({
-  month,
-  items: kosPeriodInvoices(store, month).map((row) => invoiceReviewItemOf(store.db, row)),
-})
-
 /** On the first days of a month it has none yet, or those of the last one still have to go out. */
-function newestItems(store: StoreService, [newest, last]: readonly Month[]) {
-  const isReady = ({ status }: InvoiceReviewItem) => status === 'READY'
-  const shown = monthlyItems(store, newest!)
-  if (!last || shown.items.some(isReady)) return shown
-  const earlier = monthlyItems(store, last)
-  return shown.items.length === 0 || earlier.items.some(isReady) ? earlier : shown
+function monthToOpen(db: LocalDb, months: readonly Month[], toIssue: ReadonlyMap<Month, unknown>) {
+  const current = businessToday(db).slice(0, 7)
+  const begun = begunMonths(db)
+  const [newest, last] = months.filter((month) => month <= current || begun.has(month))
+  if (!last || toIssue.has(newest!)) return newest!
+  return toIssue.has(last) || !hasBills(db, newest!) ? last : newest!
 }
+
+const hasBills = (db: LocalDb, month: Month) =>
+  db.selectOne(
+    'SELECT 1 FROM bill_invoices WHERE app = ? AND period = ? AND deleted_at IS NULL LIMIT 1',
+    [KOS, month],
+  ) !== undefined
+
+/** "Februari"; with its year where that is another one than beside it. */
+const monthText = (month: Month, beside: Month) =>
+  month.slice(0, 4) === beside.slice(0, 4)
+    ? monthYearText(month).split(' ')[0]
+    : monthYearText(month)
 
 /** This month and all that have bills, newest first. */
 export function kosBillingPeriods(db: LocalDb): Month[] {

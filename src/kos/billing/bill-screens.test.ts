@@ -5,7 +5,7 @@ import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { findRow, updateRow } from '../../db/rows'
-import { refreshAllKosInvoices } from './refresh-invoices'
+import { refreshAllKosInvoices, refreshLeaseInvoices } from './refresh-invoices'
 
 const forbidden = 'Anda tidak memiliki akses untuk tindakan ini'
 
@@ -57,6 +57,36 @@ test('the newest month is listed floor by floor, with what is left to do', async
   expect(core.bills.list('2026-02').readyIds).toHaveLength(3)
   core.payments.issueInvoices([third])
   expect(core.bills.list().month).toBe('2026-02')
+})
+
+test('bills made months ahead wait for their time, and those of other months are a tap away', async () => {
+  const house = await tenantWithBills()
+  const { core, app } = house
+  const planAhead = (code: string, start_on: string) => {
+    const { leaseId } = addBilledLease(house, addRoom(house, { code }), { start_on })
+    return refreshLeaseInvoices(app.store(), leaseId, start_on)[0]!
+  }
+  const june = planAhead('B1', '2026-06-10')
+  const list = (month?: string) => core.bills.list(month)
+  expect(list()).toMatchObject({ month: '2026-03', readyIds: [], readyElsewhere: [] })
+  expect(list('2026-06')).toMatchObject({
+    statuses: [{ label: 'Siap kirim' }],
+    readyIds: [],
+    earlyText: '1 tagihan dibuat lebih awal, belum waktunya dikirim.',
+  })
+  expect(core.kosHome.view().house?.money?.ready).toBe(0)
+  const february = planAhead('B2', '2026-02-20')
+  expect(core.kosHome.view().house?.money?.ready).toBe(1)
+  expect(list('2026-06').readyElsewhere).toEqual([
+    { month: '2026-02', label: 'Siap kirim 1 · Februari' },
+  ])
+  expect(list()).toMatchObject({ month: '2026-02', readyIds: [february] })
+  // Sent long before its time: the list still opens on the present month.
+  core.payments.issueInvoices([february, june])
+  expect(list().month).toBe('2026-03')
+  setMoment('2026-06-05T03:00:00Z')
+  planAhead('B3', '2026-06-09')
+  expect(list()).toMatchObject({ month: '2026-06', readyIds: [expect.any(String)] })
 })
 
 test('a bill that is gone holds up no other in the queue', async () => {

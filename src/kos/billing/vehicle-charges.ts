@@ -2,7 +2,7 @@ import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import type { Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { currentLocationId } from '../../store/locations'
-import type { Day } from '../../values/days'
+import { addDays, type Day } from '../../values/days'
 import type { Charge } from './charge-periods'
 import { daysFromTo, daysToMakeUp, type MadeUpDays, type MonthlyBill } from './monthly-days'
 
@@ -52,6 +52,12 @@ export function vehicleCharges(
   const { leaseId, plate, feeCode, feeLabel, monthlyIdr } = rows[0]!
   const item = { leaseId, kind: 'FEE', code: `FEE:${feeCode}`, name: feeLabel, plate } as const
   const firstDay = rows.map(({ fromOn }) => fromOn).sort()[0]!
+  // One that stayed is in the terms of the next period, unless parking had no price by then.
+  const hadPrice = ({ toOn }: ParkedVehicle, { to }: PeriodWindow) =>
+    (toOn !== null && toOn <= to) ||
+    termsOn(addDays(to, 1))?.fees.some(
+      ({ code, label }) => code === feeCode && timesIn(label, plate) > 0,
+    ) === true
   return windows
     .filter(({ to }) => to >= firstDay)
     .flatMap((window) => {
@@ -74,7 +80,9 @@ export function vehicleCharges(
         billed: asked && count > 0 ? { monthlyIdr: asked.monthlyIdr, count } : undefined,
         issuedAt: bill?.issuedAt ?? null,
         monthlyIdr: planned,
-        cameFor: there.some(({ fromOn }) => fromOn > window.from) ? monthlyIdr : undefined,
+        cameFor: there.some((row) => row.fromOn > window.from && hadPrice(row, window))
+          ? monthlyIdr
+          : undefined,
         from: spans.map(({ from }) => from).sort()[0]!,
         until: later(ended.sort().at(-1) ?? window.from, window.from),
         cameAt: last(there.map(({ createdAt }) => createdAt)),

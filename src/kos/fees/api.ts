@@ -1,5 +1,5 @@
 import { signedIn } from '../../store/calls'
-import { saveFeeCatalogEntry } from './fee-catalog'
+import { saveFee } from '../leases/save-fee'
 import { feeList } from './fee-list'
 
-export const feesApi = signedIn({ list: feeList, save: saveFeeCatalogEntry })
+export const feesApi = signedIn({ list: feeList, save: saveFee })

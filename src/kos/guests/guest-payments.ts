@@ -18,6 +18,7 @@ import { AppError, notFound } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { allowedBillPayMethods } from '../billing/payments/pay-kos-bills'
+import { offeredBillPayMethods } from '../billing/payments/pay-methods'
 import type { TenantMessage } from '../billing/payments/payment-texts'
 import { periodRangeText } from '../billing/period-range-text'
 import { loadKosUnit } from '../rooms/room-records'
@@ -172,7 +173,9 @@ export function guestDue(store: StoreService, stayId: string) {
   return {
     stayId,
     amountIdr,
-    methods: guestPayMethods(store).map((code) => ({ code, label: paymentMethodLabel(code) })),
+    methods: offeredBillPayMethods(store)
+      .filter((code) => !isCreditMethod(code))
+      .map((code) => ({ code, label: paymentMethodLabel(code) })),
   }
 }
 

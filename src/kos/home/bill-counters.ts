@@ -9,6 +9,7 @@ import { appClock } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { KOS } from '../billing/kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
+import { billsToIssue, listUnissuedKosInvoices } from '../billing/ready-bills'
 import { dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { tenantCredit } from '../leases/held-money'
 
@@ -26,12 +27,12 @@ export function kosInvoiceCounters(
   store: StoreService,
   unpaid = listUnpaidKosInvoices(store),
 ): KosInvoiceCounters {
-  const pending = listKosInvoices(store, { statuses: ['DRAFT', 'READY', 'WAITING_METER'] })
+  const pending = listUnissuedKosInvoices(store)
   const count = (status: KosInvoiceRow['displayStatus']) =>
     pending.filter(({ displayStatus }) => displayStatus === status).length
   return {
     toCheck: count('CHECK'),
-    ready: count('READY'),
+    ready: billsToIssue(store.db, pending).length,
     waitingMeter: count('WAITING'),
     unpaidCount: unpaid.length,
     totalOwedIdr: unpaid.reduce((sum, row) => sum + dueNow(row), 0),

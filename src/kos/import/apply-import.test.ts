@@ -257,7 +257,7 @@ test('contracts that came in paid up are renewed as agreed, and nobody pays twic
 
 test('a file for the second building adds its rooms there, also under numbers of the first', async () => {
   const there = addLocation(app, { name: 'Melati 2' })
-  const sheet = await importSheet({ kamar: '001', jenis_kamar: 'Standar', harga_bulanan: 1 })
+  const sheet = await importSheet({ kamar: '001', jenis_kamar: 'Standar', harga_bulanan: 1e6 })
   const { kosImport } = app.core
   kosImport.apply(sheet)
   const isReadyFor = (building?: string) => kosImport.check(sheet, building).rows[0]!.notes

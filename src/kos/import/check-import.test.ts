@@ -117,6 +117,26 @@ test.each<[string, ImportedCells, string[]]>([
     { ...budi, nama_wali: 'Ibu', hp_wali: '+6281311112222' },
     ['Nomor HP wali sama dengan nomor HP penghuni'],
   ],
+  [
+    "somebody else's number",
+    { ...budi, hp: '0812 3456 7890' },
+    [
+      'Nomor HP 081234567890 milik Sari Wijaya, yang sudah tercatat. Isi nomor Budi Santoso sendiri, atau nama yang sama bila satu orang.',
+    ],
+  ],
+  [
+    'a price in millions',
+    { kamar: 'B1', jenis_kamar: 'VIP', harga_bulanan: '1,5' },
+    [
+      'Harga bulanan "1,5" terbaca Rp2. Tulis lengkap, mis. 1500000',
+      'Isi harga bulanan untuk jenis kamar baru "VIP"',
+    ],
+  ],
+  [
+    'a year that is mistyped',
+    { ...budi, sudah_bayar_sampai: '04/2062' },
+    ['Sudah bayar sampai terbaca April 2062, lebih dari setahun lagi. Periksa tahunnya.'],
+  ],
   ['a room of others', { ...budi, kamar: 'a2' }, ['Kamar a2 sudah berisi penghuni lain']],
   ['a room in repair', { ...budi, kamar: 'A3' }, ['Kamar A3 sedang perbaikan']],
   [
@@ -145,6 +165,19 @@ test('a room counts once, and only new rooms need a type', async () => {
     ['Kamar B1 muncul dua kali di file', 'Isi harga bulanan untuk jenis kamar baru "VIP"'],
     [],
   ])
+})
+
+test('one number in two rows is one person, who has one name', async () => {
+  const { rows } = await check(
+    budi,
+    { ...budi, kamar: 'B1', nama_penghuni: 'budi santoso' },
+    { ...budi, kamar: 'B2', nama_penghuni: 'Eka Putri' },
+  )
+  expect(rows[1]).toMatchObject({
+    errors: [],
+    notes: expect.arrayContaining(['HP sama dengan baris 2: satu penghuni di dua kamar']),
+  })
+  expect(rows[2]!.errors).toEqual([expect.stringMatching(/milik budi santoso di baris 3/i)])
 })
 
 test.each<[string, ImportedCells, string[]]>([
@@ -197,15 +230,6 @@ test.each<[string, ImportedCells, string[]]>([
     'somebody who is there already',
     { ...budi, kamar: 'A2', hp: '0812 3456 7890' },
     ['Kamar sudah ada', 'Penghuni sudah tercatat di kamar ini, tidak diubah'],
-  ],
-  [
-    "somebody else's number",
-    { ...budi, hp: '0812 3456 7890' },
-    [
-      'Kamar sudah ada',
-      'Nomor HP ini milik Sari Wijaya: kontrak dicatat atas nama itu',
-      'Tagihan mulai 28 Feb 2026',
-    ],
   ],
 ])('%s is told and stops nothing', async (_, room, notes) => {
   const { rows, isReady } = await check(room)

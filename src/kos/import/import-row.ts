@@ -15,6 +15,7 @@ import {
   electricityModeChoices,
   type GuardianRelation,
   parseGuardianRelation,
+  parseMonthlyPrice,
   parsePaidUntilMonth,
 } from './kos-cells'
 
@@ -72,7 +73,7 @@ export function parseKosImportRow(row: ImportRow, headers: ImportHeaders): KosIm
     roomCode,
     floor: reader.wholeNumber('lantai', 'Lantai', 200) ?? 1,
     typeName: reader.words('jenis_kamar', 'Jenis kamar', 60),
-    monthlyIdr: reader.rupiah('harga_bulanan', 'Harga bulanan'),
+    monthlyIdr: reader.read('harga_bulanan', parseMonthlyPrice),
     electricity: reader.read('cara_listrik', (text) =>
       parseImportChoice(text, 'Cara listrik', electricityModeChoices),
     ),

@@ -1,4 +1,24 @@
-import { lastYear, parseImportDate, refuseCell } from '../../data_io/import-cells'
+import {
+  lastYear,
+  parseImportDate,
+  parseImportRupiah,
+  refuseCell,
+} from '../../data_io/import-cells'
+import { rupiahText } from '../../values/money'
+
+const LEAST_PRICE = 10_000
+
+/** Who writes "1,5" means millions. */
+export function parseMonthlyPrice(text: string, isNumber: boolean): number {
+  const label = 'Harga bulanan'
+  const price = parseImportRupiah(text, label, isNumber)
+  if (price > 0 && price < LEAST_PRICE) {
+    refuseCell(
+      `${label} "${text.trim()}" terbaca ${rupiahText(price)}. Tulis lengkap, mis. 1500000`,
+    )
+  }
+  return price
+}
 
 /** The month (yyyy-MM) up to which rent is paid. */
 export function parsePaidUntilMonth(text: string): string {

@@ -1,6 +1,6 @@
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import { normalizePhone } from '../../values/account-rules'
-import { type Day, shortDateText } from '../../values/days'
+import { type Day, monthsLater, monthYearText, shortDateText } from '../../values/days'
 import { foldText } from '../../values/letter-case'
 import { rupiahText } from '../../values/money'
 import { leaseEndDate } from '../leases/lease-period'
@@ -28,7 +28,7 @@ export type Resident = ImportedTenant & { phone: string; startOn: Day }
 interface Seen {
   codes: Set<string>
   /** By the tenant's phone. */
-  rows: Map<string, number>
+  rows: Map<string, Pick<PlannedRow, 'number'> & { name: string }>
   /** Of room types that the file brings. */
   prices: Map<string, number>
 }
@@ -125,8 +125,10 @@ function checkTenant(row: PlannedRow, tenant: Resident, house: HouseNow, seen: S
     notes.push(`Wali ${guardian.name} (${relationText(guardian)}) menunggu persetujuan penghuni`)
   }
   const earlier = seen.rows.get(phone)
-  if (earlier) notes.push(`HP sama dengan baris ${earlier}: satu penghuni di dua kamar`)
-  seen.rows.set(phone, row.number)
+  const isShared = earlier !== undefined && !isSameName(earlier.name, tenant.name)
+  if (isShared) errors.push(sharedPhoneText(tenant, `${earlier.name} di baris ${earlier.number}`))
+  else if (earlier) notes.push(`HP sama dengan baris ${earlier.number}: satu penghuni di dua kamar`)
+  seen.rows.set(phone, { number: row.number, name: tenant.name })
   if (startOn > house.today) {
     errors.push('Tanggal masuk sesudah hari ini. Catat lewat Tanda jadi.')
   }
@@ -136,6 +138,7 @@ function checkTenant(row: PlannedRow, tenant: Resident, house: HouseNow, seen: S
       `Kontrak sudah habis ${shortDateText(endOn)}. Isi tanggal masuk perpanjangan terakhir, atau lama sewa 0.`,
     )
   }
+  errors.push(...paidTooFarAhead(tenant, house.today))
   if (months > 1 && debtIdr > 0) {
     errors.push(
       'Tunggakan awal untuk kontrak lebih dari 1 bulan belum bisa diimpor. Catat lewat tagihan.',
@@ -150,14 +153,30 @@ function checkTenant(row: PlannedRow, tenant: Resident, house: HouseNow, seen: S
   const known = house.customers.get(normalizePhone(phone))
   const lease = unit && house.leases.get(unit.id)
   if (!lease) {
-    if (known && foldText(known.name) !== foldText(tenant.name)) {
-      notes.push(`Nomor HP ini milik ${known.name}: kontrak dicatat atas nama itu`)
+    if (known && !isShared && !isSameName(known.name, tenant.name)) {
+      errors.push(sharedPhoneText(tenant, `${known.name}, yang sudah tercatat`))
     }
     checkNewLease(row, tenant, house, endOn)
   } else if (house.isHolder(lease, known)) {
     row.lease = lease
     notes.push('Penghuni sudah tercatat di kamar ini, tidak diubah')
   } else errors.push(`Kamar ${row.roomCode} sudah berisi penghuni lain`)
+}
+
+const isSameName = (one: string, other: string) => foldText(one) === foldText(other)
+
+/** A tenant is known by their number: of two names only one would be kept. */
+const sharedPhoneText = ({ phone, name }: Resident, owner: string) =>
+  `Nomor HP ${phone.replace(/^\+62/, '0')} milik ${owner}. Isi nomor ${name} sendiri, atau nama yang sama bila satu orang.`
+
+const MONTHS_PAID_AHEAD = 12
+
+/** Nobody would be billed for years because of one wrong digit. */
+function paidTooFarAhead({ paidUntil }: Resident, today: Day) {
+  if (!paidUntil || paidUntil <= monthsLater(today, MONTHS_PAID_AHEAD).slice(0, 7)) return []
+  return [
+    `Sudah bayar sampai terbaca ${monthYearText(paidUntil)}, lebih dari setahun lagi. Periksa tahunnya.`,
+  ]
 }
 
 function checkNewLease(

@@ -86,26 +86,36 @@ function periodText({ status, start_on, end_on, booked_until, period_months }: K
   return `${leasePeriodLabel(period_months)} · ${shortDateText(start_on)}${until}`
 }
 
+const NO_PRICE_TEXT = 'Isi harga parkir dulu'
+
 function vehiclesOf(store: StoreService, { lease, unit, vehicles }: LeaseBundle) {
   const { db } = store
   const canManage = store.hasPermission('services.manage')
   const isOver = lease.status === 'SELESAI' || lease.status === 'BATAL'
   const canAdd = canManage && isRunning(lease)
+  const parking = listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db)).filter(
+    ({ needs_plate }) => needs_plate === 1,
+  )
+  const isUnpriced = (feeCode: string | null) =>
+    parking.some(({ code, amount_idr }) => code === feeCode && amount_idr === 0)
   return {
     canAdd,
-    rows: vehicles.map(({ id, kind, plate, from_on, to_on }) => ({
+    rows: vehicles.map(({ id, kind, plate, from_on, to_on, fee_code }) => ({
       id,
       plate: plate ?? '-',
       isCar: kind === 'MOBIL',
       details: to_on ? `Berhenti ${shortDateText(to_on)}` : `Sejak ${shortDateText(from_on)}`,
+      /** Of what nobody is asked to pay for yet. */
+      problem: !to_on && !isOver && isUnpriced(fee_code) ? NO_PRICE_TEXT : undefined,
       canStop: canManage && !to_on && !isOver,
     })),
     parkingFees: canAdd
-      ? listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db), { activeOnly: true })
-          .filter(({ needs_plate }) => needs_plate === 1)
+      ? parking
+          .filter(({ active }) => active === 1)
           .map(({ code, label, amount_idr }) => ({
             value: code,
-            label: `${label} ${rupiahText(amount_idr)}`,
+            label: amount_idr > 0 ? `${label} ${rupiahText(amount_idr)}` : label,
+            problem: amount_idr > 0 ? undefined : NO_PRICE_TEXT,
             kind: code.includes('mobil') ? 'MOBIL' : 'MOTOR',
           }))
       : [],

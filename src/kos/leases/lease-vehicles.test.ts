@@ -7,6 +7,7 @@ import { loadScheduleTerms } from '../../billing/terms/schedule-terms'
 import { setAppClock } from '../../db/clock'
 import { updateRow } from '../../db/rows'
 import { resolveCurrentLocationId } from '../../store/locations'
+import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { saveFeeCatalogEntry } from '../fees/fee-catalog'
 
 let app: TestApp
@@ -97,3 +98,45 @@ test('a vehicle needs a plate and somebody who may manage leases', () => {
   expect(() => park('B 1', '2026-02-25')).toThrow(/tidak memiliki akses/)
   expect(app.db.select('SELECT id FROM kos_lease_vehicles')).toEqual([])
 })
+
+test.each(['NEXT_PERIOD', 'PRORATA'])(
+  'parking that has no price yet counts from the next bill after it got one (%s)',
+  (prorate) => {
+    const fees = () => app.core.fees.list()
+    const { id, values } = fees().rows.find(({ code }) => code === 'parkir_motor')!
+    const price = (amount: number) =>
+      app.core.fees.save(fees().locationId, id, { ...values, prorate, amount })
+    park('B 1', '2026-01-15')
+    const other = addBilledLease(app, addRoom(app, { code: 'B2' }), { start_on: '2026-01-15' })
+    price(0)
+    const parked = { feeCode: 'parkir_motor', plate: 'B 2', kind: 'MOTOR', note: null } as const
+    app.core.leases.addVehicle(other.leaseId, parked, '2026-01-20')
+    const vehicle = () => app.core.leases.page(other.leaseId).vehicles.rows[0]
+    expect(vehicle()).toMatchObject({ problem: 'Isi harga parkir dulu' })
+    const linesOf = (scheduleId: string) =>
+      billsOf(app, scheduleId).flatMap(({ period, lines }) =>
+        lines.flatMap(({ kind, label, amount_idr }) =>
+          kind === 'RENT' ? [] : [[period, label, amount_idr]],
+        ),
+      )
+    for (const day of ['2026-02-25', '2026-03-12']) {
+      setAppClock(() => new Date(`${day}T05:00:00Z`))
+      refreshAllKosInvoices(app.app.store(), (error) => {
+        throw error
+      })
+      app.db.execute("UPDATE bill_invoices SET status = 'ISSUED', issued_at = ?", [
+        `${day}T06:00:00Z`,
+      ])
+    }
+    setAppClock(() => new Date('2026-03-20T05:00:00Z'))
+    price(60_000)
+    expect(vehicle()).toMatchObject({ problem: undefined })
+    setAppClock(() => new Date('2026-04-12T05:00:00Z'))
+    refreshAllKosInvoices(app.app.store(), (error) => {
+      throw error
+    })
+    expect(linesOf(other.scheduleId)).toEqual([['2026-04', 'Parkir motor (B 2)', 60_000]])
+    // Who paid for parking already keeps their price.
+    expect(linesOf(lease.scheduleId).at(-1)).toEqual(['2026-04', 'Parkir motor (B 1)', 50_000])
+  },
+)

@@ -5,6 +5,7 @@ import type { TermsDocument } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
@@ -57,6 +58,29 @@ export function stopVehicle(store: StoreService, vehicleId: string, lastDay: Day
     const from = nextPeriodStart(db, lease, addDays(lastDay, 1))
     billParking(store, lease, vehicle.fee_code, from)
   })
+}
+
+/**
+ * Vehicles that stand there since parking had no price count from the next bill of their lease on. Who
+ * pays for one already keeps the price that was agreed.
+ */
+export function billUnpricedParking(store: StoreService, { location_id, code }: FeeCatalogEntry) {
+  const { db } = store
+  const today = businessToday(db)
+  const leases = db.select<KosLease>(
+    `SELECT l.* FROM kos_leases l JOIN kos_units u ON u.id = l.unit_id
+     WHERE l.status IN ('AKTIF', 'AKAN_KELUAR') AND l.deleted_at IS NULL
+       AND coalesce(u.location_id, ?) = ?
+       AND l.id IN (SELECT lease_id FROM kos_lease_vehicles
+         WHERE fee_code = ? AND deleted_at IS NULL AND (to_on IS NULL OR to_on >= ?))`,
+    [resolveCurrentLocationId(db), location_id, code, today],
+  )
+  for (const lease of leases) {
+    const from = nextPeriodStart(db, lease, today)
+    const terms = termsInEffect(loadScheduleTerms(db, lease.schedule_id ?? ''), from)
+    if (terms?.fees.some((fee) => fee.code === code)) continue
+    billParking(store, lease, code, from)
+  }
 }
 
 /** Vehicles that come or go count from a whole period on; the days before are charged by themselves. */

@@ -10,6 +10,7 @@ import { isDone, loadInspectionOfLease } from '../inspections/inspection-records
 import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
 import { loadMoveOutOfLease, type MoveOut } from '../leases/move-out-notice'
 import { computeMoveOut, type MoveOutCalc, settlementHash } from './compute-move-out'
+import { leftBehind } from './left-behind'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
 import { moveOutAgreementText, moveOutAmountText } from './move-out-texts'
@@ -84,6 +85,7 @@ function finishedSettlement(saved: MoveOut) {
     notOwedText: null,
     sentence,
     warnings: [],
+    leftBehind: [],
     rejected: [],
     /** null: it isn't finished. */
     done: `Selesai, ${rupiahText(saved.refund_idr)} dikembalikan`,
@@ -109,6 +111,7 @@ function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: M
         : null,
     sentence: totals.sentence,
     warnings,
+    leftBehind: leftBehind(store, calc),
     rejected: totals.rejected.map((entry) => rejectedText(store, calc, entry)),
     done: null,
     actions: store.hasPermission('services.manage')

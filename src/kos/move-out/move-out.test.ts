@@ -555,3 +555,26 @@ test.each([
   expect(finish(leaseId)).toBe(500_000)
   expect(findRow(app.db, 'kos_leases', leaseId)?.status).toBe('SELESAI')
 })
+
+test('a settlement names what is paid at the desk, and waits for none of it', () => {
+  const { leaseId, customerId } = tenant()
+  const stay = { lease_id: leaseId, unit_id: unitId, pay_mode: 'LANGSUNG', amount_idr: 50_000 }
+  const guest = { ...newRow(), ...stay, number: 'T-1', guest_name: 'Budi' }
+  insertRow(app.db, 'kos_guest_stays', { ...guest, from_on: '2026-03-03', to_on: '2026-03-04' })
+  const parcel = { unit_id: unitId, cod_idr: 75_000, cod_mode: 'LANGSUNG' }
+  const location_id = findRow(app.db, 'kos_units', unitId)!.location_id
+  const add = (number: string, changes: object) =>
+    insertRow(app.db, 'kos_packages', { ...newRow(), location_id, ...parcel, number, ...changes })
+  add('P-1', { customer_id: customerId })
+  add('P-2', { customer_id: customerId, status: 'DIAMBIL' })
+  add('P-3', { customer_id: 'next-tenant' })
+  add('P-4', { customer_id: customerId, cod_mode: 'HUBUNGI' })
+  save(leaseId)
+  const { leftBehind, warnings } = app.core.moveOuts.page(leaseId, nothing)
+  expect(leftBehind.map(({ text }) => text)).toEqual([
+    'Paket P-1 masih di sini. Talangan COD Rp75.000 belum kembali.',
+    'Tamu Budi (3 Mar) belum membayar Rp50.000.',
+  ])
+  expect(warnings).toEqual([])
+  expect(() => finish(leaseId)).not.toThrow()
+})

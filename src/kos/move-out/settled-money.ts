@@ -118,11 +118,12 @@ function payBill(
   held: HeldMoney,
   moveOutId: string,
 ) {
-  const { bookingIdr, creditIdr, depositIdr } = takeFrom(held, amountIdr)
-  if (bookingIdr + creditIdr + depositIdr < 1) return
   const { lease, feeDay: day } = calc
   const { status } = loadBillInvoice(store.db, invoiceId)
+  // Also one that stays owed: only bills that went out are asked for.
   if (!isIssuedStatus(status)) issueInvoice(store, invoiceId)
+  const { bookingIdr, creditIdr, depositIdr } = takeFrom(held, amountIdr)
+  if (bookingIdr + creditIdr + depositIdr < 1) return
   const note = `Tanda jadi ${lease.number} untuk ${number}`
   moveHeldCredit(store, calc, bookingIdr, 'kos_booking', note)
   const pay = (method: string, part: string, amount: number) => {

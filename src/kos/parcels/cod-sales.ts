@@ -4,6 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
 import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
+import { paidForNothing } from '../../pos/sales/bill-of-sale'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { parcelHistories, parcelState } from './parcel-history'
@@ -44,14 +45,13 @@ export interface WrongCodSale {
   amountIdr: number
 }
 
-/** What people paid for a parcel that then went to somebody else, as far as they don't have it back. */
+/** What people paid for a parcel that then went to somebody else or got lost, as far as they don't have it back. */
 export const wrongCodSales = (db: LocalDb, packageId: string) =>
   db.select<WrongCodSale>(
-    `SELECT id, number, grand_total - refunded_total AS amountIdr FROM sales
-     WHERE idempotency_key >= ?1 AND idempotency_key < ?1 || '}'
-       AND status <> 'VOIDED' AND grand_total > refunded_total
-       AND at <= (SELECT max(at) FROM kos_package_logs
-         WHERE package_id = ?2 AND event = 'UBAH_PENERIMA' AND deleted_at IS NULL)
-     ORDER BY at, id`,
+    `SELECT s.id, s.number, s.grand_total - s.refunded_total AS amountIdr
+     FROM sales s JOIN kos_packages p ON p.id = ?2
+     WHERE s.idempotency_key >= ?1 AND s.idempotency_key < ?1 || '}'
+       AND s.status <> 'VOIDED' AND s.grand_total > s.refunded_total AND ${paidForNothing}
+     ORDER BY s.at, s.id`,
     [codSaleKey(packageId, 0), packageId],
   )

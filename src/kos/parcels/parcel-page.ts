@@ -89,7 +89,7 @@ function wrongPaymentsOf(store: StoreService, { id: packageId, status }: Package
   return [
     ...wrongCodSales(store.db, packageId).map((sale) => ({
       id: sale.id,
-      title: 'COD dibayar orang yang salah',
+      title: isLost ? 'COD paket hilang sudah dibayar' : 'COD dibayar orang yang salah',
       details: `${text(sale)}. Kembalikan uangnya lewat retur di Transaksi & retur.`,
       path: isOpenTo('sales.view', `/transaksi/${sale.id}`),
     })),

@@ -13,6 +13,7 @@ import { addInvoiceLine } from '../../billing/payments/bill-changes'
 import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { saleActions } from '../../pos/sales/sale-detail'
 import { changeSetting } from '../../store/settings'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { updateComfortSettings } from '../settings/comfort-settings'
@@ -181,6 +182,15 @@ const sales = () =>
     .select<Row<'sales'>>('SELECT * FROM sales ORDER BY at, id')
     .map(({ grand_total }) => grand_total)
 
+const giveBack = (saleId: string) =>
+  app.core.returns.refund({
+    saleId,
+    lines: app.db
+      .select<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ?', [saleId])
+      .map((line) => ({ saleItemId: line.id, qtyMilli: 1000, restock: false })),
+    ...{ method: 'CASH', reason: 'Paket tertukar', idempotencyKey: `retur-${saleId}` },
+  })
+
 test('what the house paid to the courier comes back in cash, also from the second one who fetches', async () => {
   const id = receive({ codIdr: 50_250, codMode: 'LANGSUNG' })
   const billed = receive({ codIdr: 70_000, codMode: 'TAGIHAN' })
@@ -198,6 +208,9 @@ test('what the house paid to the courier comes back in cash, also from the secon
     customer_id: row(id).customer_id,
   })
   expect(page(id).wrongPayments).toEqual([])
+  // Its parcel is with who paid: the house would lose what it gave the courier.
+  await expect(giveBack(sale!.id)).rejects.toThrow('membayar COD paket yang sudah diambil')
+  expect(saleActions(app.app.store(), sale!)).toMatchObject({ canRefund: false, canVoid: false })
 
   now += HOUR
   app.core.parcels.recordClaim(id)
@@ -209,13 +222,20 @@ test('what the house paid to the courier comes back in cash, also from the secon
   await withCode(id)
   expect(sales()).toEqual([50_250, 50_250])
   expect(page(id).wrongPayments).toMatchObject([wrong])
-  await app.core.returns.refund({
-    saleId: sale!.id,
-    lines: app.db
-      .select<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ?', [sale!.id])
-      .map((line) => ({ saleItemId: line.id, qtyMilli: 1000, restock: false })),
-    ...{ method: 'CASH', reason: 'Paket tertukar', idempotencyKey: 'retur-paket-1' },
-  })
+  await giveBack(sale!.id)
+  expect(page(id).wrongPayments).toEqual([])
+})
+
+test('who paid for a parcel that got lost gets the money back', async () => {
+  const id = receive({ codIdr: 50_250, codMode: 'LANGSUNG' })
+  await withCode(id)
+  const { id: saleId } = app.db.selectOne<{ id: string }>('SELECT id FROM sales')!
+  now += HOUR
+  app.core.parcels.recordClaim(id)
+  await expect(giveBack(saleId)).rejects.toThrow('catat dulu di paket itu')
+  app.core.parcels.resolveClaim(id, 'HILANG')
+  expect(page(id).wrongPayments).toMatchObject([{ title: 'COD paket hilang sudah dibayar' }])
+  await giveBack(saleId)
   expect(page(id).wrongPayments).toEqual([])
 })
 

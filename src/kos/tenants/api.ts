@@ -1,6 +1,7 @@
 import { signedIn } from '../../store/calls'
 import { eraseTenant } from './erase-tenant'
 import { saveTenant, tenantForm } from './save-tenant'
+import { returnBalance, takeDebt } from './tenant-balance'
 import { tenantChoices, tenantList } from './tenant-list'
 import { tenantPage } from './tenant-page'
 
@@ -11,4 +12,6 @@ export const tenantsApi = signedIn({
   form: tenantForm,
   save: saveTenant,
   erase: eraseTenant,
+  returnBalance,
+  takeDebt,
 })

@@ -1,5 +1,7 @@
 import { customerCreditBalance } from '../../backoffice/customers/customer-credit'
 import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
+import type { LocalDb } from '../../db/local-db'
+import { overpaidReceivables } from '../../pos/cash/receivable-payments'
 import type { StoreService } from '../../store/store-service'
 
 const person = 'customer_id IN (SELECT value FROM json_each(?))'
@@ -8,22 +10,32 @@ const LAST_CLAIM_EVENT = `SELECT event FROM kos_package_logs
   WHERE package_id = p.id AND event IN ('KLAIM', 'KLAIM_SELESAI') AND deleted_at IS NULL
   ORDER BY at DESC, id DESC LIMIT 1`
 
+// Also whoever signed it, although their place in the room has not arrived from the other phone.
+const runningLease = `SELECT 1 FROM kos_leases
+  WHERE deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+    AND (customer_id IN (SELECT value FROM json_each(?1)) OR id IN (
+      SELECT lease_id FROM kos_lease_occupants
+      WHERE customer_id IN (SELECT value FROM json_each(?1)) AND deleted_at IS NULL))`
+
+// The "+" has it start from the few open bills, and not from all that this person had.
+const openBill = `SELECT 1 FROM bill_invoices
+  WHERE +${person} AND deleted_at IS NULL AND status IN ('ISSUED', 'PART')`
+
+const isFoundFor = (sql: string) => (db: LocalDb, customerId: string) =>
+  db.selectOne(sql, [JSON.stringify(allMergedCustomerIds(db, customerId))]) !== undefined
+
+export const hasRunningLease = isFoundFor(runningLease)
+export const hasOpenBills = isFoundFor(openBill)
+
 /** The first that finds a row says why the data of a tenant has to stay. */
 const reasons = [
   {
     text: 'Penghuni masih punya kontrak berjalan',
-    // Also whoever signed it, although their place in the room has not arrived from the other phone.
-    sql: `SELECT 1 FROM kos_leases
-      WHERE deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
-        AND (customer_id IN (SELECT value FROM json_each(?1)) OR id IN (
-          SELECT lease_id FROM kos_lease_occupants
-          WHERE customer_id IN (SELECT value FROM json_each(?1)) AND deleted_at IS NULL))`,
+    sql: runningLease,
   },
   {
     text: 'Penghuni masih punya tagihan belum lunas',
-    // The "+" has it start from the few open bills, and not from all that this person had.
-    sql: `SELECT 1 FROM bill_invoices
-      WHERE +${person} AND deleted_at IS NULL AND status IN ('ISSUED', 'PART')`,
+    sql: openBill,
   },
   {
     text: 'Deposit penghuni masih dipegang',
@@ -34,7 +46,7 @@ const reasons = [
   {
     text: 'Penghuni masih punya saldo. Kembalikan atau selesaikan saldo dulu',
     isTrue: ({ db }: StoreService, customerId: string) =>
-      customerCreditBalance(db, customerId) !== 0,
+      customerCreditBalance(db, customerId) !== 0 || overpaidReceivables(db, customerId).length > 0,
   },
   {
     text: 'Penghuni masih punya sisa yang belum dibayar',

@@ -1,7 +1,5 @@
-import {
-  allMergedCustomerIds,
-  resolveMergedCustomerId,
-} from '../../backoffice/customers/merged-customers'
+import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import { paymentMethodLabel } from '../../billing/billing-settings'
 import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus } from '../../billing/invoices/invoice-status'
 import type { LocalDb } from '../../db/local-db'
@@ -11,6 +9,7 @@ import { shortDateText } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { listKosInvoices } from '../billing/kos-invoices'
+import { offeredBillPayMethods } from '../billing/payments/pay-methods'
 import { dueNow } from '../billing/unpaid-bills'
 import { tenantIdentityState } from '../identity/identity-docs'
 import { tenantCredit } from '../leases/held-money'
@@ -19,6 +18,7 @@ import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { checkTenantErasable } from './erase-refusal'
 import { erasedTenant } from './erase-rows'
 import { mayErase } from './erase-tenant'
+import { type TenantBalance, tenantBalance } from './tenant-balance'
 import { loadTenantDetail, type TenantDetail, type TenantLease } from './tenant-detail'
 
 export type TenantPage = ReturnType<typeof tenantPage>
@@ -96,7 +96,8 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
   const bills = listKosInvoices(store, { ids: unpaid.map(({ id }) => id) })
   const daysLate = Math.max(0, ...bills.map((bill) => bill.daysLate))
   const { heldIdr, freeIdr, overspentIdr } = tenantCredit(db, customerId)
-  const leftIdr = owedWithoutBill(store, customerId)
+  const balance = tenantBalance(db, customerId)
+  const leftIdr = balance.debtIdr
   return {
     isLate: daysLate > 0,
     unpaid:
@@ -116,15 +117,27 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
       // Two phones may each have spent the same credit.
       overspentIdr > 0 && `Saldo kurang ${rupiahText(overspentIdr)}`,
     ),
+    ...settlementOf(store, balance),
   }
 }
 
-const owedWithoutBill = ({ db }: StoreService, customerId: string) =>
-  db.selectOne<{ sum: number }>(
-    `SELECT coalesce(sum(amount - paid_amount), 0) AS sum FROM receivables
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND status = 'OPEN'`,
-    [JSON.stringify(allMergedCustomerIds(db, customerId))],
-  )!.sum
+/** What is paid beside the bills, and what goes back to somebody who has left. */
+function settlementOf(store: StoreService, balance: TenantBalance) {
+  const { debtIdr, overspentIdr, creditIdr, returnableIdr } = balance
+  const canTake = store.hasPermission('sales.checkout')
+  const methods = offeredBillPayMethods(store)
+    .filter((code) => code !== 'DEPOSIT' && (code !== 'SALDO' || creditIdr > 0))
+    .map((value) => ({ value, label: paymentMethodLabel(value) }))
+  const owedIdr = debtIdr + overspentIdr
+  return {
+    /** null: nothing is owed, or it is not for this person to take. */
+    take: canTake && owedIdr > 0 ? { owedIdr, creditIdr, methods } : null,
+    giveBack:
+      canTake && returnableIdr > 0 && store.hasPermission('services.manage')
+        ? { amountIdr: returnableIdr, methods: methods.filter(({ value }) => value !== 'SALDO') }
+        : null,
+  }
+}
 
 function factsOf({ customer, profile, hasDataConsent }: TenantDetail) {
   const gender = profile?.gender && (profile.gender === 'L' ? 'Pria' : 'Wanita')

@@ -44,6 +44,15 @@ test('debts collected count up to the very moment of the close', async () => {
   expect(summaryOf(store, id)).toMatchObject({ receivableCash: 20_000, expectedCash: 70_000 })
 })
 
+test('a debt collected while two shifts of one person are open lies in the older one', async () => {
+  const store = await testStore()
+  const older = addShift(store, { opened_at: '2026-03-01T01:00:00.000Z' })
+  const newer = addShift(store, { opened_at: '2026-03-01T02:00:00.000Z' })
+  collect(store, '2026-03-01T03:00:00.000Z', 20_000)
+  expect(summaryOf(store, older)).toMatchObject({ expectedCash: 20_000 })
+  expect(summaryOf(store, newer)).toMatchObject({ expectedCash: 0 })
+})
+
 test('each daily drawer of a place starts with what the one before held', async () => {
   const store = await testStore()
   const drawer = (number: string, opened_at: string, opening_cash: number) =>

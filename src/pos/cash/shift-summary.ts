@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { type DrawerChainEntry, dailyDrawerChain } from './daily-drawers'
-import { isDailyDrawerRow, type Shift } from './open-shifts'
+import { DAILY_DRAWER, isDailyDrawerRow, type Shift } from './open-shifts'
 
 export interface PaymentTotal {
   method: string
@@ -123,11 +123,17 @@ const chainEntryOf = (db: LocalDb, shift: Shift): DrawerChainEntry | undefined =
     ? dailyDrawerChain(db, shift.location_id || resolveCurrentLocationId(db)).get(shift.id)
     : undefined
 
-/** What the person collected into any drawer while the shift was open. */
-const receivableCashOf = (db: LocalDb, { user_id, opened_at, closed_at }: Shift) =>
+/**
+ * What the person collected into any drawer while the shift was open. Of two that they had open, such as
+ * on two phones, the older one takes all money.
+ */
+const receivableCashOf = (db: LocalDb, { id, user_id, opened_at, closed_at }: Shift) =>
   db.selectOne<{ total: number }>(
     `SELECT coalesce(sum(rp.amount), 0) AS total FROM receivable_payments rp
      JOIN cash_accounts a ON a.id = rp.account_id
-     WHERE rp.user_id = ? AND a.type = 'CASH_DRAWER' AND rp.at >= ? AND rp.at <= ?`,
-    [user_id, opened_at, closed_at ?? '9999'],
+     WHERE rp.user_id = ?1 AND a.type = 'CASH_DRAWER' AND rp.at >= ?2 AND rp.at <= ?3
+       AND NOT EXISTS (SELECT 1 FROM shifts s WHERE s.user_id = ?1
+         AND (s.opened_at, s.id) < (?2, ?4) AND coalesce(s.closed_at, '9999') >= rp.at
+         AND substr(coalesce(s.note, ''), 1, ${DAILY_DRAWER.length}) <> ?5)`,
+    [user_id, opened_at, closed_at ?? '9999', id, DAILY_DRAWER],
   )?.total ?? 0

@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { weekdayDayMonthText } from '../../values/days'
-import { currentOpenShift } from '../cash/open-shifts'
+import { currentOpenShift, type Shift } from '../cash/open-shifts'
 import { shiftSummary } from '../cash/shift-summary'
 
 export interface CashInHand {
@@ -23,17 +23,19 @@ export function myCashInHand(store: StoreService): CashInHand | undefined {
   return {
     shiftId: shift.id,
     cash: shiftSummary(db, shift).expectedCash,
-    since: `${receiptsIn(db, shift.id)} pembayaran ${label === TODAY ? '' : 'sejak '}${label}`,
+    since: `${receiptsIn(db, shift)} pembayaran ${label === TODAY ? '' : 'sejak '}${label}`,
     mayHandOver: session.systemRole !== 'OWNER',
   }
 }
 
-const receiptsIn = (db: LocalDb, shiftId: string) =>
+const receiptsIn = (db: LocalDb, { id, user_id, opened_at }: Shift) =>
   db.selectOne<{ n: number }>(
     `SELECT (SELECT count(DISTINCT p.sale_id) FROM sales s JOIN payments p ON p.sale_id = s.id
          WHERE s.shift_id = ? AND s.status = 'COMPLETED' AND p.method = 'CASH')
-       + (SELECT count(*) FROM cash_movements WHERE shift_id = ? AND type = 'IN') AS n`,
-    [shiftId, shiftId],
+       + (SELECT count(*) FROM cash_movements WHERE shift_id = ? AND type = 'IN')
+       + (SELECT count(*) FROM receivable_payments p JOIN cash_accounts a ON a.id = p.account_id
+         WHERE p.user_id = ? AND p.at >= ? AND a.type = 'CASH_DRAWER') AS n`,
+    [id, id, user_id, opened_at],
   )!.n
 
 const TODAY = 'hari ini'

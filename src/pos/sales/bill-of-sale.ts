@@ -34,6 +34,7 @@ export function requireNoBillPaid(db: LocalDb, saleId: string) {
   const bill = billPaidBySale(db, saleId)
   if (bill) throw new AppError('BILL_PAID', billPaidText(bill))
   if (isCreditedToHost(db, saleId)) throw new AppError('INVALID', creditedToHostText)
+  if (paysForParcel(db, saleId)) throw new AppError('INVALID', parcelPaidText)
 }
 
 export const creditedToHostText = 'Tamunya dibatalkan dan uangnya sudah jadi saldo penghuni'
@@ -46,3 +47,26 @@ export const isCreditedToHost = (db: LocalDb, saleId: string) =>
      WHERE s.id = ? AND s.idempotency_key LIKE 'kos-guest|%'`,
     [saleId],
   ) !== undefined
+
+export const parcelPaidText =
+  'Transaksi ini membayar COD paket yang sudah diambil. Kalau paketnya salah orang atau hilang, catat dulu di paket itu'
+
+/** Whether the sale gave the house back what it had paid to a courier, and the parcel is still with the payer. */
+export function paysForParcel(db: LocalDb, saleId: string) {
+  const key = db.selectOne<{ key: string | null }>(
+    'SELECT idempotency_key AS key FROM sales WHERE id = ?',
+    [saleId],
+  )?.key
+  const [kind, packageId = ''] = key?.split('|') ?? []
+  return (
+    kind === 'kos-cod' &&
+    db.selectOne(
+      `SELECT 1 FROM sales s JOIN kos_packages p ON p.id = ? WHERE s.id = ? AND NOT ${paidForNothing}`,
+      [packageId, saleId],
+    ) !== undefined
+  )
+}
+
+/** Of a sale `s`: its parcel `p` went to somebody else since, or got lost. */
+export const paidForNothing = `(p.status = 'HILANG' OR s.at <= coalesce((SELECT max(at)
+  FROM kos_package_logs WHERE package_id = p.id AND event = 'UBAH_PENERIMA' AND deleted_at IS NULL), ''))`

@@ -56,6 +56,7 @@ export function saleActions(store: StoreService, sale: Row<'sales'>) {
     canRefund:
       block !== 'VOIDED' &&
       block !== 'CREDITED' &&
+      block !== 'PARCEL' &&
       !paid &&
       unreturnedLines(db, sale.id, { restock: false }).length > 0,
     canVoid: block === undefined,

@@ -3,6 +3,7 @@ import { sell } from '../../../test/sales'
 import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { createCustomer } from '../../backoffice/customers/customers'
+import { postLoyaltyPoints } from '../../backoffice/loyalty/loyalty-points'
 import { setAppClock } from '../../db/clock'
 import { updateRow } from '../../db/rows'
 import type { RowChanges } from '../../db/schema/tables'
@@ -106,7 +107,7 @@ test('a line shows its options, its unit and what it gives away', () => {
       'Layanan 1',
       '+ Dingin, Manis',
       '  1,5 DUS x 100.000      100.000',
-      '  Diskon member GOLD      -5.000',
+      '  Diskon member Gold      -5.000',
       '* antar',
     ].join('\n'),
   )
@@ -121,6 +122,19 @@ test('a line shows its options, its unit and what it gives away', () => {
 
   changeLine(saleId, { qty_milli: 1005, uom_factor_milli: 0, modifiers_json: '{broken' })
   expect(receipt(saleId)).toContain('Layanan 1\n  1,005 x 100.000        100.000')
+})
+
+test('a member sees the points that they had after the sale', () => {
+  changeSetting(app.db, 'loyalty', { enabled: true })
+  const store = app.app.store()
+  const customerId = createCustomer(store, { name: 'Rina', phone: null })
+  const { saleId } = sell(app, { customerId })
+  expect(receipt(saleId)).toMatch(/^Poin +10$/m)
+  const points = { customerId, kind: 'ADJUST', note: '', refType: 'manual' } as const
+  postLoyaltyPoints(store, { ...points, points: 1250, at: '2026-03-01T00:00:00.000Z' })
+  postLoyaltyPoints(store, { ...points, points: 9, at: '2026-03-06T00:00:00.000Z' })
+  expect(receipt(saleId)).toMatch(/^Poin +1\.260$/m)
+  expect(receipt(sell(app).saleId)).not.toContain('Poin')
 })
 
 test('with several stores each has its own texts, and a copy names phone and state', async () => {

@@ -1,4 +1,6 @@
 import { customerCreditBalanceAt } from '../../backoffice/customers/customer-credit'
+import { loyaltyConfig, loyaltyEnabled } from '../../backoffice/loyalty/loyalty-config'
+import { customerPointsBalance } from '../../backoffice/loyalty/loyalty-points'
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { type ReceiptLine, receiptLine } from '../../printing/receipt-line'
@@ -49,6 +51,8 @@ export function saleReceiptText(
     'SELECT method, amount FROM payments WHERE sale_id = ? ORDER BY at, id',
     [saleId],
   )
+  const sold = soldLines(db, saleId)
+  const tierName = tierNames(db, sold)
   const header = receiptHeaderFor(db, profile, sale.location_id)
   const device = withDevice ? deviceReceiptLabel(db) : undefined
   const paper = receiptLayout(width)
@@ -67,7 +71,7 @@ export function saleReceiptText(
     ...(device ? [row('Perangkat', device)] : []),
     ...(sale.customer ? [row('Pelanggan', sale.customer)] : []),
     separator,
-    ...soldLines(db, saleId).flatMap((line) => lineBlock(paper, line)),
+    ...sold.flatMap((line) => lineBlock(paper, line, tierName)),
     separator,
     ...totalLines(paper, sale, profile),
     separator,
@@ -89,7 +93,11 @@ const soldLines = (db: LocalDb, saleId: string) =>
     [saleId],
   )
 
-function lineBlock({ row, amount, wrapped }: ReceiptLayout, line: SoldLine): ReceiptLine[] {
+function lineBlock(
+  { row, amount, wrapped }: ReceiptLayout,
+  line: SoldLine,
+  tierName: (key: string) => string,
+): ReceiptLine[] {
   const { uom_code, uom_factor_milli: factor, qty_milli, line_discount: discount } = line
   const qty =
     uom_code && factor
@@ -104,7 +112,7 @@ function lineBlock({ row, amount, wrapped }: ReceiptLayout, line: SoldLine): Rec
       line.net + line.cart_discount_share + discount,
     ),
     ...(discount > 0
-      ? [row(`  ${discountLabel(line.promotion_id)}`, `-${groupDigits(discount)}`)]
+      ? [row(`  ${discountLabel(line.promotion_id, tierName)}`, `-${groupDigits(discount)}`)]
       : []),
     ...(line.note ? wrapped(`  * ${line.note}`) : []),
   ]
@@ -112,10 +120,17 @@ function lineBlock({ row, amount, wrapped }: ReceiptLayout, line: SoldLine): Rec
 
 const MEMBER_DISCOUNT = 'tier:'
 
-const discountLabel = (promotionId: string | null) =>
+const discountLabel = (promotionId: string | null, tierName: (key: string) => string) =>
   promotionId?.startsWith(MEMBER_DISCOUNT)
-    ? `Diskon member ${promotionId.slice(MEMBER_DISCOUNT.length)}`
+    ? `Diskon member ${tierName(promotionId.slice(MEMBER_DISCOUNT.length))}`
     : 'Diskon'
+
+/** Of a tier that is gone its key is all that is left. */
+function tierNames(db: LocalDb, lines: readonly SoldLine[]) {
+  const isNeeded = lines.some(({ promotion_id }) => promotion_id?.startsWith(MEMBER_DISCOUNT))
+  const tiers = isNeeded ? loyaltyConfig(db).tiers : []
+  return (key: string) => tiers.find((tier) => tier.key === key)?.name ?? key
+}
 
 const modifierNames = (json: string | null) =>
   readJsonList(json, 'sale_items.modifiers_json')
@@ -168,11 +183,15 @@ const paymentLines = (
 function balanceLines(
   db: LocalDb,
   { amount, separator }: ReceiptLayout,
-  sale: SaleWithNames,
+  { customer_id, at }: SaleWithNames,
   payments: readonly PaidPart[],
 ): ReceiptLine[] {
-  if (!sale.customer_id) return []
-  const balance = customerCreditBalanceAt(db, sale.customer_id, sale.at)
+  if (!customer_id) return []
+  const balance = customerCreditBalanceAt(db, customer_id, at)
   const usedCredit = payments.some(({ method }) => method === 'STORE_CREDIT')
-  return balance !== 0 || usedCredit ? [separator, amount('Sisa saldo', balance)] : []
+  const lines = [
+    ...(balance !== 0 || usedCredit ? [amount('Sisa saldo', balance)] : []),
+    ...(loyaltyEnabled(db) ? [amount('Poin', customerPointsBalance(db, customer_id, at))] : []),
+  ]
+  return lines.length > 0 ? [separator, ...lines] : []
 }

@@ -8,10 +8,12 @@ import {
   billPaidText,
   creditedToHostText,
   isCreditedToHost,
+  parcelPaidText,
+  paysForParcel,
 } from '../sales/bill-of-sale'
 
 /** Why a sale can't be cancelled as a whole. */
-type VoidBlock = 'VOIDED' | 'BILL' | 'CREDITED' | 'RETURNED' | 'SHIFT' | 'DEBT'
+type VoidBlock = 'VOIDED' | 'BILL' | 'CREDITED' | 'PARCEL' | 'RETURNED' | 'SHIFT' | 'DEBT'
 
 export function voidBlock(
   db: LocalDb,
@@ -21,6 +23,7 @@ export function voidBlock(
   if (sale.status !== 'COMPLETED') return 'VOIDED'
   if (bill) return 'BILL'
   if (isCreditedToHost(db, sale.id)) return 'CREDITED'
+  if (paysForParcel(db, sale.id)) return 'PARCEL'
   if (sale.refunded_total > 0) return 'RETURNED'
   if (!isShiftOpen(db, sale)) return 'SHIFT'
   if ((receivableOf(db, sale.id)?.paid_amount ?? 0) > 0) return 'DEBT'
@@ -34,6 +37,7 @@ const isShiftOpen = (db: LocalDb, { shift_id }: Row<'sales'>) =>
 export const voidBlockTexts: Record<Exclude<VoidBlock, 'BILL'>, string> = {
   VOIDED: 'Transaksi sudah dibatalkan',
   CREDITED: creditedToHostText,
+  PARCEL: parcelPaidText,
   RETURNED: 'Sudah ada retur — gunakan retur untuk sisa barang',
   SHIFT: 'Shift transaksi sudah ditutup — gunakan retur',
   DEBT: 'Piutang transaksi ini sudah ada pembayaran',
@@ -42,6 +46,7 @@ export const voidBlockTexts: Record<Exclude<VoidBlock, 'BILL'>, string> = {
 const refusals: Record<Exclude<VoidBlock, 'BILL'>, [code: string, message: string]> = {
   VOIDED: ['INVALID', 'Transaksi sudah di-void'],
   CREDITED: ['INVALID', creditedToHostText],
+  PARCEL: ['INVALID', parcelPaidText],
   RETURNED: [
     'INVALID',
     'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',

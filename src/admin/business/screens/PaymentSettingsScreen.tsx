@@ -16,7 +16,8 @@ import { useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
 import { Page } from '../../../ui/Page'
 import { PaddedSectionTitle } from '../../../ui/rows'
-import type { OfferedMethod, PaymentSettingsView, TransferAccount } from '../payment-settings'
+import type { OfferedMethod, PaymentSettingsView } from '../payment-settings'
+import { accountText } from './PayTo'
 import { QrisPicture } from './QrisPicture'
 import { TransferAccountDialog } from './TransferAccountDialog'
 
@@ -124,9 +125,6 @@ function TransferAccounts({ transferAccounts, mayChange }: PaymentSettingsView) 
     </>
   )
 }
-
-const accountText = ({ bank, number, holder }: TransferAccount) =>
-  [bank, number, holder && `a.n. ${holder}`].filter(Boolean).join(' · ')
 
 function DiscountLimit({ discountPercent, mayChange }: PaymentSettingsView) {
   const form = useForm(

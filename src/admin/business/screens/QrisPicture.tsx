@@ -2,9 +2,9 @@ import ImageOutlined from '@mui/icons-material/ImageOutlined'
 import { Box, Button, Typography } from '@mui/material'
 import { pickPhoto } from '../../../platform/pickers'
 import { useAction } from '../../../ui/core'
-import { usePictureUrl } from '../../../ui/picture-url'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { PaymentSettingsView } from '../payment-settings'
+import { StoredQrisPicture } from './PayTo'
 
 // A printed poster has to stay readable for the buyer's camera.
 const sharp = { maxWidth: 1600, quality: 92 }
@@ -23,7 +23,7 @@ export function QrisPicture({ qrisImagePath, qrisPicture, mayChange }: PaymentSe
     <>
       <PaddedSectionTitle>Gambar QRIS toko</PaddedSectionTitle>
       {qrisPicture ? (
-        <StoredPicture picture={qrisPicture} />
+        <StoredQrisPicture picture={qrisPicture} />
       ) : (
         <Typography color="textSecondary">
           Belum ada. Pilih foto/gambar QRIS dari galeri (disimpan di HP ini).
@@ -52,12 +52,3 @@ export function QrisPicture({ qrisImagePath, qrisPicture, mayChange }: PaymentSe
     </>
   )
 }
-
-const StoredPicture = ({ picture }: { picture: Uint8Array }) => (
-  <Box
-    component="img"
-    src={usePictureUrl(picture)}
-    alt="Gambar QRIS toko"
-    sx={{ display: 'block', height: 220, maxWidth: '100%', objectFit: 'contain' }}
-  />
-)

@@ -222,3 +222,17 @@ test('credit and the deposit pay bills, also a deposit that moved to the renewed
     pay(house, { invoiceIds: [bills[1]!], method: 'DEPOSIT', amountIdr: 300_001 }),
   ).rejects.toThrow('Uang jaminan penghuni tidak cukup')
 })
+
+test('a phone offers only the ways to pay that are switched on there', async () => {
+  const { core, bills, customerId } = await tenantWithBills()
+  const offered = () => core.bills.payForm({ customerId }).methods.map(({ code }) => code)
+  expect(offered()).toEqual(['CASH', 'TRANSFER', 'QRIS', 'SALDO', 'DEPOSIT'])
+  core.business.offerMethod('QRIS_STATIC', false)
+  expect(offered()).toEqual(['CASH', 'TRANSFER', 'SALDO', 'DEPOSIT'])
+  core.business.offerMethod('TRANSFER', false)
+  expect(core.payments.payMethods(bills).map(({ code }) => code)).toEqual([
+    'CASH',
+    'SALDO',
+    'DEPOSIT',
+  ])
+})

@@ -1,3 +1,4 @@
+import { type OfferedMethod, readPaymentSettings } from '../../../admin/business/payment-settings'
 import { freeCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { paymentMethodLabel } from '../../../billing/billing-settings'
 import { moduleCatalog } from '../../../catalog/module-catalog'
@@ -21,6 +22,21 @@ export interface PayMethod {
 export const freeKosCredit = (db: LocalDb, customerId: string) =>
   freeCustomerCredit(db, customerId, moduleCatalog.kos.heldCreditRefs)
 
+/** What can be switched off in "Cara bayar & QRIS", as it is called there. */
+const switchable: Partial<Record<string, OfferedMethod>> = {
+  TRANSFER: 'TRANSFER',
+  QRIS: 'QRIS_STATIC',
+}
+
+/** The ways to pay that this phone shows to a person, out of those that they may take. */
+export function offeredBillPayMethods(store: StoreService): string[] {
+  const { enabledMethods } = readPaymentSettings(store.db)
+  return allowedBillPayMethods(store).filter((code) => {
+    const switched = switchable[code]
+    return !switched || enabledMethods.includes(switched)
+  })
+}
+
 /** How the chosen bills of a tenant may be paid, with the credit and the deposit that could do it. */
 export function payMethods(store: StoreService, invoiceIds: readonly string[]): PayMethod[] {
   store.requirePermission('services.operate')
@@ -34,7 +50,7 @@ export function payMethods(store: StoreService, invoiceIds: readonly string[]): 
         0,
       ),
   }
-  return allowedBillPayMethods(store).map((code) => {
+  return offeredBillPayMethods(store).map((code) => {
     const availableIdr = available[code]?.()
     return {
       code,

@@ -26,6 +26,10 @@ export interface ReducedLateFee {
 
 function withOwnPin<T>(store: StoreService, pin: string, change: () => T) {
   store.requirePermission('settings.manage')
+  return confirmedByPin(store, pin, change)
+}
+
+export function confirmedByPin<T>(store: StoreService, pin: string, change: () => T) {
   const { db, session } = store
   const check = {
     read: () => findRow(db, 'users', session.userId),

@@ -36,7 +36,9 @@ export function BillLines({ bill }: { bill: BillDetail }) {
           </Button>
           <Button
             variant="outlined"
-            onClick={() => setDialog(<AddLineDialog isDiscount {...asked} />)}
+            onClick={() =>
+              setDialog(<AddLineDialog discountableIdr={bill.discountableIdr} {...asked} />)
+            }
             sx={{ flex: 1, px: 1 }}
             data-testid="bill-discount"
           >

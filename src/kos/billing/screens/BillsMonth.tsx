@@ -1,3 +1,4 @@
+import Add from '@mui/icons-material/Add'
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import SendOutlined from '@mui/icons-material/SendOutlined'
 import { Box, Button, Card, Stack, Typography } from '@mui/material'
@@ -17,17 +18,19 @@ const ALL = 'ALL'
 /** In the address, so that who comes back from a bill finds the same list. */
 export const useChosenMonth = () => useSearchParams()[0].get('bulan') ?? undefined
 
-/** The bills of a month, for a page of their own or a part of the home. */
-export function BillsMonth() {
+/** The bills of a month, for a page of their own or a part of the home, which has no bar for its button. */
+export function BillsMonth({ hasBar = false }) {
   const bills = useCore((core) => core.bills.list, useChosenMonth())
   return (
     <Box data-testid="bills-month">
-      <Loaded from={bills}>{(list) => <Bills list={list} />}</Loaded>
+      <Loaded from={bills}>
+        {(list) => <Bills list={list} canReceive={list.canReceive && !hasBar} />}
+      </Loaded>
     </Box>
   )
 }
 
-function Bills({ list }: { list: BillList }) {
+function Bills({ list, canReceive }: { list: BillList; canReceive: boolean }) {
   const [params, setParams] = useSearchParams()
   const status = params.get('status') ?? ALL
   const show = (next: Record<string, string>) =>
@@ -49,6 +52,37 @@ function Bills({ list }: { list: BillList }) {
         <KeyValueRow label="Sudah dibayar" value={list.paidText} />
       </Card>
       <NextSteps list={list} />
+      {list.earlyText && (
+        <Typography variant="body2" color="textSecondary" data-testid="bills-early">
+          {list.earlyText}
+        </Typography>
+      )}
+      {list.readyElsewhere.map(({ month, label }) => (
+        <Button
+          key={month}
+          variant="outlined"
+          fullWidth
+          onClick={() => show({ bulan: month })}
+          data-testid={`bills-ready-${month}`}
+        >
+          {label}
+        </Button>
+      ))}
+      {canReceive && (
+        <Button
+          component={Link}
+          to="/terima-bayar"
+          variant="outlined"
+          fullWidth
+          startIcon={<Add />}
+          data-testid="bills-receive"
+        >
+          Terima pembayaran
+        </Button>
+      )}
+      <Button component={Link} to="/tagihan/belum-bayar" fullWidth data-testid="bills-unpaid">
+        Belum bayar & pengingat
+      </Button>
       <FilterBar
         options={[
           { value: ALL, label: `Semua (${list.cards.length})` },
@@ -83,13 +117,13 @@ function Bills({ list }: { list: BillList }) {
 }
 
 /** What is left to do with the bills of this month. */
-function NextSteps({ list: { readyIds, unsentIds } }: { list: BillList }) {
+function NextSteps({ list: { readyIds, unsentIds, monthText } }: { list: BillList }) {
   const navigate = useNavigate()
   const issue = useAction((core) => core.payments.issueInvoices)
   const send = (ids: string[]) => navigate('/tagihan/kirim', { state: { ids } })
   const issueAll = async () => {
     const isSure = await askConfirmation({
-      title: `Terbitkan ${readyIds.length} tagihan?`,
+      title: `Terbitkan ${readyIds.length} tagihan ${monthText}?`,
       text: 'Tagihan yang sudah terbit dikirim ke penghuni lewat WA satu per satu. Tagihan yang menunggu meteran atau perlu dicek tidak ikut.',
       yes: 'Terbitkan',
       testId: 'bills-issue-ok',
@@ -123,9 +157,6 @@ function NextSteps({ list: { readyIds, unsentIds } }: { list: BillList }) {
           Kirim WA tagihan ({unsentIds.length})
         </Button>
       )}
-      <Button component={Link} to="/tagihan/belum-bayar" fullWidth data-testid="bills-unpaid">
-        Belum bayar & pengingat
-      </Button>
     </>
   )
 }

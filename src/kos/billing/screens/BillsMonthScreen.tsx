@@ -8,7 +8,7 @@ export function Component() {
   const { data } = useCore((core) => core.bills.list, useChosenMonth())
   return (
     <Page title="Tagihan bulan ini" width={720}>
-      <BillsMonth />
+      <BillsMonth hasBar />
       {data?.canReceive && (
         <BottomBar>
           <Button

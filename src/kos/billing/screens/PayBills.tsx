@@ -10,6 +10,7 @@ import {
   Typography,
 } from '@mui/material'
 import { useNavigate } from 'react-router'
+import { PayTo } from '../../../admin/business/screens/PayTo'
 import { useCashReceiptGuard } from '../../../pos/cash/screens/cash-receipt-guard'
 import { useCore, useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
@@ -60,6 +61,9 @@ function BillsForm({
   const guard = useCashReceiptGuard()
   const mayTakeCash = useCore((core) => core.cash.mayTakeCash)
   const chosenOf = (ids: readonly string[]) => bills.filter(({ id }) => ids.includes(id))
+  /** A draft may name one that was switched off since. */
+  const offered = (method: string) =>
+    methods.some(({ code }) => code === method) ? method : (methods[0]?.code ?? '')
   const form = useForm(
     { ids: chosenIds, amountIdr: sumOf(chosenOf(chosenIds)), method: methods[0]?.code ?? '' },
     {
@@ -69,7 +73,7 @@ function BillsForm({
         await core.payments.notePayment({
           invoiceIds,
           amountIdr,
-          method,
+          method: offered(method),
           idempotencyKey: payment.key,
         })
         return amountIdr
@@ -80,6 +84,7 @@ function BillsForm({
   if (bills.length === 0) return <EmptyMessage>Tagihan ini sudah lunas.</EmptyMessage>
 
   const chosen = chosenOf(form.values.ids)
+  const method = offered(form.values.method)
   const isPending = payment.pendingIdr !== undefined
   const credit = methods.find(({ code }) => code === 'SALDO')
   /** All that is due, or what the tenant's credit or deposit has of it. */
@@ -90,11 +95,11 @@ function BillsForm({
   const tick = (id: string, isChosen: boolean) => {
     const ids = chosen.map((bill) => bill.id).filter((other) => other !== id)
     const next = isChosen ? [...ids, id] : ids
-    form.set({ ids: next, amountIdr: payable(chosenOf(next), form.values.method) })
+    form.set({ ids: next, amountIdr: payable(chosenOf(next), method) })
   }
-  const choose = (method: string) => {
-    const isTyped = form.values.amountIdr !== payable(chosen, form.values.method)
-    form.set({ method, ...(!isTyped && { amountIdr: payable(chosen, method) }) })
+  const choose = (next: string) => {
+    const isTyped = form.values.amountIdr !== payable(chosen, method)
+    form.set({ method: next, ...(!isTyped && { amountIdr: payable(chosen, next) }) })
   }
   const props: typeof form.props = {
     ...form.props,
@@ -125,7 +130,7 @@ function BillsForm({
         <Typography sx={{ my: 1.5, px: 2, fontWeight: 600 }}>
           Dipilih: {rupiahText(sumOf(chosen))}
         </Typography>
-        {form.values.method !== 'SALDO' && credit?.availableIdr ? (
+        {method !== 'SALDO' && credit?.availableIdr ? (
           <Alert severity="info" sx={{ mb: 2 }} data-testid="pay-credit">
             Penghuni ini punya saldo {credit.availableText}. Pakai dulu lewat "Saldo", lalu terima
             sisanya.
@@ -146,10 +151,11 @@ function BillsForm({
             value: code,
             label: availableText ? `${label} (${availableText})` : label,
           }))}
-          value={form.values.method}
+          value={method}
           onChange={choose}
           testId="pay-method"
         />
+        <PayTo method={method} />
         {methods.length === 1 && (
           <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
             Uang tunai masuk laci shift Anda dan disetor saat tutup shift.

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { FormDialog } from '../../../ui/FormDialog'
 import { useForm } from '../../../ui/form'
 import { MoneyField } from '../../../ui/inputs'
+import { rupiahText } from '../../../values/money'
 import { OwnPinDialog, ReasonDialog } from './ask-dialogs'
 
 interface BillDialogProps {
@@ -15,12 +16,13 @@ interface AmountWithText {
   text: string
 }
 
-/** A line that somebody adds by hand: a charge, or a discount with its reason. */
+/** A line that somebody adds by hand: a charge, or a discount up to an amount, with its reason. */
 export function AddLineDialog({
   invoiceId,
-  isDiscount = false,
+  discountableIdr,
   onClose,
-}: BillDialogProps & { isDiscount?: boolean }) {
+}: BillDialogProps & { discountableIdr?: number }) {
+  const isDiscount = discountableIdr !== undefined
   const form = useForm<AmountWithText, unknown>(
     { amountIdr: 0, text: '' },
     {
@@ -53,7 +55,13 @@ export function AddLineDialog({
       <MoneyField
         label="Nominal"
         testId="line-amount"
-        {...form.money('amountIdr', { check: amountProblem })}
+        {...form.money('amountIdr', {
+          check: (amount) =>
+            amountProblem(amount) ||
+            (isDiscount &&
+              amount > discountableIdr &&
+              `Tagihannya hanya ${rupiahText(discountableIdr)}`),
+        })}
       />
     </FormDialog>
   )

@@ -1,1 +1,3 @@
-export { BillsMonth as Component } from '../../billing/screens/BillsMonth'
+import { BillsMonth } from '../../billing/screens/BillsMonth'
+
+export const Component = () => <BillsMonth />

@@ -1,8 +1,8 @@
 import FactCheckOutlined from '@mui/icons-material/FactCheckOutlined'
 import TaskAlt from '@mui/icons-material/TaskAlt'
-import { Alert, Box, Card, Divider, List, Stack, Typography } from '@mui/material'
+import { Alert, Box, Button, Card, Divider, List, Stack, Typography } from '@mui/material'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
-import { useNavigate, useParams } from 'react-router'
+import { Link, useNavigate, useParams } from 'react-router'
 import { coreQuery, useAction, useCoreClient } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
@@ -48,6 +48,20 @@ function Settlement({ leaseId, stored }: SettlementProps) {
               {page.warnings.map((warning) => (
                 <Alert key={warning} severity="warning">
                   {warning}
+                </Alert>
+              ))}
+              {page.leftBehind.map(({ id, text, path }) => (
+                <Alert
+                  key={id}
+                  severity="info"
+                  action={
+                    <Button component={Link} to={path} color="inherit" size="small">
+                      Lihat
+                    </Button>
+                  }
+                  data-testid="mo-left-behind"
+                >
+                  {text}
                 </Alert>
               ))}
               <Figures page={page} />

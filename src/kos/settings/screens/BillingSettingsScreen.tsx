@@ -45,7 +45,10 @@ function BillingRulesForm({ values: stored, ...start }: Start) {
     {
       draft: 'billing-rules',
       save: (core, { pin, ...typed }) => core.settings.saveBillingRules(typed, pin),
-      doneText: 'Pengaturan tagihan disimpan',
+      doneText: (_, { lateMode }) =>
+        lateMode !== 'OFF' && lateMode !== stored.lateMode
+          ? 'Disimpan. Denda berlaku untuk kontrak baru'
+          : 'Pengaturan tagihan disimpan',
       onSaved: goBack,
     },
   )
@@ -111,8 +114,9 @@ function BillingRulesForm({ values: stored, ...start }: Start) {
           />
         )}
         <Typography variant="body2" color="textSecondary">
-          Denda dihitung sesudah masa tenggang dan berhenti saat tagihan pokok lunas. Kontrak yang
-          sudah berjalan tetap memakai aturan lamanya.
+          Denda dihitung sesudah masa tenggang dan berhenti saat tagihan pokok lunas. Aturan ini
+          berlaku untuk kontrak baru dan perpanjangan. Kontrak yang sudah berjalan tetap memakai
+          aturan lamanya.
         </Typography>
       </Stack>
 

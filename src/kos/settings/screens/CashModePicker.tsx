@@ -14,18 +14,20 @@ export const CashModePicker = ({ value, onChange, enabled }: CashModePickerProps
     <RadioGroup
       aria-label="Cara mencatat uang"
       value={value}
-      onChange={(_, mode) => enabled && onChange(mode as CashMode)}
+      onChange={(_, mode) => onChange(mode as CashMode)}
     >
       <RadioRow
         value="NO_SHIFT"
         label="Tanpa shift (Kas saya) · Paling mudah"
         hint="Uang tunai langsung tercatat di Kas saya tiap petugas, lalu disetor ke Pemilik."
+        disabled={!enabled}
         testId="cash-mode-NO_SHIFT"
       />
       <RadioRow
         value="SHIFT"
         label="Dengan shift"
         hint="Petugas membuka shift dengan modal awal sebelum menerima uang dan menghitung uang saat tutup."
+        disabled={!enabled}
         testId="cash-mode-SHIFT"
       />
     </RadioGroup>

@@ -16,6 +16,7 @@ import { openWhatsAppChat } from '../../../ui/whatsapp-chat'
 import { IdentityCardSection } from '../../identity/screens/IdentityCardSection'
 import type { TenantPage } from '../tenant-page'
 import { EraseTenantSection } from './EraseTenantSection'
+import { SettleBalance } from './SettleBalance'
 
 export function Component() {
   const { id = '' } = useParams()
@@ -43,10 +44,11 @@ export function Component() {
 }
 
 function Tenant({ tenant }: { tenant: TenantPage }) {
-  const { id, facts, chat, leases, identity, erase } = tenant
+  const { id, money, facts, chat, leases, identity, erase } = tenant
   return (
     <>
       <Now tenant={tenant} />
+      {money && <SettleBalance customerId={id} money={money} />}
       {facts.map(({ label, value }) => (
         <KeyValueRow key={label} label={label} value={value} />
       ))}

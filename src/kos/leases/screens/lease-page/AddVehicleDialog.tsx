@@ -9,6 +9,7 @@ import type { LeasePage } from '../../lease-page'
 /** For a house that has at least one parking fee. */
 export function AddVehicleDialog({ lease, onClose }: { lease: LeasePage; onClose: () => void }) {
   const { parkingFees } = lease.vehicles
+  const problemOf = (feeCode: string) => parkingFees.find(({ value }) => value === feeCode)?.problem
   const form = useForm(
     { feeCode: parkingFees[0]?.value ?? '', plate: '', from: lease.today },
     {
@@ -16,11 +17,15 @@ export function AddVehicleDialog({ lease, onClose }: { lease: LeasePage; onClose
         const kind = parkingFees.find(({ value }) => value === feeCode)?.kind ?? 'MOTOR'
         return core.leases.addVehicle(lease.id, { feeCode, plate, kind, note: null }, from)
       },
-      doneText: 'Kendaraan ditambah, dihitung mulai tagihan berikutnya',
+      doneText: (_, { feeCode }) =>
+        problemOf(feeCode)
+          ? 'Kendaraan ditambah, belum ditagih'
+          : 'Kendaraan ditambah, dihitung mulai tagihan berikutnya',
       onSaved: onClose,
     },
   )
   const { values, set } = form
+  const problem = problemOf(values.feeCode)
   return (
     <FormDialog
       form={form}
@@ -51,8 +56,10 @@ export function AddVehicleDialog({ lease, onClose }: { lease: LeasePage; onClose
           testId="vehicle-from"
         />
       </Box>
-      <Typography variant="body2" color="textSecondary">
-        Biaya dihitung mulai tagihan berikutnya.
+      <Typography variant="body2" color={problem ? 'error' : 'textSecondary'}>
+        {problem
+          ? `${problem} di Pengaturan, Biaya lain. Sesudah itu dihitung mulai tagihan berikutnya.`
+          : 'Biaya dihitung mulai tagihan berikutnya.'}
       </Typography>
     </FormDialog>
   )

@@ -1,6 +1,6 @@
 import DirectionsCarOutlined from '@mui/icons-material/DirectionsCarOutlined'
 import TwoWheeler from '@mui/icons-material/TwoWheeler'
-import { Button, Card, List, ListItem, ListItemIcon, ListItemText } from '@mui/material'
+import { Button, Card, List, ListItem, ListItemIcon, ListItemText, Typography } from '@mui/material'
 import { useState } from 'react'
 import { PaddedSectionTitle } from '../../../../ui/rows'
 import { showSnack } from '../../../../ui/snackbar'
@@ -37,10 +37,27 @@ export function VehiclesSection({ lease }: { lease: LeasePage }) {
               <ListItemText secondary="Belum ada kendaraan." />
             </ListItem>
           )}
-          {rows.map(({ id, plate, isCar, details, canStop }) => (
+          {rows.map(({ id, plate, isCar, details, problem, canStop }) => (
             <ListItem key={id} data-testid={`lease-vehicle-${plate}`}>
               <ListItemIcon>{isCar ? <DirectionsCarOutlined /> : <TwoWheeler />}</ListItemIcon>
-              <ListItemText primary={plate} secondary={details} />
+              <ListItemText
+                primary={plate}
+                secondary={
+                  <>
+                    {details}
+                    {problem && (
+                      <Typography
+                        component="span"
+                        variant="body2"
+                        color="error"
+                        sx={{ display: 'block' }}
+                      >
+                        {problem}
+                      </Typography>
+                    )}
+                  </>
+                }
+              />
               {canStop && (
                 <Button onClick={() => setStopping(id)} data-testid={`lease-vehicle-stop-${plate}`}>
                   Berhenti
