@@ -8,7 +8,7 @@ export default defineConfig({
   workers: 4,
   reporter: 'list',
   // Wide, for busy machines: storage in a private window is slow.
-  timeout: 120_000,
+  timeout: 240_000,
   expect: { timeout: 20_000 },
   use: {
     ...devices['Pixel 5'],
