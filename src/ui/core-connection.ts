@@ -26,8 +26,8 @@ export type Connection =
   | { state: 'starting' }
   | { state: 'elsewhere' }
   | { state: 'failed'; error: unknown; rescue?: Rescue }
-  /** On a new phone it comes before the core has started, and calls wait for that. */
-  | { state: 'ready'; core: CoreClient; isNewPhone?: true }
+  /** It comes before the core has started, and calls wait for that. */
+  | { state: 'ready'; core: CoreClient; isNewPhone: boolean }
 
 /** What can be done without a database. */
 export interface Rescue {
@@ -120,10 +120,9 @@ export class CoreConnection {
         await started
         return core.call(...call)
       })
-      if (isNewPhone) this.#show({ state: 'ready', core: client, isNewPhone })
+      this.#show({ state: 'ready', core: client, isNewPhone })
       await started
       reportPageEvents(client, closed)
-      this.#show({ state: 'ready', core: client })
       // Whoever waits for an answer of a core that has ended would wait for ever.
       await navigator.locks.request(lifeLock, { signal: closed }, () => {})
       throw new AppError(
