@@ -110,12 +110,14 @@ export class CoreConnection {
     const lifeLock = crypto.randomUUID()
     try {
       // Asked first, because the core makes the folder.
-      const isNewPhone = !(await hasDatabaseFolder())
+      const isUsed = hasDatabaseFolder()
       const started = Promise.race([
         broken,
         core.start(proxy(browserPagePhone()), proxy(this.#onChange), lifeLock),
       ])
+      started.catch(() => {}) // told below
       this.#show({ state: 'starting' })
+      const isNewPhone = !(await isUsed)
       const client = clientOf(async (...call) => {
         await started
         return core.call(...call)
