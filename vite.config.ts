@@ -40,15 +40,57 @@ const withDigests = async <Entry extends { url: string }>(manifest: Entry[]) => 
   ),
 })
 
+// Parts that are smaller join the one whose pages are most alike.
+const SMALL_BYTES = 20_000
+
+/**
+ * Every file costs a phone a request and a look into its cache. What a start needs comes in one file
+ * for each of its steps, with all that they import; small modules that pages share come together.
+ */
+const joinedFiles = (...steps: RegExp[]) => ({
+  output: {
+    chunkFileNames: ({ name }: { name: string }) =>
+      `assets/${name.startsWith('shared~') ? 'shared' : '[name]'}-[hash].js`,
+    // Files that need each other would otherwise run before what they need.
+    strictExecutionOrder: true,
+    codeSplitting: {
+      groups: [
+        ...steps.map((test, index) => ({ name: `start-${index + 1}`, test, priority: 9 - index })),
+        {
+          name: 'shared',
+          minShareCount: 2,
+          entriesAware: true,
+          entriesAwareMergeThreshold: SMALL_BYTES,
+        },
+      ],
+    },
+  },
+})
+
 export default defineConfig({
   define: { BRAND_PALETTE: JSON.stringify(palette) },
-  worker: { format: 'es' },
+  worker: {
+    format: 'es',
+    rolldownOptions: joinedFiles(
+      /\/src\/core\.worker\.ts$/,
+      // What every start asks for.
+      /\/src\/(app\/app-api|admin\/sign-in\/api)\.ts$/,
+    ),
+  },
   optimizeDeps: {
     // All pages and the worker: what is found late makes the development server reload.
     entries: ['src/**/*.tsx', 'src/core.worker.ts'],
     exclude: ['@sqlite.org/sqlite-wasm'],
   },
-  build: { target: 'es2023' },
+  build: {
+    target: 'es2023',
+    // The first screen comes in one file.
+    chunkSizeWarningLimit: 700,
+    rolldownOptions: joinedFiles(
+      /\/src\/ui\/core-connection\.ts$|vite\/preload-helper/,
+      /\/src\/app\/screens\/Root\.tsx$/,
+    ),
+  },
   server: { port: 4173 },
   preview: { port: 4173 },
   plugins: [
@@ -93,6 +135,23 @@ export default defineConfig({
             `The page's ${chunk.fileName} holds ${found.join(', ')}, imported by ${importers.join(', ')}`,
           )
         }
+      },
+    },
+    {
+      // The first screen loads while the core still starts.
+      name: 'first-screen-preload',
+      transformIndexHtml: {
+        order: 'post',
+        handler(_, { bundle = {} }) {
+          const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+          const first = chunks.find(({ moduleIds }) =>
+            moduleIds.some((id) => id.endsWith('/src/app/screens/Root.tsx')),
+          )
+          return [...(first ? [first.fileName, ...first.imports] : [])].map((file) => ({
+            tag: 'link',
+            attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
+          }))
+        },
       },
     },
     {

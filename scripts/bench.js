@@ -11,7 +11,8 @@ const { VitePWA } = await import('vite-plugin-pwa')
 const { chromium } = await import('@playwright/test')
 
 const MOST_FIRST_LOAD_KB = 250
-const STARTS = 5
+const MOST_TIMES_BARE = 1.5
+const STARTS = 10
 
 const bench = {
   logLevel: 'error',
@@ -108,7 +109,11 @@ const isSqlite = (body) => body.includes('sqlite3_open_v2')
 async function everydayStarts(browser) {
   const page = await browser.newPage()
   const { createStore } = (await runnerImport('./test/journeys/people.ts')).module
+  const untilHome = new Set()
+  const count = (request) => request.serviceWorker() || untilHome.add(request.url())
+  browser.on('request', count)
   await createStore(page)
+  browser.off('request', count)
   for (const address of [app, bare]) {
     await page.goto(address)
     await page.evaluate('navigator.serviceWorker.ready.then(() => {})')
@@ -122,12 +127,14 @@ async function everydayStarts(browser) {
   })
   await page.close()
   await Promise.all([appServer.close(), benchServer.close()])
-  const best = { app: Infinity, bare: Infinity, files }
+  const best = { app: Infinity, bare: Infinity, files, homeFiles: untilHome.size }
+  const asked = new Set()
+  const watch = (page) => page.on('request', (request) => asked.add(request.url()))
   for (let i = 0; i < STARTS; i++) {
     best.bare = Math.min(best.bare, await timeStart(browser, bare, 'Sari Dewi'))
-    best.app = Math.min(best.app, await timeStart(browser, app, 'Sari Dewi'))
+    best.app = Math.min(best.app, await timeStart(browser, app, 'Sari Dewi', watch))
   }
-  return best
+  return { ...best, startFiles: asked.size }
 }
 
 async function measureCalls(browser) {
@@ -149,13 +156,17 @@ const { first, everyday } = await withPhone(async (browser) => ({
   everyday: await everydayStarts(browser),
 }))
 
+const timesBare = everyday.app / everyday.bare
+
 console.log('\nStart, best')
 line('with a store, without a network', msText(everyday.app))
 line('a bare page with the libraries', msText(everyday.bare))
-line('ratio, aim 1.3', (everyday.app / everyday.bare).toFixed(2))
+line('ratio, aim 1.2', timesBare.toFixed(2))
+line('files of a start', String(everyday.startFiles))
 line('on a new phone, once', msText(first.ms))
 line('scripts of the first load', `${Math.round(first.kb)} KB`)
 line('files of the first load', String(first.files))
+line('files until the first home', String(everyday.homeFiles))
 line('files kept to work offline', String(everyday.files))
 
 console.log('\nA new phone joins a house with 200,000 rows')
@@ -174,5 +185,9 @@ for (const { name, oneYear, threeYears, grows, withinMs } of measured.calls) {
 
 if (first.kb > MOST_FIRST_LOAD_KB) {
   console.error(`\nThe first load is above ${MOST_FIRST_LOAD_KB} KB.`)
+  process.exitCode = 1
+}
+if (timesBare > MOST_TIMES_BARE) {
+  console.error(`\nA start takes more than ${MOST_TIMES_BARE} times as long as the bare page.`)
   process.exitCode = 1
 }

@@ -37,6 +37,21 @@ export const findRow = <T extends TableWithDeletion>(
   id: string | null | undefined,
 ) => db.selectOne<Row<T>>(`SELECT * FROM "${table}" WHERE id = ?`, [id ?? null])
 
+/** Many at once, by their ids. */
+export const findRows = <T extends TableWithDeletion>(
+  db: LocalDb,
+  table: T,
+  ids: readonly (string | null | undefined)[],
+) =>
+  new Map(
+    db
+      .select<Row<T> & { id: string }>(
+        `SELECT * FROM "${table}" WHERE id IN (SELECT value FROM json_each(?))`,
+        [JSON.stringify(ids)],
+      )
+      .map((row) => [row.id, row]),
+  )
+
 /** For a change of the row: a deleted one is not found. `what` names it to the user. */
 export function requireRow<T extends TableWithDeletion>(
   db: LocalDb,

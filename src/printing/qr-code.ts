@@ -53,8 +53,9 @@ export function encodeQr(text: string): QrMatrix {
 
   const codewords = interleavedCodewords(dataCodewords(bytes, version), version)
   const frame = drawFrame(version)
+  const free = freeCells(frame)
   return masks
-    .map((_, mask) => drawSymbol(frame, codewords, mask))
+    .map((_, mask) => drawSymbol(frame, free, codewords, mask))
     .map((symbol) => ({ symbol, penalty: penaltyOf(symbol) }))
     .reduce((best, other) => (other.penalty < best.penalty ? other : best)).symbol
 }
@@ -157,29 +158,39 @@ function withCheckBits(data: number, checkBits: number, polynomial: number) {
   return (data << checkBits) | rest
 }
 
-function drawSymbol(frame: Frame, codewords: number[], mask: number): QrMatrix {
+interface Cell {
+  x: number
+  y: number
+}
+
+function drawSymbol(
+  frame: Frame,
+  free: readonly Cell[],
+  codewords: number[],
+  mask: number,
+): QrMatrix {
   const symbol = frame.map((row) => row.map(Boolean))
-  let i = 0
-  for (const { x, y } of freeCells(frame)) {
+  free.forEach(({ x, y }, i) => {
     symbol[y]![x] = bitOf(codewords[i >> 3] ?? 0, 7 - (i & 7)) !== masks[mask]!(x, y)
-    i++
-  }
+  })
   drawFormat(symbol, mask)
   return symbol
 }
 
 /** Two columns at a time from the right, up and down in turn. */
-function* freeCells(frame: Frame) {
+function freeCells(frame: Frame): Cell[] {
+  const free: Cell[] = []
   const last = frame.length - 1
   let upwards = true
   for (let right = last; right > 0; right -= 2) {
     if (right === 6) right-- // the timing pattern
     for (let i = 0; i <= last; i++) {
       const y = upwards ? last - i : i
-      for (const x of [right, right - 1]) if (frame[y]![x] === undefined) yield { x, y }
+      for (const x of [right, right - 1]) if (frame[y]![x] === undefined) free.push({ x, y })
     }
     upwards = !upwards
   }
+  return free
 }
 
 /** How hard the symbol is to scan: long runs, false finders, blots, too much of one colour. */
@@ -193,11 +204,13 @@ function penaltyOf(symbol: QrMatrix): number {
     for (const [run] of line.matchAll(/0{5,}|1{5,}/g)) penalty += run.length - 2
     penalty += 40 * [...line.matchAll(/(?=10111010000|00001011101)/g)].length
   }
-  for (let y = 1; y < size; y++)
+  for (let y = 1; y < size; y++) {
+    const [above, row] = [symbol[y - 1]!, symbol[y]!]
     for (let x = 1; x < size; x++) {
-      const blot = rows[y - 1]!.slice(x - 1, x + 1) + rows[y]!.slice(x - 1, x + 1)
-      if (blot === '0000' || blot === '1111') penalty += 3
+      const isBlot = row[x] === row[x - 1] && row[x] === above[x] && row[x] === above[x - 1]
+      if (isBlot) penalty += 3
     }
+  }
   const dark = rows.join('').replaceAll('0', '').length
   const offBalance = Math.ceil(Math.abs(20 * dark - 10 * size ** 2) / size ** 2)
   return penalty + 10 * Math.max(0, offBalance - 1)

@@ -26,8 +26,8 @@ export type Connection =
   | { state: 'starting' }
   | { state: 'elsewhere' }
   | { state: 'failed'; error: unknown; rescue?: Rescue }
-  /** On a new phone it comes before the core has started, and calls wait for that. */
-  | { state: 'ready'; core: CoreClient; isNewPhone?: true }
+  /** It comes before the core has started, and calls wait for that. */
+  | { state: 'ready'; core: CoreClient; isNewPhone: boolean }
 
 /** What can be done without a database. */
 export interface Rescue {
@@ -110,20 +110,21 @@ export class CoreConnection {
     const lifeLock = crypto.randomUUID()
     try {
       // Asked first, because the core makes the folder.
-      const isNewPhone = !(await hasDatabaseFolder())
+      const isUsed = hasDatabaseFolder()
       const started = Promise.race([
         broken,
         core.start(proxy(browserPagePhone()), proxy(this.#onChange), lifeLock),
       ])
+      started.catch(() => {}) // told below
       this.#show({ state: 'starting' })
+      const isNewPhone = !(await isUsed)
       const client = clientOf(async (...call) => {
         await started
         return core.call(...call)
       })
-      if (isNewPhone) this.#show({ state: 'ready', core: client, isNewPhone })
+      this.#show({ state: 'ready', core: client, isNewPhone })
       await started
       reportPageEvents(client, closed)
-      this.#show({ state: 'ready', core: client })
       // Whoever waits for an answer of a core that has ended would wait for ever.
       await navigator.locks.request(lifeLock, { signal: closed }, () => {})
       throw new AppError(

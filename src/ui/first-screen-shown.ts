@@ -5,4 +5,10 @@ export const firstScreenShown = new Promise<void>((resolve) => {
   tell = resolve
 })
 
-export const tellFirstScreenShown = () => tell()
+const LONGEST_MS = 500
+
+/** Once it is painted and the page has nothing left to do. */
+export function tellFirstScreenShown() {
+  if ('requestIdleCallback' in window) requestIdleCallback(tell, { timeout: LONGEST_MS })
+  else setTimeout(tell, LONGEST_MS) // some browsers can't tell
+}

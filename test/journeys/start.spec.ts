@@ -21,6 +21,42 @@ test('an owner creates the store and comes back without a network', async ({ pag
   await expect(page.getByText('Username atau PIN salah')).toBeHidden({ timeout: 1000 })
 })
 
+test('who opens the app finds the names before the core has started', async ({ page }) => {
+  await createStore(page)
+  await page.goto('/')
+  await expect(page.getByTestId('login-sari')).toBeVisible()
+  await page.evaluate(() => {
+    const people = JSON.parse(localStorage.people)
+    localStorage.people = JSON.stringify([{ id: 'x', name: 'Agus', username: 'agus' }, ...people])
+  })
+  await page.addInitScript(() => {
+    const { postMessage } = Worker.prototype
+    const held: (() => void)[] = []
+    Worker.prototype.postMessage = function (...message: unknown[]) {
+      held.push(() => postMessage.apply(this, message as never))
+    }
+    Object.assign(window, {
+      startCore() {
+        Worker.prototype.postMessage = postMessage
+        for (const send of held) send()
+      },
+    })
+  })
+  await page.goto('/')
+  const sari = page.getByTestId('login-sari')
+  await expect(page.getByTestId('login-agus')).toBeVisible()
+  const place = await sari.boundingBox()
+  await page.evaluate('startCore()')
+  // Who has left since is gone, and nobody else has moved.
+  await expect(page.getByTestId('login-agus')).toBeHidden()
+  expect(await sari.boundingBox()).toEqual(place)
+  await page.goto('/')
+  await sari.click()
+  await typePin(page, '1234')
+  await page.evaluate('startCore()')
+  await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
+})
+
 test('a new phone fetches what it needs without a network several files at a time', async ({
   page,
   baseURL,

@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { Navigate, Outlet, ScrollRestoration, useLocation, useMatches } from 'react-router'
+import { forgetPeople } from '../../admin/sign-in/screens/remembered-people'
 import { SignInScreen } from '../../admin/sign-in/screens/SignInScreen'
 import { GateWatch } from '../../kos/gate-post/screens/GateWatch'
 import { isStoreNoted, noteStore } from '../../platform/store-traces'
@@ -45,6 +46,7 @@ function FirstScreenOrPage() {
   const core = useCoreClient()
   const first = useCore((core) => core.app.firstScreen)
   const { data: hasOwnStore } = useCore((core) => core.app.hasOwnStore)
+  const { data: isDemo } = useCore((core) => core.app.isDemo)
   const { at = 'home' } = (useMatches().at(-1)?.handle ?? {}) as PageHandle
   const { pathname } = useLocation()
   const [givenUp, setGivenUp] = useState(false)
@@ -53,9 +55,16 @@ function FirstScreenOrPage() {
   useEffect(() => {
     if (hasOwnStore) noteStore()
   }, [hasOwnStore])
+  // What was drawn before the core answered must not keep it from starting.
+  const isAnswered = first.isFetchedAfterMount
   useEffect(() => {
-    if (screen) tellFirstScreenShown()
-  }, [screen])
+    if (isAnswered) tellFirstScreenShown()
+  }, [isAnswered])
+  // Another store than the one whose people sign in here, or none.
+  const isOther = isDemo || (screen !== undefined && screen !== 'sign-in' && screen !== 'home')
+  useEffect(() => {
+    if (isOther) forgetPeople()
+  }, [isOther])
   useEffect(
     () => (screen === 'sign-in' ? letNewVersionIn(core.updates.mayUpdateQuietly) : undefined),
     [screen, core],

@@ -3,13 +3,14 @@ import { ThemeProvider } from '@mui/material/styles'
 import { StrictMode, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
 import { RouterProvider } from 'react-router'
+import { rememberedPeople } from '../../admin/sign-in/screens/remembered-people'
 import { isStoreNoted } from '../../platform/store-traces'
 import { reloadWithNewVersion } from '../../platform/update'
 import type { FirstScreen } from '../../store/first-screen'
 import { startAfterError, supportPaths } from '../../sync/support/screens/support-paths'
 import { Confirmations } from '../../ui/confirm'
 import { CoreProvider, coreQuery, queryClient } from '../../ui/core'
-import type { CoreConnection } from '../../ui/core-connection'
+import type { CoreClient, CoreConnection } from '../../ui/core-connection'
 import { isNothingBegun } from '../../ui/nothing-begun'
 import { Snackbars } from '../../ui/Snackbars'
 import { CodeRequests } from '../../ui/scan/ask-code'
@@ -27,15 +28,7 @@ export function showApp(connection: CoreConnection) {
     const { current } = connection
     // A core that starts anew knows nobody, so nothing may show that the last one told.
     if (current.state === 'starting') queryClient.clear()
-    // Its first screen needs no database, which is still being made.
-    if (current.state === 'ready' && current.isNewPhone) {
-      const { queryKey } = coreQuery(current.core.app.firstScreen)
-      queryClient.setQueryData<FirstScreen>(queryKey, 'welcome')
-    }
-    // What a start shows next.
-    else if (current.state === 'ready' && isStoreNoted()) {
-      void queryClient.prefetchQuery(coreQuery(current.core.signIn.users))
-    }
+    if (current.state === 'ready') showBeforeCore(current)
   }
   follow()
   connection.subscribe(follow)
@@ -47,6 +40,17 @@ export function showApp(connection: CoreConnection) {
       </ThemeProvider>
     </StrictMode>,
   )
+}
+
+/** What the first screen shows until the core has started and answers. */
+function showBeforeCore({ core, isNewPhone }: { core: CoreClient; isNewPhone: boolean }) {
+  const people = isNewPhone ? [] : rememberedPeople()
+  const { queryKey } = coreQuery(core.app.firstScreen)
+  if (isNewPhone) queryClient.setQueryData<FirstScreen>(queryKey, 'welcome')
+  else if (people.length > 0) {
+    queryClient.setQueryData<FirstScreen>(queryKey, 'sign-in')
+    queryClient.setQueryData(coreQuery(core.signIn.users).queryKey, people)
+  } else if (isStoreNoted()) void queryClient.prefetchQuery(coreQuery(core.signIn.users))
 }
 
 const reportError = (text: string) =>

@@ -22,6 +22,16 @@ export function resolveMergedCustomerId(db: LocalDb, customerId: string): string
   return customerId
 }
 
+/** The same for many at once. Hardly any of them was ever merged: the others are left out. */
+export function resolveMergedCustomerIds(db: LocalDb, customerIds: readonly string[]) {
+  const merged = db.select<{ id: string }>(
+    `SELECT id FROM customers
+     WHERE merged_into IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(customerIds)],
+  )
+  return new Map(merged.map(({ id }) => [id, resolveMergedCustomerId(db, id)]))
+}
+
 /** The customer as they are now, followed by the records merged into them. */
 export function mergedCustomerIds(db: LocalDb, customerId: string): string[] {
   const head = resolveMergedCustomerId(db, customerId)

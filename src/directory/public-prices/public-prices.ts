@@ -65,9 +65,10 @@ const TOP_SELLERS = 5
 export function topSellingItemIds(store: StoreService): string[] {
   store.requirePermission('catalog.view')
   const since = isoUtc(new Date(appClock().getTime() - 30 * DAY))
+  // Joined across, so that SQLite starts from the sales of these days.
   const sold = store.db.select<{ item_id: string }>(
     `SELECT v.item_id, COUNT(DISTINCT l.sale_id) AS sales
-     FROM sales s JOIN sale_items l ON l.sale_id = s.id
+     FROM sales s CROSS JOIN sale_items l ON l.sale_id = s.id
      JOIN item_variants v ON v.id = l.variant_id JOIN items i ON i.id = v.item_id
      WHERE s.status = 'COMPLETED' AND s.at >= ? AND i.deleted_at IS NULL AND i.archived = 0
      GROUP BY v.item_id ORDER BY sales DESC, i.name COLLATE NOCASE, i.id LIMIT ?`,

@@ -78,8 +78,15 @@ const monthText = (month: Month, beside: Month) =>
 
 /** This month and all that have bills, newest first. */
 export function kosBillingPeriods(db: LocalDb): Month[] {
+  // From one month to the next, without a look at each bill.
   const billed = db.select<{ period: Month }>(
-    'SELECT DISTINCT period FROM bill_invoices WHERE app = ? AND deleted_at IS NULL',
+    `WITH RECURSIVE months(period) AS (
+       VALUES ('') UNION ALL
+       SELECT (SELECT period FROM bill_invoices
+               WHERE period > months.period AND app = ? AND deleted_at IS NULL
+               ORDER BY period LIMIT 1)
+       FROM months WHERE period IS NOT NULL)
+     SELECT period FROM months WHERE period > ''`,
     [KOS],
   )
   const months = new Set([businessToday(db).slice(0, 7), ...billed.map(({ period }) => period)])

@@ -90,12 +90,12 @@ export function loadMeterHistories(
   }))
 }
 
-function readingOf({ billed, isDeleted, ...row }: ReadingRow): Omit<UseReading, 'newMeter'> {
-  const { period, milli, detail } = readJsonObject(billed, 'billed')
+function readingOf(row: ReadingRow): Omit<UseReading, 'newMeter'> {
+  const { period, milli, detail } = readJsonObject(row.billed, 'billed')
   const { fromOn, fromMilli } = isObject(detail) ? detail : {}
   return {
     ...row,
-    isDeleted: isDeleted === 1,
+    isDeleted: row.isDeleted === 1,
     billed: isText(period)
       ? {
           period,

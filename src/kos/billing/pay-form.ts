@@ -1,4 +1,7 @@
-import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import {
+  resolveMergedCustomerId,
+  resolveMergedCustomerIds,
+} from '../../backoffice/customers/merged-customers'
 import type { StoreService } from '../../store/store-service'
 import { monthYearText } from '../../values/days'
 import { groupBy } from '../../values/group-by'
@@ -43,12 +46,12 @@ export const payers = (store: StoreService): Payer[] =>
 
 /** Records of one person may have been merged since their bills were made. */
 function billsByPayer(store: StoreService) {
-  const payerOf = new Map<string, string>()
-  return groupBy(listPayableKosInvoices(store), ({ invoice: { customer_id } }) => {
-    const known = payerOf.get(customer_id) ?? resolveMergedCustomerId(store.db, customer_id)
-    payerOf.set(customer_id, known)
-    return known
-  })
+  const rows = listPayableKosInvoices(store)
+  const merged = resolveMergedCustomerIds(
+    store.db,
+    rows.map(({ invoice }) => invoice.customer_id),
+  )
+  return groupBy(rows, ({ invoice: { customer_id: id } }) => merged.get(id) ?? id)
 }
 
 /** Whose money is taken: a tenant's for all they owe, or for one bill. */

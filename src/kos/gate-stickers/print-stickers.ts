@@ -1,5 +1,5 @@
 import { nowIso } from '../../db/clock'
-import { changeRow, requireRow } from '../../db/rows'
+import { changeRow, findRows, requireRow } from '../../db/rows'
 import type { SharedFile } from '../../platform/share'
 import { readPrinterSetting } from '../../pos/printer/printer-setting'
 import { printLines } from '../../pos/printer/receipt-printer'
@@ -8,7 +8,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { gatePostLocationId } from '../gate/gate-config'
 import { removeDuplicateStickers } from './stale-stickers'
-import { issueStickerCard, stickerHeading } from './sticker-cards'
+import { issueStickerCards, type StickerCard, stickerHeading } from './sticker-cards'
 import { type StickerPrintEntry, stickerPrintLines } from './sticker-lines'
 import { lacksSticker, listLiveStickerCards } from './sticker-list'
 import { requireStickerPrintRight } from './sticker-rights'
@@ -38,13 +38,19 @@ function issueStickers(
     throw new AppError('INVALID', nothing)
   }
   const heading = stickerHeading(db, locationId)
-  return db.transaction(() =>
-    rows.map(({ vehicleId, kind, plate, card }) => {
-      const cardId = card?.id ?? issueStickerCard(store, vehicleId)
-      const { code, number } = requireRow(db, 'kos_gate_cards', cardId, 'Stiker')
+  return db.transaction(() => {
+    const lacking = rows.flatMap(({ vehicleId, card }) => (card ? [] : vehicleId))
+    const issued = new Map(
+      issueStickerCards(store, lacking).map((cardId, index) => [lacking[index], cardId]),
+    )
+    const cardIds = rows.map(({ vehicleId, card }) => card?.id ?? (issued.get(vehicleId) as string))
+    const cards = findRows(db, 'kos_gate_cards', cardIds)
+    return rows.map(({ kind, plate }, index) => {
+      const cardId = cardIds[index] as string
+      const { code, number } = cards.get(cardId) as StickerCard
       return { cardId, code, kind, number: number ?? '', plate, heading }
-    }),
-  )
+    })
+  })
 }
 
 /** Comes after the print: paper that ran out must not count as a sticker. */

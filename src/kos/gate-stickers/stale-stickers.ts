@@ -1,12 +1,12 @@
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, findRow } from '../../db/rows'
+import { changeRow, findRows } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type RevokeReason, revokeStickerCard, type StickerCard } from './sticker-cards'
 import { requireStickerPrintRight } from './sticker-rights'
-import { isParkedOn, vehicleOfSticker } from './sticker-vehicle'
+import { isParkedOn, vehicleToday } from './sticker-vehicle'
 
 /**
  * Switches off the stickers of vehicles that are gone, and all but the newest of a vehicle that got
@@ -16,12 +16,14 @@ export function removeDuplicateStickers(store: StoreService): number {
   requireStickerPrintRight(store)
   const today = businessToday(store.db)
   return store.db.transaction(() => {
-    const live = store.db
-      .select<StickerCard>(
+    const live = judged(
+      store.db,
+      store.db.select<StickerCard>(
         `SELECT * FROM kos_gate_cards WHERE revoked_at IS NULL AND deleted_at IS NULL
          ORDER BY created_at, id`,
-      )
-      .map((card) => judged(store.db, card, today))
+      ),
+      today,
+    )
     const stale = live.flatMap(({ card, reason }) => (reason ? [{ card, reason }] : []))
     const kept = live.filter(({ reason }) => !reason)
     const double = [...groupBy(kept, ({ vehicleId }) => vehicleId).values()]
@@ -44,15 +46,30 @@ interface JudgedCard {
   reason?: RevokeReason
 }
 
-function judged(db: LocalDb, card: StickerCard, today: Day): JudgedCard {
-  const vehicle = vehicleOfSticker(db, card.vehicle_id, today)
-  const vehicleId = vehicle?.id ?? null
-  if (vehicle && !isParkedOn(vehicle, today)) {
-    return { card, vehicleId, reason: 'KENDARAAN_BERHENTI' }
-  }
-  const lease = findRow(db, 'kos_leases', vehicle?.lease_id)
-  const isLivedIn = lease?.status === 'AKTIF' || lease?.status === 'AKAN_KELUAR'
-  return isLivedIn && !lease.deleted_at
-    ? { card, vehicleId }
-    : { card, vehicleId, reason: 'KELUAR_KOS' }
+function judged(db: LocalDb, cards: readonly StickerCard[], today: Day): JudgedCard[] {
+  const carriers = findRows(
+    db,
+    'kos_lease_vehicles',
+    cards.map(({ vehicle_id }) => vehicle_id),
+  )
+  const vehicles = cards.map(({ vehicle_id }) =>
+    vehicleToday(db, carriers.get(vehicle_id ?? ''), today),
+  )
+  const leases = findRows(
+    db,
+    'kos_leases',
+    vehicles.map((vehicle) => vehicle?.lease_id),
+  )
+  return cards.map((card, index) => {
+    const vehicle = vehicles[index]
+    const vehicleId = vehicle?.id ?? null
+    if (vehicle && !isParkedOn(vehicle, today)) {
+      return { card, vehicleId, reason: 'KENDARAAN_BERHENTI' }
+    }
+    const lease = leases.get(vehicle?.lease_id ?? '')
+    const isLivedIn = lease?.status === 'AKTIF' || lease?.status === 'AKAN_KELUAR'
+    return isLivedIn && !lease.deleted_at
+      ? { card, vehicleId }
+      : { card, vehicleId, reason: 'KELUAR_KOS' }
+  })
 }

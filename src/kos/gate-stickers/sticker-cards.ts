@@ -1,11 +1,12 @@
 import { nowIso } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, findRow, insertRow, requireRow } from '../../db/rows'
+import { changeRow, findRows, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
-import { AppError } from '../../values/app-error'
+import { AppError, notFound } from '../../values/app-error'
+import { groupBy } from '../../values/group-by'
 import { listActiveLocations } from '../settings/kos-settings'
 import { newStickerCode, stickerInitials, stickerNumber } from './sticker-code'
 import { requireStickerPrintRight } from './sticker-rights'
@@ -16,43 +17,65 @@ export type StickerCard = Row<'kos_gate_cards'>
 export type RevokeReason =
   'HILANG' | 'RUSAK' | 'KELUAR_KOS' | 'KENDARAAN_BERHENTI' | 'GANDA' | 'LAIN'
 
-export const liveCardsOf = (db: LocalDb, vehicleId: string) =>
+export const liveCardsOf = (db: LocalDb, vehicleIds: readonly string[]) =>
   db.select<StickerCard>(
     `SELECT * FROM kos_gate_cards
-     WHERE vehicle_id = ? AND revoked_at IS NULL AND deleted_at IS NULL ORDER BY created_at, id`,
-    [vehicleId],
+     WHERE vehicle_id IN (SELECT value FROM json_each(?))
+       AND revoked_at IS NULL AND deleted_at IS NULL ORDER BY created_at, id`,
+    [JSON.stringify(vehicleIds)],
   )
 
 /** Takes the place of whatever sticker the vehicle has; gives the id of the new one. */
-export function issueStickerCard(
+export const issueStickerCard = (store: StoreService, vehicleId: string, reason?: RevokeReason) =>
+  issueStickerCards(store, [vehicleId], reason)[0] as string
+
+/** The same for many vehicles, with the ids in their order. */
+export function issueStickerCards(
   store: StoreService,
-  vehicleId: string,
+  vehicleIds: readonly string[],
   reason: RevokeReason = 'RUSAK',
-): string {
+): string[] {
   const { db } = store
+  if (vehicleIds.length === 0) return []
   store.requirePermission('services.operate')
   return db.transaction(() => {
-    const vehicle = requireRow(db, 'kos_lease_vehicles', vehicleId, 'Kendaraan')
-    const lease = findRow(db, 'kos_leases', vehicle.lease_id)
-    const locationId = findRow(db, 'kos_units', lease?.unit_id)?.location_id ?? null
-    const old = liveCardsOf(db, vehicleId)
-    for (const card of old) {
-      changeRow(db, 'kos_gate_cards', card, { revoked_at: nowIso(), revoke_reason: reason })
-    }
-    const generation = Math.max(1, ...old.map((card) => card.generation + 1))
-    const stem = stemOf(old.at(-1)?.number) ?? nextStem(db, vehicle.kind, locationId)
-    const number = generation > 1 ? `${stem}-${generation}` : stem
-    const row = newRow()
-    insertRow(db, 'kos_gate_cards', {
-      ...row,
-      location_id: locationId,
-      vehicle_id: vehicleId,
-      code: newStickerCode(),
-      number,
-      generation,
+    const vehicles = findRows(db, 'kos_lease_vehicles', vehicleIds)
+    const leases = findRows(
+      db,
+      'kos_leases',
+      [...vehicles.values()].map(({ lease_id }) => lease_id),
+    )
+    const rooms = findRows(
+      db,
+      'kos_units',
+      [...leases.values()].map(({ unit_id }) => unit_id),
+    )
+    const liveCards = groupBy(liveCardsOf(db, vehicleIds), ({ vehicle_id }) => vehicle_id)
+    const nextStem = stemsFor(db)
+    return vehicleIds.map((vehicleId) => {
+      const vehicle = vehicles.get(vehicleId)
+      if (!vehicle || vehicle.deleted_at) throw notFound('Kendaraan')
+      const unitId = leases.get(vehicle.lease_id)?.unit_id
+      const locationId = rooms.get(unitId ?? '')?.location_id ?? null
+      const old = liveCards.get(vehicleId) ?? []
+      for (const card of old) {
+        changeRow(db, 'kos_gate_cards', card, { revoked_at: nowIso(), revoke_reason: reason })
+      }
+      const generation = Math.max(1, ...old.map((card) => card.generation + 1))
+      const stem = stemOf(old.at(-1)?.number) ?? nextStem(vehicle, locationId)
+      const number = generation > 1 ? `${stem}-${generation}` : stem
+      const row = newRow()
+      insertRow(db, 'kos_gate_cards', {
+        ...row,
+        location_id: locationId,
+        vehicle_id: vehicleId,
+        code: newStickerCode(),
+        number,
+        generation,
+      })
+      writeAudit(store, 'KOS_GATE_STICKER', 'kos_gate_cards', row.id, { vehicleId, number })
+      return row.id
     })
-    writeAudit(store, 'KOS_GATE_STICKER', 'kos_gate_cards', row.id, { vehicleId, number })
-    return row.id
   })
 }
 
@@ -60,14 +83,31 @@ export function issueStickerCard(
 const stemOf = (number: string | null | undefined) => number?.split('-').slice(0, 3).join('-')
 
 /** For people to read out: two phones may give the same one. */
-function nextStem(db: LocalDb, kind: string, locationId: string | null) {
-  const { carded } = db.selectOne<{ carded: number }>(
-    `SELECT count(DISTINCT c.vehicle_id) AS carded
-     FROM kos_gate_cards c JOIN kos_lease_vehicles v ON v.id = c.vehicle_id WHERE v.kind = ?`,
-    [kind],
-  )!
-  const name = buildingName(db, locationId) ?? businessName(db) ?? ''
-  return stickerNumber(stickerInitials(name), kind, carded + 1)
+function stemsFor(db: LocalDb) {
+  let carded: Map<string, Set<string>> | undefined
+  const initials = new Map<string | null, string>()
+  return ({ id, kind }: Row<'kos_lease_vehicles'>, locationId: string | null) => {
+    carded ??= cardedVehicles(db)
+    const ofKind = carded.get(kind) ?? new Set()
+    const name = () => buildingName(db, locationId) ?? businessName(db) ?? ''
+    const known = initials.get(locationId) ?? stickerInitials(name())
+    const stem = stickerNumber(known, kind, ofKind.size + 1)
+    initials.set(locationId, known)
+    carded.set(kind, ofKind.add(id))
+    return stem
+  }
+}
+
+/** All that ever had a sticker, by their kind. */
+function cardedVehicles(db: LocalDb) {
+  const rows = db.select<{ kind: string; id: string }>(
+    `SELECT DISTINCT v.kind, v.id
+     FROM kos_gate_cards c JOIN kos_lease_vehicles v ON v.id = c.vehicle_id`,
+  )
+  const byKind = groupBy(rows, ({ kind }) => kind)
+  return new Map(
+    [...byKind].map(([kind, vehicles]) => [kind, new Set(vehicles.map(({ id }) => id))]),
+  )
 }
 
 /** What stands on top of a sticker. */
@@ -95,7 +135,7 @@ export function replaceSticker(store: StoreService, vehicleId: string, reason: s
 
 export function revokeVehicleStickers(store: StoreService, vehicleId: string) {
   requireStickerPrintRight(store)
-  const cards = liveCardsOf(store.db, vehicleId)
+  const cards = liveCardsOf(store.db, [vehicleId])
   if (cards.length === 0) throw new AppError('INVALID', 'Kendaraan ini belum punya stiker')
   store.db.transaction(() => {
     for (const card of cards) revokeStickerCard(store, card, 'LAIN')

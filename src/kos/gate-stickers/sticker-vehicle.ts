@@ -9,12 +9,15 @@ type Vehicle = Row<'kos_lease_vehicles'>
 export const isParkedOn = ({ to_on, deleted_at }: Vehicle, day: Day) =>
   !deleted_at && (!to_on || to_on >= day)
 
+/** The vehicle that carries a sticker. */
+export const vehicleOfSticker = (db: LocalDb, vehicleId: string | null, today: Day) =>
+  vehicleToday(db, findRow(db, 'kos_lease_vehicles', vehicleId), today)
+
 /**
- * The vehicle that carries a sticker. A renewed lease has a row of its own for it, and nobody
- * prints a new sticker for the same motorbike.
+ * A renewed lease has a row of its own for the same motorbike, and nobody prints a new sticker for
+ * that.
  */
-export function vehicleOfSticker(db: LocalDb, vehicleId: string | null, today: Day) {
-  const vehicle = findRow(db, 'kos_lease_vehicles', vehicleId)
+export function vehicleToday(db: LocalDb, vehicle: Vehicle | undefined, today: Day) {
   if (!vehicle || isParkedOn(vehicle, today)) return vehicle
   const parkedAs = sameRowOn(db, 'kos_lease_vehicles', vehicle.id, today)
   return findRow(db, 'kos_lease_vehicles', parkedAs) ?? vehicle

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { bluetoothWith, PrinterPort } from '../../../test/printer-port'
 import { addLease, addRoom } from '../../../test/rooms'
 import {
@@ -167,6 +167,22 @@ function addCustomer(name: string) {
   insertRow(app.db, 'customers', { ...row, name })
   return row.id
 }
+
+test('a sheet for many vehicles takes as many queries as for one', () => {
+  const queries = () => {
+    const select = vi.spyOn(app.db, 'select')
+    app.core.gateStickers.sheet({})
+    const count = select.mock.calls.length
+    select.mockRestore()
+    return count
+  }
+  park('D 1 A')
+  const forOne = queries()
+  for (const plate of ['D 2 B', 'D 3 C', 'D 4 D', 'D 5 E']) park(plate)
+  expect(queries()).toBeLessThanOrEqual(forOne)
+  const numbers = cards().map(({ number }) => number)
+  expect(numbers.sort()).toEqual([1, 2, 3, 4, 5].map((count) => `KMI-M-00${count}`))
+})
 
 test('the receipt printer prints one sticker; one that fails is not printed', async () => {
   const { print } = app.core.gateStickers

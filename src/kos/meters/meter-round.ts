@@ -62,14 +62,14 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
       const rule = rules[utility]
       if (rule.mode !== mode) return []
       const prices = { unitPriceIdr: rule[price] ?? 0, fixedIdr: rule.fixed_idr ?? 0 }
-      return { unit, unitId: unit.id, meter, ...prices, rules, tenantName }
+      return { unitId: unit.id, meter, rules, shown: { unit, meter, ...prices, tenantName } }
     })
   })
   const now = metersNow(db, meters, today)
-  return meters.map(({ rules, unitId: _, ...meter }, index) => {
+  return meters.map(({ rules, shown }, index) => {
     const { last, current, periods, correction, isDisputed, isDone, isUnread } = now[index]!
     return {
-      ...meter,
+      ...shown,
       leaseId: rules.leaseId,
       period: periods[0]!,
       last: last ?? null,

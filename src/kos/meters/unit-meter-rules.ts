@@ -106,8 +106,8 @@ export function unitsMeterRules(
     const isHere = current !== undefined && current.movedInOn <= day
     const before = isHere ? stays.get(current.previousId ?? '') : undefined
     const tenancy = isHere ? [...(before ? [before] : []), ...tenancyFrom(ofUnit)] : []
-    let periods: readonly Month[] | undefined
-    return {
+    const open = new OpenPeriods(() => (isHere ? openPeriodsOf(tenancyFrom(ofUnit)) : []), day)
+    return Object.assign(open, {
       electricity: rule('electricity'),
       water: rule('water'),
       leaseId: agreed ? current!.leaseId : null,
@@ -117,19 +117,32 @@ export function unitsMeterRules(
       firstOpen: firstOpenMonth(tenancy, billedOf),
       earlierPeriods: before?.isActive ? [...billedBefore(before.scheduleId).open].sort() : [],
       drafted: new Set(tenancy.flatMap(({ scheduleId }) => [...billed(scheduleId).open])),
-      isMeteredOn: (utility, on) => {
+      isMeteredOn: (utility: Utility, on: Day) => {
         const { mode } = meteredUtilities[utility]
         return terms.ofTenancy(tenancy, on)?.[utility].mode === mode
       },
-      // Takes longer than the rest, and only a room with a meter needs it.
-      get openPeriods() {
-        periods ??= isHere ? openPeriodsOf(tenancyFrom(ofUnit)) : []
-        return periods.length > 0 ? periods : [day.slice(0, 7)]
-      },
-      get firstUnissuedPeriod() {
-        return this.openPeriods[0]!
-      },
-    }
+    })
+  }
+}
+
+/** Takes longer than the rest of the rules, and only a room with a meter needs it. */
+class OpenPeriods {
+  readonly #find: () => readonly Month[]
+  readonly #day: Day
+  #found: readonly Month[] | undefined
+
+  constructor(find: () => readonly Month[], day: Day) {
+    this.#find = find
+    this.#day = day
+  }
+
+  get openPeriods(): readonly Month[] {
+    this.#found ??= this.#find()
+    return this.#found.length > 0 ? this.#found : [this.#day.slice(0, 7)]
+  }
+
+  get firstUnissuedPeriod(): Month {
+    return this.openPeriods[0]!
   }
 }
 

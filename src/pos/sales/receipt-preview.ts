@@ -16,7 +16,9 @@ export function receiptPreview(store: StoreService) {
   const width = charactersPerLine(readPrinterSetting(db).widthMm)
   const sale = store.hasPermission('sales.view')
     ? db.selectOne<{ id: string }>(
-        "SELECT id FROM sales WHERE status = 'COMPLETED' ORDER BY at DESC, id DESC LIMIT 1",
+        `SELECT id FROM sales WHERE status = 'COMPLETED'
+           AND at = (SELECT max(at) FROM sales WHERE status = 'COMPLETED')
+         ORDER BY id DESC LIMIT 1`,
       )
     : undefined
   const lines = sale ? saleReceiptText(store, sale.id, { width }) : emptyReceipt(store, width)

@@ -8,7 +8,7 @@ import {
   Typography,
   useMediaQuery,
 } from '@mui/material'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { useBottomEdge } from '../../../ui/bottom-edge'
 import { useAction, useCore } from '../../../ui/core'
@@ -19,10 +19,15 @@ import { appIdentity } from '../../../values/identity'
 import { samplePin } from '../../../values/sample-pin'
 import type { LoginUser } from '../sign-in'
 import { PinPad } from './PinPad'
+import { inTheirPlaces, rememberPeople } from './remembered-people'
 
 export function SignInScreen() {
   const users = useCore((core) => core.signIn.users)
+  const isDemo = useCore((core) => core.app.isDemo)
   const [chosenId, setChosenId] = useState<string>()
+  useEffect(() => {
+    if (users.data && isDemo.data === false) rememberPeople(users.data)
+  }, [users.data, isDemo.data])
   return (
     <Page title={appIdentity.productName} first width={760}>
       <Loaded from={users}>
@@ -39,37 +44,37 @@ export function SignInScreen() {
   )
 }
 
-const UserList = ({
-  users,
-  onChoose,
-}: {
-  users: LoginUser[]
-  onChoose: (userId: string) => void
-}) => (
-  <Box sx={{ maxWidth: 520, mx: 'auto' }}>
-    <DemoBanner />
-    <Typography variant="h5" component="h2" sx={{ mb: 2.5 }}>
-      Siapa yang bertugas?
-    </Typography>
-    <List disablePadding sx={{ display: 'grid', gap: 1.5 }}>
-      {users.map((user) => (
-        <Card key={user.id} component="li">
-          <CardActionArea onClick={() => onChoose(user.id)} data-testid={`login-${user.username}`}>
-            <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, p: 2 }}>
-              <UserAvatar name={user.name} />
-              <div>
-                <Typography variant="subtitle1">{user.name}</Typography>
-                <Typography variant="body2" color="textSecondary">
-                  {user.username}
-                </Typography>
-              </div>
-            </Box>
-          </CardActionArea>
-        </Card>
-      ))}
-    </List>
-  </Box>
-)
+function UserList({ users, onChoose }: { users: LoginUser[]; onChoose: (userId: string) => void }) {
+  const [shown] = useState(users)
+  return (
+    <Box sx={{ maxWidth: 520, mx: 'auto' }}>
+      <DemoBanner />
+      <Typography variant="h5" component="h2" sx={{ mb: 2.5 }}>
+        Siapa yang bertugas?
+      </Typography>
+      <List disablePadding sx={{ display: 'grid', gap: 1.5 }}>
+        {inTheirPlaces(shown, users).map(({ isGone, ...user }) => (
+          <Card key={user.id} component="li" sx={{ visibility: isGone ? 'hidden' : undefined }}>
+            <CardActionArea
+              onClick={() => onChoose(user.id)}
+              data-testid={`login-${user.username}`}
+            >
+              <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, p: 2 }}>
+                <UserAvatar name={user.name} />
+                <div>
+                  <Typography variant="subtitle1">{user.name}</Typography>
+                  <Typography variant="body2" color="textSecondary">
+                    {user.username}
+                  </Typography>
+                </div>
+              </Box>
+            </CardActionArea>
+          </Card>
+        ))}
+      </List>
+    </Box>
+  )
+}
 
 function PinEntry({ user, onLeave }: { user: LoginUser; onLeave: () => void }) {
   const signIn = useAction((core) => core.signIn.signIn)
