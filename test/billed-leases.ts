@@ -6,14 +6,7 @@ import type { NewRow, Row } from '../src/db/schema/tables'
 import type { AppContext } from '../src/store/app-context'
 import { type Day, daysBetween } from '../src/values/days'
 import '../src/kos/billing/kos-billing-app'
-
-export const leaseTerms = (changes: TermsDocument = {}): TermsDocument => ({
-  rent: { monthly_idr: 1_000_000, period_months: 1, period_price_idr: 1_000_000 },
-  due: { rule: 'FOLLOW_START', day: 1, draft_days_before: 5 },
-  grace_days: 3,
-  late: { mode: 'OFF' },
-  ...changes,
-})
+import { monthlyTerms } from './billing'
 
 export const byMeter = {
   electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 10_000 },
@@ -25,7 +18,7 @@ export function addBilledLease(
   unit_id: string,
   {
     start_on,
-    terms = leaseTerms(),
+    terms = monthlyTerms(),
     ...given
   }: Partial<NewRow<'kos_leases'>> & { start_on: Day; terms?: TermsDocument },
 ): Row<'kos_leases'> & { schedule_id: string } {

@@ -51,7 +51,7 @@ const waterRules = [
 ]
 
 /** The same numbers in every run. */
-export function numbersFrom(seed: number) {
+function numbersFrom(seed: number) {
   let state = seed
   return (below: number) => {
     state = (state * 1_103_515_245 + 12_345) % 2 ** 31

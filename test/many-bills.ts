@@ -6,7 +6,8 @@ import type { AppContext } from '../src/store/app-context'
 import { businessToday } from '../src/store/business-zone'
 import { resolveCurrentLocationId } from '../src/store/locations'
 import { addDays, type Day, monthDate } from '../src/values/days'
-import { addBilledLease, addReading, byMeter, leaseTerms } from './billed-leases'
+import { addBilledLease, addReading, byMeter } from './billed-leases'
+import { monthlyTerms } from './billing'
 
 /**
  * A large house with its bills as the app itself plans them: every other tenant renews each year, two
@@ -77,7 +78,7 @@ function letRoom(app: AppContext, index: number, months: number, today: Day) {
   const day = (Number(today.slice(8)) + 10 + (index % 12)) % 28 || 28
   const startOf = (monthsAgo: number) => monthDate(year, month - monthsAgo, day)
   const isMetered = index % 3 > 0
-  const terms = leaseTerms({
+  const terms = monthlyTerms({
     late: { mode: 'PER_DAY', amount_idr: 5000, cap_idr: 100_000 },
     fees: [{ code: 'sampah', label: 'Iuran sampah', amount_idr: 20_000 }],
     ...(isMetered && byMeter),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { addBilledLease, addReading, byMeter, leaseTerms } from '../../../test/billed-leases'
+import { addBilledLease, addReading, byMeter } from '../../../test/billed-leases'
+import { monthlyTerms } from '../../../test/billing'
 import { addRoom } from '../../../test/rooms'
 import { addLocation, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -142,7 +143,7 @@ test('the last period of a lease is paid with the one that renews it, or when th
 })
 
 test('an unread meter holds up no bill of a lease that was renewed: the next one takes the use', () => {
-  const terms = leaseTerms(byMeter)
+  const terms = monthlyTerms(byMeter)
   const first = addBilledLease(store.app, unitId, {
     ...{ start_on: '2025-01-15', end_on: '2025-03-14', terms },
   })

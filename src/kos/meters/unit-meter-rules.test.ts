@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { addBilledLease, byMeter, leaseTerms } from '../../../test/billed-leases'
+import { addBilledLease, byMeter } from '../../../test/billed-leases'
+import { monthlyTerms } from '../../../test/billing'
 import { addLease, addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { addScheduleTerms } from '../../billing/terms/schedules'
@@ -21,7 +22,7 @@ test('a room follows what its tenant agreed, and its own rules until somebody li
   expect(rules('2025-03-20')).toMatchObject({ ...own, firstUnissuedPeriod: '2025-03' })
   addLease(store, unitId, { status: 'DIPESAN', start_on: '2025-01-01' })
   expect(rules('2025-03-20')).toMatchObject(own)
-  const terms = leaseTerms({ ...byMeter, water: { amount_idr: 5 } })
+  const terms = monthlyTerms({ ...byMeter, water: { amount_idr: 5 } })
   const lease = addBilledLease(store.app, unitId, { start_on: '2025-01-15', terms })
   const water = { mode: 'METERAN' }
   const { schedule_id } = lease
