@@ -3,6 +3,7 @@ import type { TermsDocument } from '../src/billing/terms/terms'
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
+import { insertLeaseOccupant } from '../src/kos/leases/lease-occupants'
 import type { AppContext } from '../src/store/app-context'
 import { type Day, daysBetween } from '../src/values/days'
 import '../src/kos/billing/kos-billing-app'
@@ -13,7 +14,7 @@ export const byMeter = {
 }
 
 /** A running lease with its tenant, its terms and nobody else in the room. */
-export function addBilledLease(
+export function addRunningLease(
   app: Pick<AppContext, 'db' | 'store'>,
   unit_id: string,
   {
@@ -29,22 +30,22 @@ export function addBilledLease(
   const room = db.selectOne<{ location_id: string | null }>(
     'SELECT location_id FROM kos_units WHERE id = ?',
     [unit_id],
-  )!
+  )
   const lease = { number: `KS${daysBetween('2020-01-01', start_on)}`, status: 'AKTIF', ...given }
   const schedule_id = createBillSchedule(app.store(), {
     app: 'KOS',
     refType: 'kos_lease',
     refId: row.id,
     customerId: customer_id,
-    locationId: room.location_id,
+    locationId: room?.location_id ?? null,
     numberBase: lease.number,
     startOn: start_on,
     endOn: given.end_on ?? null,
     terms,
   })
   insertRow(db, 'kos_leases', { ...row, ...lease, unit_id, customer_id, start_on, schedule_id })
-  const occupant = { lease_id: row.id, customer_id, from_on: start_on }
-  insertRow(db, 'kos_lease_occupants', { ...newRow(), ...occupant })
+  const occupant = { leaseId: row.id, customerId: customer_id, fromOn: start_on }
+  insertLeaseOccupant(db, { ...occupant, role: 'PENANGGUNG' })
   return db.selectOne<Row<'kos_leases'> & { schedule_id: string }>(
     'SELECT * FROM kos_leases WHERE id = ?',
     [row.id],

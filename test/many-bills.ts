@@ -6,7 +6,7 @@ import type { AppContext } from '../src/store/app-context'
 import { businessToday } from '../src/store/business-zone'
 import { resolveCurrentLocationId } from '../src/store/locations'
 import { addDays, type Day, monthDate } from '../src/values/days'
-import { addBilledLease, addReading, byMeter } from './billed-leases'
+import { addReading, addRunningLease, byMeter } from './billed-leases'
 import { monthlyTerms } from './billing'
 
 /**
@@ -84,13 +84,13 @@ function letRoom(app: AppContext, index: number, months: number, today: Day) {
     ...(isMetered && byMeter),
   })
   const lease = { customer_id: tenant.id, terms }
-  if (index % 2) addBilledLease(app, unit.id, { ...lease, start_on: startOf(months) })
+  if (index % 2) addRunningLease(app, unit.id, { ...lease, start_on: startOf(months) })
   else {
     let prev_lease_id: string | null = null
     for (let left = months; left > 0; left -= 12) {
       const end_on = addDays(startOf(left > 12 ? left - 12 : -6), -1)
       const dates = { start_on: startOf(left), end_on }
-      prev_lease_id = addBilledLease(app, unit.id, { ...lease, ...dates, prev_lease_id }).id
+      prev_lease_id = addRunningLease(app, unit.id, { ...lease, ...dates, prev_lease_id }).id
     }
   }
   if (!isMetered) return

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addBilledLease, byMeter } from '../../../test/billed-leases'
+import { addRunningLease, byMeter } from '../../../test/billed-leases'
 import { monthlyTerms } from '../../../test/billing'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
@@ -16,7 +16,7 @@ async function houseWithBills(rooms: number) {
   for (let index = 0; index < rooms; index++) {
     const terms = monthlyTerms({ late, ...(index === 0 && byMeter) })
     const room = addRoom(store, { code: `A-${index + 1}`, floor: 2 })
-    addBilledLease(store.app, room, { start_on: '2025-01-15', terms })
+    addRunningLease(store.app, room, { start_on: '2025-01-15', terms })
   }
   store.db.execute("UPDATE customers SET phone = '0812'")
   refreshAllKosInvoices(store.app.store(), (error) => {
