@@ -4,6 +4,7 @@ const port = Number(process.env.JOURNEY_PORT ?? 4273)
 
 export default defineConfig({
   testDir: 'test/journeys',
+  globalSetup: './test/journeys/make-databases.ts',
   fullyParallel: true,
   workers: 4,
   reporter: 'list',
@@ -16,6 +17,9 @@ export default defineConfig({
     baseURL: `http://localhost:${port}`,
     locale: 'id-ID',
     timezoneId: 'Asia/Jakarta',
+    // To keep all files on the phone takes long, and their requests would pass by a test's own answers.
+    // Journeys that need it use `offlineTest`.
+    serviceWorkers: 'block',
     launchOptions: { executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' },
     screenshot: 'only-on-failure',
   },

@@ -3,29 +3,23 @@ import type { TermsDocument } from '../src/billing/terms/terms'
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
+import { insertLeaseOccupant } from '../src/kos/leases/lease-occupants'
 import type { AppContext } from '../src/store/app-context'
 import { type Day, daysBetween } from '../src/values/days'
 import '../src/kos/billing/kos-billing-app'
-
-export const leaseTerms = (changes: TermsDocument = {}): TermsDocument => ({
-  rent: { monthly_idr: 1_000_000, period_months: 1, period_price_idr: 1_000_000 },
-  due: { rule: 'FOLLOW_START', day: 1, draft_days_before: 5 },
-  grace_days: 3,
-  late: { mode: 'OFF' },
-  ...changes,
-})
+import { monthlyTerms } from './billing'
 
 export const byMeter = {
   electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 10_000 },
 }
 
 /** A running lease with its tenant, its terms and nobody else in the room. */
-export function addBilledLease(
+export function addRunningLease(
   app: Pick<AppContext, 'db' | 'store'>,
   unit_id: string,
   {
     start_on,
-    terms = leaseTerms(),
+    terms = monthlyTerms(),
     ...given
   }: Partial<NewRow<'kos_leases'>> & { start_on: Day; terms?: TermsDocument },
 ): Row<'kos_leases'> & { schedule_id: string } {
@@ -36,22 +30,22 @@ export function addBilledLease(
   const room = db.selectOne<{ location_id: string | null }>(
     'SELECT location_id FROM kos_units WHERE id = ?',
     [unit_id],
-  )!
+  )
   const lease = { number: `KS${daysBetween('2020-01-01', start_on)}`, status: 'AKTIF', ...given }
   const schedule_id = createBillSchedule(app.store(), {
     app: 'KOS',
     refType: 'kos_lease',
     refId: row.id,
     customerId: customer_id,
-    locationId: room.location_id,
+    locationId: room?.location_id ?? null,
     numberBase: lease.number,
     startOn: start_on,
     endOn: given.end_on ?? null,
     terms,
   })
   insertRow(db, 'kos_leases', { ...row, ...lease, unit_id, customer_id, start_on, schedule_id })
-  const occupant = { lease_id: row.id, customer_id, from_on: start_on }
-  insertRow(db, 'kos_lease_occupants', { ...newRow(), ...occupant })
+  const occupant = { leaseId: row.id, customerId: customer_id, fromOn: start_on }
+  insertLeaseOccupant(db, { ...occupant, role: 'PENANGGUNG' })
   return db.selectOne<Row<'kos_leases'> & { schedule_id: string }>(
     'SELECT * FROM kos_leases WHERE id = ?',
     [row.id],

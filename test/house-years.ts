@@ -23,7 +23,7 @@ import { addTicketCost, billOfTicket } from '../src/kos/tickets/ticket-costs'
 import { changeSetting } from '../src/store/settings'
 import { addDays, type Day, daysBetween, monthDate } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
-import { addBilledLease } from './billed-leases'
+import { addRunningLease } from './billed-leases'
 import { addRoom } from './rooms'
 import type { TestApp } from './store'
 
@@ -51,7 +51,7 @@ const waterRules = [
 ]
 
 /** The same numbers in every run. */
-export function numbersFrom(seed: number) {
+function numbersFrom(seed: number) {
   let state = seed
   return (below: number) => {
     state = (state * 1_103_515_245 + 12_345) % 2 ** 31
@@ -186,7 +186,7 @@ export class HouseYears {
     const months = lease.period_months
     const end_on = months ? addDays(monthDate(year, month + months, day), -1) : null
     const number = this.#nextNumber('KS')
-    return addBilledLease(this.store.app, unitId, { ...lease, start_on, end_on, number, terms })
+    return addRunningLease(this.store.app, unitId, { ...lease, start_on, end_on, number, terms })
   }
 
   #thinkOfLeaving(lease: Lease) {

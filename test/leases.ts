@@ -1,12 +1,10 @@
-import { createBillSchedule } from '../src/billing/terms/schedules'
 import type { TermsDocument } from '../src/billing/terms/terms'
-import { findRow, updateRow } from '../src/db/rows'
+import { newRow } from '../src/db/ids'
+import { insertRow } from '../src/db/rows'
 import type { NewRow } from '../src/db/schema/tables'
-import { KOS } from '../src/kos/billing/kos-billing-app'
-import { insertLeaseOccupant } from '../src/kos/leases/lease-occupants'
 import { type NewLeaseInput, plainLease } from '../src/kos/leases/new-lease'
+import { addRunningLease } from './billed-leases'
 import { monthlyTerms } from './billing'
-import { addLease } from './rooms'
 import type { TestApp } from './store'
 
 /** Somebody new who moves in for a month at a time, with nothing beside the rent. */
@@ -20,28 +18,15 @@ export const newLease = (unitId: string, changes: Partial<NewLeaseInput> = {}): 
   ...changes,
 })
 
-/** A running lease with its holder and its bill schedule; no bill is made yet. */
+/** A running lease as the house's first one; no bill is made yet. */
 export function addBilledLease(
-  app: TestApp,
+  { app, db }: TestApp,
   unitId: string,
   lease: Partial<NewRow<'kos_leases'>> & { start_on: string },
   terms?: TermsDocument,
 ) {
-  const { start_on: startOn, end_on: endOn = null } = lease
-  const leaseId = addLease(app, unitId, lease)
-  const { customer_id: customerId, number } = findRow(app.db, 'kos_leases', leaseId)!
-  insertLeaseOccupant(app.db, { leaseId, customerId, role: 'PENANGGUNG', fromOn: startOn })
-  const scheduleId = createBillSchedule(app.app.store(), {
-    app: KOS,
-    refType: 'kos_lease',
-    refId: leaseId,
-    customerId,
-    locationId: null,
-    numberBase: number,
-    startOn,
-    endOn,
-    terms: monthlyTerms(terms),
-  })
-  updateRow(app.db, 'kos_leases', { schedule_id: scheduleId }, 'id = ?', [leaseId])
-  return { leaseId, scheduleId, customerId }
+  const running = { number: 'KS0001', ...lease, terms: monthlyTerms(terms) }
+  const { id, schedule_id, customer_id } = addRunningLease(app, unitId, running)
+  if (!lease.customer_id) insertRow(db, 'kos_tenant_profiles', { ...newRow(), customer_id })
+  return { leaseId: id, scheduleId: schedule_id, customerId: customer_id }
 }

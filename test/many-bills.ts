@@ -6,7 +6,8 @@ import type { AppContext } from '../src/store/app-context'
 import { businessToday } from '../src/store/business-zone'
 import { resolveCurrentLocationId } from '../src/store/locations'
 import { addDays, type Day, monthDate } from '../src/values/days'
-import { addBilledLease, addReading, byMeter, leaseTerms } from './billed-leases'
+import { addReading, addRunningLease, byMeter } from './billed-leases'
+import { monthlyTerms } from './billing'
 
 /**
  * A large house with its bills as the app itself plans them: every other tenant renews each year, two
@@ -77,19 +78,19 @@ function letRoom(app: AppContext, index: number, months: number, today: Day) {
   const day = (Number(today.slice(8)) + 10 + (index % 12)) % 28 || 28
   const startOf = (monthsAgo: number) => monthDate(year, month - monthsAgo, day)
   const isMetered = index % 3 > 0
-  const terms = leaseTerms({
+  const terms = monthlyTerms({
     late: { mode: 'PER_DAY', amount_idr: 5000, cap_idr: 100_000 },
     fees: [{ code: 'sampah', label: 'Iuran sampah', amount_idr: 20_000 }],
     ...(isMetered && byMeter),
   })
   const lease = { customer_id: tenant.id, terms }
-  if (index % 2) addBilledLease(app, unit.id, { ...lease, start_on: startOf(months) })
+  if (index % 2) addRunningLease(app, unit.id, { ...lease, start_on: startOf(months) })
   else {
     let prev_lease_id: string | null = null
     for (let left = months; left > 0; left -= 12) {
       const end_on = addDays(startOf(left > 12 ? left - 12 : -6), -1)
       const dates = { start_on: startOf(left), end_on }
-      prev_lease_id = addBilledLease(app, unit.id, { ...lease, ...dates, prev_lease_id }).id
+      prev_lease_id = addRunningLease(app, unit.id, { ...lease, ...dates, prev_lease_id }).id
     }
   }
   if (!isMetered) return

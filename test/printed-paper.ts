@@ -9,7 +9,7 @@ export interface Paper {
 }
 
 /** Does what a receipt printer does with its bytes; one that it doesn't know is a fault of the app. */
-export function printedPaper(bytes: readonly number[], widthMm: number): Paper {
+export async function printedPaper(bytes: readonly number[], widthMm: number): Promise<Paper> {
   const width = widthMm < 80 ? 32 : 48
   const paperDots = widthMm < 80 ? 384 : 576
   const paper: Paper = { lines: [], drawerOpened: 0, cuts: 0 }
@@ -29,13 +29,13 @@ export function printedPaper(bytes: readonly number[], widthMm: number): Paper {
     const room = Math.max(0, width - line.length)
     paper.lines.push(' '.repeat([0, Math.floor(room / 2), room][align]!) + line)
   }
-  function picture() {
+  async function picture() {
     const [bytesPerRow, height] = [number(), number()]
     if (bytesPerRow * 8 > paperDots + 7) throw new Error('The picture is wider than the paper')
     const rows = Array.from({ length: height }, () =>
       take(bytesPerRow).flatMap((byte) => [...byte.toString(2).padStart(8, '0')].map(Number)),
     )
-    text += `[QR ${readQr(rows)}]`
+    text += `[QR ${await readQr(rows)}]`
   }
   function qrCommand() {
     const [kind, name, ...data] = take(number())
@@ -44,7 +44,7 @@ export function printedPaper(bytes: readonly number[], widthMm: number): Paper {
     if (name === 81) text += `[QR ${storedQr}]`
   }
 
-  const commands: Record<string, () => void> = {
+  const commands: Record<string, () => unknown> = {
     '27 64': () => {
       align = 0
       text = ''
@@ -54,7 +54,7 @@ export function printedPaper(bytes: readonly number[], widthMm: number): Paper {
     },
     '27 69': next,
     '29 33': next,
-    '27 100': () => void next(),
+    '27 100': next,
     '27 112': () => {
       take(3)
       paper.drawerOpened += 1
@@ -72,7 +72,7 @@ export function printedPaper(bytes: readonly number[], widthMm: number): Paper {
     },
     '29 118': () => {
       take(2) // "0", and the plain size
-      picture()
+      return picture()
     },
     '29 40': () => {
       take(1)
@@ -89,7 +89,7 @@ export function printedPaper(bytes: readonly number[], widthMm: number): Paper {
       const name = `${byte} ${next()}`
       const run = commands[name]
       if (!run) throw new Error(`Unknown command ${name}`)
-      run()
+      await run()
     } else {
       // What is too long goes on in the next line.
       if (text.length === width) {

@@ -31,6 +31,10 @@ export interface TestApp {
   db: AppContext['db']
 }
 
+export interface TestStore extends TestApp {
+  ownerId: string
+}
+
 /** The app as it starts on a new phone. */
 export const emptyApp = (phone?: Partial<Phone>) => start(testPhone(phone))
 
@@ -49,7 +53,7 @@ export function restart({ app }: TestApp) {
 export const storeFile = createStoreFile()
 
 /** A store as the set-up form makes it, with its owner signed in. */
-export async function testStore(phone?: Partial<Phone>): Promise<TestApp & { ownerId: string }> {
+export async function testStore(phone?: Partial<Phone>): Promise<TestStore> {
   const files = new Map([['/dravio.db', await storeFile]])
   const started = await emptyApp({ databases: memoryDatabases(files), ...phone })
   const { id: ownerId } = started.db.selectOne<{ id: string }>('SELECT id FROM users')!

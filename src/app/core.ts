@@ -56,7 +56,7 @@ export class Core {
       this.#running = this.#run(answer)
       this.#onChange(['store'])
     } catch (error) {
-      app.errorLog.report(error, 'core')
+      app.errorLog.report(error, 'core', [`${area}.${method}`, ...args])
       throw isStorageFailure(error) ? phoneFull(error) : error
     }
   }

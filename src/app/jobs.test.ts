@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addBilledLease } from '../../test/billed-leases'
+import { addRunningLease } from '../../test/billed-leases'
 import { addRoom } from '../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../test/store'
 import { setAppClock } from '../db/clock'
@@ -12,7 +12,7 @@ test('rooms and bills are brought up to date for who signs in, on a new day and 
   const setClock = (time: string) => setAppClock(() => new Date(`2025-03-${time}:00.000Z`))
   setClock('20T03:00')
   const unitId = addRoom(store)
-  addBilledLease(app, unitId, { start_on: '2025-03-15' })
+  addRunningLease(app, unitId, { start_on: '2025-03-15' })
   const refresh = jobs(app).at(-1)!
   const done = async () => {
     await refresh.run()
@@ -60,7 +60,7 @@ test('what fails is logged and holds up nothing else', async () => {
   const store = await testStore()
   const { app, db } = store
   const unitId = addRoom(store)
-  const { id: leaseId } = addBilledLease(app, unitId, { start_on: '2025-03-15' })
+  const { id: leaseId } = addRunningLease(app, unitId, { start_on: '2025-03-15' })
   const stamps = { created_at: '2024-01-01T00:00:00.000Z', updated_at: '2024-01-01T00:00:00.000Z' }
   insertRow(db, 'kos_guardians', {
     ...{ id: 'guardian', occupant_id: 'x', lease_id: leaseId, relation: 'IBU', name: 'Ratna' },

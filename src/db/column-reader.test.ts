@@ -1,32 +1,24 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, test } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
+import { randomFrom } from '../../test/money/random'
 import { openLocalDb } from './local-db'
 
 const MAX_INT64 = 2n ** 63n - 1n
 
-/** The same numbers in every run. */
-function seededRandom(seed: number) {
-  let state = seed
-  return (below: number) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return Math.floor((state / 2 ** 32) * below)
-  }
-}
-
 test('every stored value reads as the library reads it, and numbers always as numbers', () => {
   const connection = memoryDatabases().open('/dravio.db')
   const db = openLocalDb(connection)
-  const random = seededRandom(7)
+  const random = randomFrom(7).below
   const letters = ['a', 'Z', '9', ' ', '"', 'é', '한', '😀', '\u0301', '\uFFFD']
   const some = <T>(make: () => T) => Array.from({ length: random(60) }, make)
   const kinds = [
     () => null,
-    () => random(2 ** 32) - 2 ** 31,
+    () => (random(2) ? 1 : -1) * random(2 ** 31),
     () => (random(2) ? 1 : -1) * (Number.MAX_SAFE_INTEGER - random(3)),
     () => (random(2) ? 1n : -1n) * (2n ** 53n + BigInt(random(3)) - 1n),
     () => (random(2) ? MAX_INT64 : -MAX_INT64 - 1n),
-    () => (random(2 ** 32) - 2 ** 31) / 1024,
+    () => ((random(2) ? 1 : -1) * random(2 ** 31)) / 1024,
     () => [1e300, -5e-324, Number.POSITIVE_INFINITY, 0.1][random(4)] as number,
     () => some(() => letters[random(3)]).join(''),
     () => some(() => letters[random(letters.length)]).join(''),

@@ -1,8 +1,5 @@
-import { spawnSync } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { printedPaper } from '../../test/printed-paper'
 import { code128Commands, encodeEscPos, qrNativeCommands } from './escpos'
 import { printBarcodeLine, printQrLine, type ReceiptLine, receiptLine } from './receipt-line'
 
@@ -81,23 +78,10 @@ test('what cannot be printed is refused instead of garbling the paper', () => {
   expect(() => encodeEscPos([justified], 'image', 58)).toThrow(RangeError)
 })
 
-const scannerMissing = spawnSync('zbarimg', ['--version']).error !== undefined
-
-test.skipIf(scannerMissing)('a scanner reads the printed QR codes of every size', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'qr-'))
-  const texts = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213].map((length) =>
-    'https://contoh.id/kamar-12/'.repeat(8).slice(0, length),
-  )
-  const pictures = texts.map((text, i) => {
-    // The printer's raster bytes are the body of a PBM picture as they stand.
-    const job = encodeEscPos([printQrLine(text)], 'image', 58)
-    const dots = job[11]! + 256 * job[12]!
-    const picture = join(folder, `${i}.pbm`)
-    const raster = job.slice(13, 13 + Math.ceil(dots / 8) * dots)
-    writeFileSync(picture, Buffer.concat([Buffer.from(`P4\n${dots} ${dots}\n`), raster]))
-    return picture
-  })
-  const scan = spawnSync('zbarimg', ['--quiet', '--raw', ...pictures], { encoding: 'utf8' })
-  rmSync(folder, { recursive: true })
-  expect(scan.stdout.trim().split('\n')).toEqual(texts)
+test('a scanner reads the printed QR codes of every size', async () => {
+  for (const length of [14, 26, 42, 62, 84, 106, 122, 152, 180, 213]) {
+    const text = 'https://contoh.id/kamar-12/'.repeat(8).slice(0, length)
+    const paper = await printedPaper([...encodeEscPos([printQrLine(text)], 'image', 58)], 58)
+    expect(paper.lines.join('').trim()).toBe(`[QR ${text}]`)
+  }
 })

@@ -35,13 +35,17 @@ export class ErrorLog {
     this.#recent = this.#load('recent_errors').slice(0, MAX_RECENT)
   }
 
-  /** Leaves out refusals that were meant for the user; troubles with printers and the cloud stay. */
-  report(error: unknown, source: string) {
+  /**
+   * Leaves out refusals that were meant for the user; troubles with printers and the cloud stay.
+   * `call`: its name and arguments, for who is developing.
+   */
+  report(error: unknown, source: string, call?: readonly unknown[]) {
     const kept = error instanceof AppError ? sourceByCode(error.code) : source
-    if (kept) this.record(error, kept)
+    if (kept) this.record(error, kept, call)
   }
 
-  record(error: unknown, source: string) {
+  record(error: unknown, source: string, call: readonly unknown[] = [source]) {
+    if (import.meta.env.MODE === 'development') showWhole(error, call)
     try {
       const message = messageOf(error)
       if (!message) return
@@ -110,6 +114,12 @@ export class ErrorLog {
   #load(key: string) {
     return readJsonList(this.#db.readMeta(key), key).flatMap((value) => readEntry(value) ?? [])
   }
+}
+
+/** The log itself keeps only what may leave the phone. */
+function showWhole(error: unknown, call: readonly unknown[]) {
+  const { stack = String(error), cause } = error instanceof Error ? error : {}
+  console.error(...call, `\n${stack}`, ...(cause ? [`\n${cause}`] : []))
 }
 
 function sourceByCode(code: string) {

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
-import { runnerImport } from 'vite'
+import type { DatabaseName } from './databases'
 
 const SQLITE = 'node_modules/@sqlite.org/sqlite-wasm/dist'
 
@@ -37,22 +37,17 @@ export async function fillPhone(page: Page, database: string) {
   )
 }
 
-/** Made by the app's own core, which the runner of journeys can't load by itself. */
-async function madeBy(file: string) {
-  const { module } = await runnerImport<{ database: string }>(`./test/journeys/${file}`, {
-    configFile: false,
-    logLevel: 'error',
-  })
-  return module.database
-}
+/** In base64. */
+const databaseOf = (name: DatabaseName) =>
+  readFile(`${process.env.JOURNEY_DATABASES}/${name}`, 'base64')
 
-export const houseWithBills = () => madeBy('store-with-bills.ts')
-export const storeWithSale = () => madeBy('store-with-sale.ts')
-export const storeWithSales = () => madeBy('store-with-sales.ts')
-export const houseWithGuard = () => madeBy('store-with-guard.ts')
-export const houseWithParcels = () => madeBy('store-with-parcels.ts')
-export const houseWithVehicles = () => madeBy('store-with-vehicles.ts')
-export const houseOfTwoBuildings = () => madeBy('store-with-two-buildings.ts')
-export const sampleHouseWithStaff = () => madeBy('sample-house-with-staff.ts')
-export const storeToPublish = () => madeBy('store-to-publish.ts')
-export const guardPostPhone = () => madeBy('guard-post-phone.ts')
+export const houseWithBills = () => databaseOf('houseWithBills')
+export const storeWithSale = () => databaseOf('storeWithSale')
+export const storeWithSales = () => databaseOf('storeWithSales')
+export const houseWithGuard = () => databaseOf('houseWithGuard')
+export const houseWithParcels = () => databaseOf('houseWithParcels')
+export const houseWithVehicles = () => databaseOf('houseWithVehicles')
+export const houseOfTwoBuildings = () => databaseOf('houseOfTwoBuildings')
+export const sampleHouseWithStaff = () => databaseOf('sampleHouseWithStaff')
+export const storeToPublish = () => databaseOf('storeToPublish')
+export const guardPostPhone = () => databaseOf('guardPostPhone')

@@ -1,9 +1,7 @@
 import { newRow } from '../../src/db/ids'
 import { findRow, insertRow, updateRow } from '../../src/db/rows'
-import { loadHash } from '../../src/values/hash'
 import { addGateTenant } from '../gate'
-import { memoryDatabases } from '../memory-databases'
-import { addStaff, storeFile, testStore } from '../store'
+import { addStaff, type TestStore } from '../store'
 
 const people = [
   ['101', 'Rina Amelia', 'D 4821 KQ'],
@@ -15,10 +13,7 @@ const people = [
 const stickerCode = 'DK1.aB3_-xYzQw9LmNoP'
 
 /** The phone at the gate of a house, which two guards share; their PIN is that of the owner. */
-async function guardPostPhone() {
-  await loadHash()
-  const files = new Map([['/dravio.db', await storeFile]])
-  const store = await testStore({ databases: memoryDatabases(files) })
+export function guardPostPhone(store: TestStore) {
   const { db, core, ownerId } = store
   const { pin_hash } = findRow(db, 'users', ownerId)!
   addStaff(store, 'PETUGAS', { name: 'Agus', username: 'agus', pin_hash })
@@ -33,9 +28,4 @@ async function guardPostPhone() {
       insertRow(db, 'kos_gate_cards', { ...newRow(), vehicle_id, code: stickerCode })
     }
   }
-  db.close()
-  return files.get('/dravio.db')!
 }
-
-/** In base64. */
-export const database = Buffer.from(await guardPostPhone()).toString('base64')

@@ -6,9 +6,6 @@ import { fillPhone, sampleHouseWithStaff } from './filled-phone'
 import { lookUp, signIn } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by the line to the cloud.
-test.use({ serviceWorkers: 'block' })
-
 test('what tenants and guardians ask for on their pages appears by itself', async ({
   page,
   context,

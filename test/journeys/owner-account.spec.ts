@@ -4,9 +4,6 @@ import { reach } from './cloud-line'
 import { createStore, lookUp } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by here.
-test.use({ serviceWorkers: 'block' })
-
 test('an owner registers on a bad line, confirms the e-mail, and signs out and in again', async ({
   page,
 }) => {

@@ -5,9 +5,6 @@ import { fillPhone, storeToPublish } from './filled-phone'
 import { openFromHome, signIn } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by the line to the cloud.
-test.use({ serviceWorkers: 'block' })
-
 /** With the return what waits is sent at once. */
 const lookAtAnotherApp = (page: Page) =>
   page.evaluate(() => {

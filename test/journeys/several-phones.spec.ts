@@ -5,9 +5,6 @@ import { fillPhone, storeWithSale } from './filled-phone'
 import { lookUp, openFromHome, signIn, typePin } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by the line to the cloud.
-test.use({ serviceWorkers: 'block' })
-
 async function signInOwner(page: Page) {
   await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')

@@ -3,23 +3,26 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from '@playwright/test'
 import { createStore, openFromHome, typePin } from './people'
-import { test } from './thumb'
+import { offlineTest, test } from './thumb'
 
-test('an owner creates the store and comes back without a network', async ({ page, context }) => {
-  await createStore(page)
-  await page.waitForFunction(() => navigator.serviceWorker.controller)
-  await context.setOffline(true)
-  await openFromHome(page, 'settings-types')
-  await expect(page.getByTestId('types-add')).toBeVisible()
-  await page.reload()
-  await page.getByText('Sari Dewi').click()
-  await typePin(page, '9999')
-  await expect(page.getByText('Username atau PIN salah')).toBeVisible()
-  await typePin(page, '1234')
-  await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
-  // What was put right is not held against anybody on the next page.
-  await expect(page.getByText('Username atau PIN salah')).toBeHidden({ timeout: 1000 })
-})
+offlineTest(
+  'an owner creates the store and comes back without a network',
+  async ({ page, context }) => {
+    await createStore(page)
+    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    await context.setOffline(true)
+    await openFromHome(page, 'settings-types')
+    await expect(page.getByTestId('types-add')).toBeVisible()
+    await page.reload()
+    await page.getByText('Sari Dewi').click()
+    await typePin(page, '9999')
+    await expect(page.getByText('Username atau PIN salah')).toBeVisible()
+    await typePin(page, '1234')
+    await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
+    // What was put right is not held against anybody on the next page.
+    await expect(page.getByText('Username atau PIN salah')).toBeHidden({ timeout: 1000 })
+  },
+)
 
 test('who opens the app finds the names before the core has started', async ({ page }) => {
   await createStore(page)
@@ -57,31 +60,31 @@ test('who opens the app finds the names before the core has started', async ({ p
   await expect(page.getByRole('heading', { name: 'Kos Melati' })).toBeVisible()
 })
 
-test('a new phone fetches what it needs without a network several files at a time', async ({
-  page,
-  baseURL,
-}) => {
-  let open = 0
-  let mostOpen = 0
-  const farAway = createServer(async ({ url }, response) => {
-    mostOpen = Math.max(mostOpen, ++open)
-    await pause(150)
-    const answer = await fetch(baseURL + url!)
-    response.setHeader('content-type', answer.headers.get('content-type') ?? '')
-    response.end(new Uint8Array(await answer.arrayBuffer()))
-    open--
-  })
-  await new Promise<void>((resolve) => farAway.listen(0, resolve))
-  try {
-    await page.goto(`http://localhost:${(farAway.address() as AddressInfo).port}/icon.svg`)
-    mostOpen = 0
-    await page.evaluate(() => navigator.serviceWorker.register('/sw.js').then(() => {}))
-    // How many there are is up to the browser.
-    await expect.poll(() => mostOpen).toBeGreaterThan(1)
-  } finally {
-    farAway.close()
-  }
-})
+offlineTest(
+  'a new phone fetches what it needs without a network several files at a time',
+  async ({ page, baseURL }) => {
+    let open = 0
+    let mostOpen = 0
+    const farAway = createServer(async ({ url }, response) => {
+      mostOpen = Math.max(mostOpen, ++open)
+      await pause(150)
+      const answer = await fetch(baseURL + url!)
+      response.setHeader('content-type', answer.headers.get('content-type') ?? '')
+      response.end(new Uint8Array(await answer.arrayBuffer()))
+      open--
+    })
+    await new Promise<void>((resolve) => farAway.listen(0, resolve))
+    try {
+      await page.goto(`http://localhost:${(farAway.address() as AddressInfo).port}/icon.svg`)
+      mostOpen = 0
+      await page.evaluate(() => navigator.serviceWorker.register('/sw.js').then(() => {}))
+      // How many there are is up to the browser.
+      await expect.poll(() => mostOpen).toBeGreaterThan(1)
+    } finally {
+      farAway.close()
+    }
+  },
+)
 
 test('a second tab says so and can take over', async ({ page, context }) => {
   await createStore(page)

@@ -1,14 +1,9 @@
 import { resolveCurrentLocationId } from '../../src/store/locations'
-import { loadHash } from '../../src/values/hash'
-import { memoryDatabases } from '../memory-databases'
 import { addService } from '../sales'
-import { addStaff, storeFile, testStore } from '../store'
+import { addStaff, type TestApp } from '../store'
 
 /** It offers two services, and a guard has sent from where it stands. */
-async function storeToPublish() {
-  await loadHash()
-  const files = new Map([['/dravio.db', await storeFile]])
-  const store = await testStore({ databases: memoryDatabases(files) })
+export function storeToPublish(store: TestApp) {
   addService(store, 'Cuci motor', 15_000)
   addService(store, 'Galon', 20_000)
   store.db.execute('UPDATE items SET archived = 0')
@@ -18,9 +13,4 @@ async function storeToPublish() {
        pending_point_accuracy_m = 12, pending_point_by = ?, pending_point_at = ? WHERE id = ?`,
     [guard, '2026-03-05T01:07:00.000Z', resolveCurrentLocationId(store.db)],
   )
-  store.db.close()
-  return files.get('/dravio.db')!
 }
-
-/** In base64. */
-export const database = Buffer.from(await storeToPublish()).toString('base64')

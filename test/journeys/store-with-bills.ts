@@ -2,11 +2,9 @@ import { updateRow } from '../../src/db/rows'
 import { refreshAllKosInvoices } from '../../src/kos/billing/refresh-invoices'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
-import { loadHash } from '../../src/values/hash'
 import { addBilledLease } from '../leases'
-import { memoryDatabases } from '../memory-databases'
 import { addRoom } from '../rooms'
-import { storeFile, testStore } from '../store'
+import type { TestApp } from '../store'
 
 const people = [
   ['101', 'Rina Amelia'],
@@ -15,10 +13,7 @@ const people = [
 ] as const
 
 /** A house with three tenants whose bills of this month are ready to be issued. */
-async function storeWithBills() {
-  await loadHash()
-  const files = new Map([['/dravio.db', await storeFile]])
-  const store = await testStore({ databases: memoryDatabases(files) })
+export function houseWithBills(store: TestApp) {
   const start_on = addDays(businessToday(store.db), -10)
   for (const [code, name] of people) {
     const unitId = addRoom(store, { code, floor: Number(code[0]), status: 'TERISI' })
@@ -28,9 +23,4 @@ async function storeWithBills() {
   refreshAllKosInvoices(store.app.store(), (error) => {
     throw error
   })
-  store.db.close()
-  return files.get('/dravio.db')!
 }
-
-/** In base64. */
-export const database = Buffer.from(await storeWithBills()).toString('base64')

@@ -4,20 +4,15 @@ import { addPackageLog } from '../../src/kos/parcels/parcel-records'
 import { updateComfortSettings } from '../../src/kos/settings/comfort-settings'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
-import { loadHash } from '../../src/values/hash'
 import { addBilledLease } from '../leases'
-import { memoryDatabases } from '../memory-databases'
 import { addRoom } from '../rooms'
-import { storeFile, testStore } from '../store'
+import type { TestApp } from '../store'
 
 /**
  * Two parcels wait for one tenant. The first was paid for by the house, and its code, 4821, was told
  * to her.
  */
-async function storeWithParcels() {
-  await loadHash()
-  const files = new Map([['/dravio.db', await storeFile]])
-  const store = await testStore({ databases: memoryDatabases(files) })
+export function houseWithParcels(store: TestApp) {
   const service = store.app.store()
   const unitId = addRoom(store, { code: '101', status: 'TERISI' })
   addRoom(store, { code: '102' })
@@ -31,9 +26,4 @@ async function storeWithParcels() {
     if (codIdr > 0) addPackageLog(service, id, 'PENGINGAT')
   }
   updateRow(store.db, 'kos_packages', { pickup_code: '4821' }, 'status = ?', ['MENUNGGU'])
-  store.db.close()
-  return files.get('/dravio.db')!
 }
-
-/** In base64. */
-export const database = Buffer.from(await storeWithParcels()).toString('base64')

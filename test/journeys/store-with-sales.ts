@@ -1,18 +1,13 @@
 import { createCustomer } from '../../src/backoffice/customers/customers'
-import { loadHash } from '../../src/values/hash'
 import { issueBills, pay } from '../bills'
 import { addBilledLease } from '../leases'
 import { copySale } from '../many-sales'
-import { memoryDatabases } from '../memory-databases'
 import { addRoom } from '../rooms'
 import { sell } from '../sales'
-import { storeFile, testStore } from '../store'
+import type { TestApp } from '../store'
 
 /** Some sales of today, one of them for a tenant's bill, and many older ones. */
-async function storeWithSales() {
-  await loadHash()
-  const files = new Map([['/dravio.db', await storeFile]])
-  const store = await testStore({ databases: memoryDatabases(files) })
+export function storeWithSales(store: TestApp) {
   const customerId = createCustomer(store.app.store(), { name: 'Rina Amelia', phone: null })
   const { saleId } = sell(store, { prices: [12_000, 8000] })
   copySale(store.db, saleId, 5000)
@@ -28,9 +23,4 @@ async function storeWithSales() {
     allowPartial: true,
   })
   sell(store, { prices: [35_000] })
-  store.db.close()
-  return files.get('/dravio.db')!
 }
-
-/** In base64. */
-export const database = Buffer.from(await storeWithSales()).toString('base64')

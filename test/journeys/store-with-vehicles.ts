@@ -1,8 +1,6 @@
 import { updateRow } from '../../src/db/rows'
-import { loadHash } from '../../src/values/hash'
 import { addGateTenant } from '../gate'
-import { memoryDatabases } from '../memory-databases'
-import { storeFile, testStore } from '../store'
+import type { TestApp } from '../store'
 
 const people = [
   ['101', 'Rina Amelia', 'MOTOR', 'D 4821 KQ'],
@@ -11,17 +9,9 @@ const people = [
 ] as const
 
 /** A house with a gate book, whose tenants have a vehicle each. */
-async function storeWithVehicles() {
-  await loadHash()
-  const files = new Map([['/dravio.db', await storeFile]])
-  const store = await testStore({ databases: memoryDatabases(files) })
+export function houseWithVehicles(store: TestApp) {
   for (const [code, name, kind, plate] of people) {
     const { vehicleIds } = addGateTenant(store, code, { name, vehicles: 1 })
     updateRow(store.db, 'kos_lease_vehicles', { kind, plate }, 'id = ?', [vehicleIds[0]!])
   }
-  store.db.close()
-  return files.get('/dravio.db')!
 }
-
-/** In base64. */
-export const database = Buffer.from(await storeWithVehicles()).toString('base64')

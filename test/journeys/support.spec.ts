@@ -4,9 +4,6 @@ import { reach } from './cloud-line'
 import { createStore, openFromHome } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by here.
-test.use({ serviceWorkers: 'block' })
-
 test('an owner reports an error without a network, and follows what the team answers', async ({
   page,
 }) => {

@@ -5,8 +5,7 @@ import { fillPhone, houseWithBills } from './filled-phone'
 import { lookUp, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by the line to the cloud.
-test.use({ serviceWorkers: 'block', permissions: ['clipboard-read', 'clipboard-write'] })
+test.use({ permissions: ['clipboard-read', 'clipboard-write'] })
 
 test('a tenant gets a new link and the agreement; free rooms get a page', async ({
   page,

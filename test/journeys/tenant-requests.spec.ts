@@ -5,9 +5,6 @@ import { fillPhone, sampleHouseWithStaff } from './filled-phone'
 import { lookUp, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by the line to the cloud.
-test.use({ serviceWorkers: 'block' })
-
 test('what a tenant asks for reaches the house, and the answer the tenant', async ({ page }) => {
   const { cloud } = await cloudOfOwner()
   await reach(cloud, page.context())

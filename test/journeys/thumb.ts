@@ -26,3 +26,6 @@ export const test = base.extend({
     await use(page)
   },
 })
+
+/** On a phone that keeps the app's files, hundreds of them, as every real one does. */
+export const offlineTest = test.extend({ serviceWorkers: 'allow' })

@@ -5,9 +5,6 @@ import { fillPhone, houseWithBills } from './filled-phone'
 import { lookUp, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
-// Its requests would not pass by the line to the cloud.
-test.use({ serviceWorkers: 'block' })
-
 test('a tenant sends a photo of a transfer, and the bill is paid once it was seen in the bank', async ({
   page,
 }) => {

@@ -5,6 +5,8 @@ import { createStore, openFromHome, signIn, typePin } from './people'
 import { tapLikeThumbs, test } from './thumb'
 import { serveTwoVersions } from './two-versions'
 
+test.use({ serviceWorkers: 'allow' })
+
 let server: Awaited<ReturnType<typeof serveTwoVersions>>
 let context: BrowserContext
 let page: Page

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addSchedule, billsOf, garages, monthlyTerms } from '../../../test/billing'
+import { randomFrom } from '../../../test/money/random'
 import { testStore } from '../../../test/store'
 import type { Row } from '../../db/schema/tables'
 import { addDays } from '../../values/days'
@@ -10,20 +11,11 @@ import { refreshInvoicesOf } from './refresh-invoices'
 const FIRST = '2027-12-20'
 const DAYS = 130
 
-/** The same numbers in every run. */
-function numbersFrom(seed: number) {
-  let state = seed
-  return (below: number) => {
-    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
-    return Math.floor((state / 2 ** 31) * below)
-  }
-}
-
 test('bills planned day by day, while terms change, end as those planned once', async () => {
   const store = await testStore()
   garages.sources.clear()
-  const below = numbersFrom(7)
-  const pick = <T>(...values: T[]) => values[below(values.length)] as T
+  const { below, oneOf } = randomFrom(7)
+  const pick = <T>(...values: T[]) => oneOf(values)
 
   const rent = (months: number) => ({
     monthly_idr: pick(0, 750_000, 1_234_567),

@@ -1,13 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { StandInCloud } from '../../../test/cloud/cloud'
-import { testStore } from '../../../test/store'
+import { storeWithCloud } from '../../../test/cloud/connected-phones'
 import { loadRegionsDataset } from './load-regions'
 import { parseRegionsDataset } from './regions-dataset'
-
-const open = async () => {
-  const cloud = new StandInCloud()
-  return { cloud, ...(await testStore({ network: cloud.network })) }
-}
 
 test.each([
   ['Bandung', ['Kabupaten Bandung, Jawa Barat', 'Kota Bandung, Jawa Barat']],
@@ -18,7 +12,7 @@ test.each([
   ['solo', ['Kota Surakarta, Jawa Tengah']],
   ['jogja', ['DI Yogyakarta', 'Kota Yogyakarta, Daerah Istimewa Yogyakarta']],
 ])('"%s" finds a place of Indonesia without a network', async (text, labels) => {
-  const { core, cloud } = await open()
+  const { core, cloud } = await storeWithCloud()
   const hits = await core.regions.search(text)
   expect(hits.slice(0, labels.length).map(({ label }) => label)).toEqual(labels)
   expect(hits.length).toBeLessThanOrEqual(8)
@@ -26,7 +20,7 @@ test.each([
 })
 
 test('a hit names its district, city and province by their official codes', async () => {
-  const { core } = await open()
+  const { core } = await storeWithCloud()
   const [cibiru] = await core.regions.search('cibiru', 'ID')
   expect(cibiru).toEqual({
     region: { id: '', code: '32', name: 'Jawa Barat' },
@@ -79,7 +73,7 @@ test('a file that could not be loaded says so and is tried again', async () => {
 })
 
 test('for another country the cloud is asked', async () => {
-  const { core, cloud } = await open()
+  const { core, cloud } = await storeWithCloud()
   const hits = await core.regions.search(' Kuala Lumpur ', 'MY')
   expect(hits).toMatchObject([
     { region: { name: 'Wilayah Persekutuan Kuala Lumpur' }, timezone: 'Asia/Kuala_Lumpur' },
@@ -97,7 +91,7 @@ test('for another country the cloud is asked', async () => {
 })
 
 test('a region with an empty id counts as none', async () => {
-  const { core, cloud } = await open()
+  const { core, cloud } = await storeWithCloud()
   const id = 'a'.repeat(24)
   const item = { id, name: 'Petaling', level: 'CITY', region: { id: '', name: 'Selangor' } }
   cloud.fail('GET /api/geo/v1/search', { answer: { json: { items: [item] } } })
@@ -106,7 +100,7 @@ test('a region with an empty id counts as none', async () => {
 })
 
 test('countries come without Indonesia and what is no country', async () => {
-  const { core } = await open()
+  const { core } = await storeWithCloud()
   expect(await core.regions.otherCountries()).toEqual([
     { code: 'MY', name: 'Malaysia' },
     { code: 'SG', name: 'Republik Singapura' },
@@ -115,7 +109,7 @@ test('countries come without Indonesia and what is no country', async () => {
 })
 
 test('a district without an id has its villages by its code', async () => {
-  const { core, cloud } = await open()
+  const { core, cloud } = await storeWithCloud()
   const area = { id: '', code: '32.73.25', name: 'Cibiru' }
   const [village] = await core.regions.subareas(area)
   expect(village).toEqual({
@@ -137,7 +131,7 @@ test.each([
   [{ answer: { text: '<html>Masuk ke WiFi</html>' } }, { code: 'ANSWER_UNREADABLE' }],
   [{ answer: { json: { items: [{ name: 'Tanpa id' }] } } }, { code: 'ANSWER_UNREADABLE' }],
 ] as const)('what goes wrong with the cloud is told: %j', async (fault, error) => {
-  const { core, cloud } = await open()
+  const { core, cloud } = await storeWithCloud()
   cloud.fail('GET /api/geo/v1/countries', fault)
   await expect(core.regions.otherCountries()).rejects.toMatchObject(error)
 })

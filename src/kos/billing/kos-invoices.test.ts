@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { addBilledLease, byMeter, leaseTerms } from '../../../test/billed-leases'
+import { addRunningLease, byMeter } from '../../../test/billed-leases'
+import { monthlyTerms } from '../../../test/billing'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -13,9 +14,9 @@ async function houseWithBills(rooms: number) {
   const store = await testStore()
   const late = { mode: 'PER_DAY', amount_idr: 5000 }
   for (let index = 0; index < rooms; index++) {
-    const terms = leaseTerms({ late, ...(index === 0 && byMeter) })
+    const terms = monthlyTerms({ late, ...(index === 0 && byMeter) })
     const room = addRoom(store, { code: `A-${index + 1}`, floor: 2 })
-    addBilledLease(store.app, room, { start_on: '2025-01-15', terms })
+    addRunningLease(store.app, room, { start_on: '2025-01-15', terms })
   }
   store.db.execute("UPDATE customers SET phone = '0812'")
   refreshAllKosInvoices(store.app.store(), (error) => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { addBilledLease, addReading, byMeter, leaseTerms } from '../../../test/billed-leases'
+import { addReading, addRunningLease, byMeter } from '../../../test/billed-leases'
+import { monthlyTerms } from '../../../test/billing'
 import { addRoom } from '../../../test/rooms'
 import { addLocation, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -67,7 +68,7 @@ const addGuest = (lease_id: string, from_on: Day, stay: Partial<NewRow<'kos_gues
   })
 
 test('a charge goes on the next bill that can still change, once', () => {
-  const lease = addBilledLease(store.app, unitId, { start_on: '2025-01-15' })
+  const lease = addRunningLease(store.app, unitId, { start_on: '2025-01-15' })
   addRepair(lease.id, '2025-01-20')
   planOn('2025-02-12')
   expect(billed()).toEqual(['A1-2502 REPAIR'])
@@ -87,9 +88,9 @@ test('a charge goes on the next bill that can still change, once', () => {
 })
 
 test('a parcel that went to the wrong room is billed to the right one, too', () => {
-  addBilledLease(store.app, unitId, { start_on: '2025-01-15' })
+  addRunningLease(store.app, unitId, { start_on: '2025-01-15' })
   const otherId = addRoom(store, { code: 'B-1' })
-  addBilledLease(store.app, otherId, { start_on: '2025-01-15' })
+  addRunningLease(store.app, otherId, { start_on: '2025-01-15' })
   addParcel('2025-01-20', { id: 'parcel' })
   planOn('2025-02-12')
   issue()
@@ -107,7 +108,7 @@ test('a parcel that went to the wrong room is billed to the right one, too', () 
 })
 
 test('what is no charge of this tenant stays off the bills', () => {
-  const lease = addBilledLease(store.app, unitId, { start_on: '2025-01-15' })
+  const lease = addRunningLease(store.app, unitId, { start_on: '2025-01-15' })
   addParcel('2025-01-10') // before they came
   addParcel('2025-01-20', { customer_id: 'somebody else' })
   addParcel('2025-01-20', { status: 'MENUNGGU' })
@@ -121,7 +122,7 @@ test('what is no charge of this tenant stays off the bills', () => {
 })
 
 test('the last period of a lease is paid with the one that renews it, or when the tenant leaves', () => {
-  const first = addBilledLease(store.app, unitId, { start_on: '2025-01-15', end_on: '2025-03-14' })
+  const first = addRunningLease(store.app, unitId, { start_on: '2025-01-15', end_on: '2025-03-14' })
   addRepair(first.id, '2025-02-20')
   const charges = () => chargesToSettle(store.db, first.id).map(({ label }) => label)
   planOn('2025-03-12')
@@ -129,7 +130,7 @@ test('the last period of a lease is paid with the one that renews it, or when th
   expect(charges()).toEqual(['Perbaikan: AC & kipas (G-2025-02-20)'])
   const { customer_id } = first
   const renewal = { start_on: '2025-03-15', prev_lease_id: first.id, customer_id }
-  const second = addBilledLease(store.app, unitId, renewal)
+  const second = addRunningLease(store.app, unitId, renewal)
   planOn('2025-03-12')
   expect(billed()).toEqual(['A1-2503 REPAIR'])
   expect(chargesToSettle(store.db, second.id)).toEqual([])
@@ -142,15 +143,15 @@ test('the last period of a lease is paid with the one that renews it, or when th
 })
 
 test('an unread meter holds up no bill of a lease that was renewed: the next one takes the use', () => {
-  const terms = leaseTerms(byMeter)
-  const first = addBilledLease(store.app, unitId, {
+  const terms = monthlyTerms(byMeter)
+  const first = addRunningLease(store.app, unitId, {
     ...{ start_on: '2025-01-15', end_on: '2025-03-14', terms },
   })
   const { customer_id } = first
   addReading(store.app, unitId, '2025-01-15', 100)
   addReading(store.app, unitId, '2025-02-14', 150, { period: '2025-02' })
   const renewal = { start_on: '2025-03-15', prev_lease_id: first.id, customer_id, terms }
-  const second = addBilledLease(store.app, unitId, renewal)
+  const second = addRunningLease(store.app, unitId, renewal)
   const lines = () =>
     store.db.select(
       `SELECT i.period, i.status, b.label FROM bill_invoices i
@@ -191,8 +192,8 @@ test('who shares the gas pays for the months on whose last day they were there',
     const cause = { expense_id: expense.id, facility_id: facility.id, location_id, at: time }
     insertRow(db, 'kos_cost_links', { ...link, ...cause })
   }
-  addBilledLease(store.app, unitId, { start_on: '2025-01-15' })
-  addBilledLease(store.app, other, { start_on: '2025-01-20', end_on: '2025-02-10' })
+  addRunningLease(store.app, unitId, { start_on: '2025-01-15' })
+  addRunningLease(store.app, other, { start_on: '2025-01-20', end_on: '2025-02-10' })
   buy('2025-01-10', 100_001)
   buy('2025-02-10', 90_000)
   planOn('2025-02-12')
@@ -227,11 +228,11 @@ test.each<[string, Lease | undefined, string[]]>([
   ],
 ])('bills beside %s', async (_, other, numbers) => {
   const dates = { start_on: '2025-01-12', end_on: '2025-03-11' }
-  addBilledLease(store.app, unitId, { ...dates, number: 'KS1' })
+  addRunningLease(store.app, unitId, { ...dates, number: 'KS1' })
   if (other) {
     const { inTwin, ...lease } = other
     const room = inTwin ? addRoom(store, { code: 'a1', location_id: addLocation(store) }) : unitId
-    addBilledLease(store.app, room, { ...lease, number: 'KS2' })
+    addRunningLease(store.app, room, { ...lease, number: 'KS2' })
   }
   planOn('2025-03-14')
   const bills = store.db.select<{ number: string }>(
@@ -241,13 +242,13 @@ test.each<[string, Lease | undefined, string[]]>([
 })
 
 test('the next tenant gets no number that a bill of the last one has, also for time after they left', () => {
-  const last = addBilledLease(store.app, unitId, { start_on: '2025-01-01', number: 'KS1' })
+  const last = addRunningLease(store.app, unitId, { start_on: '2025-01-01', number: 'KS1' })
   planOn('2025-02-25')
   issue()
   updateRow(store.db, 'kos_leases', { status: 'SELESAI', move_out_on: '2025-02-28' }, 'id = ?', [
     last.id,
   ])
-  addBilledLease(store.app, unitId, { start_on: '2025-03-01', number: 'KS2' })
+  addRunningLease(store.app, unitId, { start_on: '2025-03-01', number: 'KS2' })
   planOn('2025-03-01')
   const bills = store.db.select('SELECT number FROM bill_invoices ORDER BY period, created_at, id')
   expect(bills.slice(-2)).toEqual([{ number: 'A1-2503' }, { number: 'A1-2503-KS2' }])

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { addBilledLease } from '../../../test/billed-leases'
+import { addRunningLease } from '../../../test/billed-leases'
 import { addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -59,7 +59,7 @@ const park = (leaseId: string, from: Day) =>
 
 test('a car is paid for the days that it was there, whatever bills had gone out before', () => {
   priceParking(210_000)
-  const { id } = addBilledLease(store.app, unitId, { start_on: '2025-01-05' })
+  const { id } = addRunningLease(store.app, unitId, { start_on: '2025-01-05' })
   sendOn('2025-01-31')
   at('2025-02-03')
   const car = park(id, '2025-02-03')
@@ -77,7 +77,7 @@ test('a car is paid for the days that it was there, whatever bills had gone out 
 
 test('a fixed price for water counts from the day on which it holds, and to the last one', async () => {
   const water = { mode: 'TETAP', amount_idr: 31_000, per: 'UNIT' }
-  const { id } = addBilledLease(store.app, unitId, { start_on: '2025-01-01' })
+  const { id } = addRunningLease(store.app, unitId, { start_on: '2025-01-01' })
   sendOn('2025-01-01')
   const change = async (on: Day, rule: object) => {
     at(on)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { addBilledLease } from '../../../test/billed-leases'
+import { addRunningLease } from '../../../test/billed-leases'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -30,7 +30,7 @@ const periods = (condition = 'deleted_at IS NULL') =>
 
 test('all bills are made by somebody who may, and a lease that fails holds up no other', () => {
   const [first, second] = ['A-1', 'A-2'].map((code) =>
-    addBilledLease(store.app, addRoom(store, { code }), { start_on: '2025-03-15' }),
+    addRunningLease(store.app, addRoom(store, { code }), { start_on: '2025-03-15' }),
   )
   store.db.execute("UPDATE bill_schedule_terms SET terms_json = '{}' WHERE schedule_id = ?", [
     first!.schedule_id,
@@ -47,7 +47,7 @@ test('all bills are made by somebody who may, and a lease that fails holds up no
 
 test('a lease that ends while bills are made in steps gets none', async () => {
   const [ended] = ['A-1', 'A-2'].map((code) =>
-    addBilledLease(store.app, addRoom(store, { code }), { start_on: '2025-03-15' }),
+    addRunningLease(store.app, addRoom(store, { code }), { start_on: '2025-03-15' }),
   )
   const done = refreshKosInvoicesInSteps(service(), (error) => expect.fail(String(error)))
   updateRow(store.db, 'bill_schedules', { status: 'ENDED' }, 'id = ?', [ended!.schedule_id])
@@ -56,7 +56,7 @@ test('a lease that ends while bills are made in steps gets none', async () => {
 })
 
 test('of all bills only those are read that can still change', async () => {
-  addBilledLease(store.app, addRoom(store), { start_on: '2025-01-05' })
+  addRunningLease(store.app, addRoom(store), { start_on: '2025-01-05' })
   const refresh = () => refreshKosInvoicesInSteps(service(), (error) => expect.fail(String(error)))
   await refresh()
   store.db.execute("UPDATE bill_invoices SET status = 'ISSUED' WHERE period < '2025-03'")
@@ -71,7 +71,7 @@ test('of all bills only those are read that can still change', async () => {
 })
 
 test('the bills of a tenant who leaves end with their last day, and come back when they stay', () => {
-  const lease = addBilledLease(store.app, addRoom(store), { start_on: '2025-01-05' })
+  const lease = addRunningLease(store.app, addRoom(store), { start_on: '2025-01-05' })
   refreshLeaseInvoices(service(), lease.id)
   store.db.execute("UPDATE bill_invoices SET status = 'ISSUED' WHERE period = '2025-03'")
   expect(periods()).toEqual(['2025-01', '2025-02', '2025-03', '2025-04'])

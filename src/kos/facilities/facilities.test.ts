@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { addBilledLease } from '../../../test/billed-leases'
+import { addRunningLease } from '../../../test/billed-leases'
 import { addRoom } from '../../../test/rooms'
 import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -223,7 +223,7 @@ test('stock is swapped in until nothing is left, and bought by the house', () =>
 test('the rooms pay for shared gas as soon as its month is over and the owner shares it', () => {
   on('2027-01-05')
   const [gas] = add('GAS') as [string]
-  addBilledLease(app.app, addRoom(app), { start_on: '2027-01-05' })
+  addRunningLease(app.app, addRoom(app), { start_on: '2027-01-05' })
   app.core.facilities.record(gas, { event: 'BUY', quantity: 2, priceIdr: 90_000 })
   const plan = () =>
     refreshAllKosInvoices(app.app.store(), (error) => expect(error).toBeUndefined())

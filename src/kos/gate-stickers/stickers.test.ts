@@ -199,7 +199,7 @@ test('the receipt printer prints one sticker; one that fails is not printed', as
   await print(motor)
   const [card] = cards()
   expect(card?.printed_at).toBe('2027-03-05T10:00:00.000Z')
-  expect(port.paper().lines.map((line) => line.trim())).toEqual([
+  expect((await port.paper()).lines.map((line) => line.trim())).toEqual([
     'Kos Melati Indah',
     'D 4821 KQ',
     `[QR ${card?.code}]`,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { addBilledLease, byMeter, leaseTerms } from '../../../test/billed-leases'
+import { addRunningLease, byMeter } from '../../../test/billed-leases'
+import { monthlyTerms } from '../../../test/billing'
 import { addLease, addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { addScheduleTerms } from '../../billing/terms/schedules'
@@ -21,8 +22,8 @@ test('a room follows what its tenant agreed, and its own rules until somebody li
   expect(rules('2025-03-20')).toMatchObject({ ...own, firstUnissuedPeriod: '2025-03' })
   addLease(store, unitId, { status: 'DIPESAN', start_on: '2025-01-01' })
   expect(rules('2025-03-20')).toMatchObject(own)
-  const terms = leaseTerms({ ...byMeter, water: { amount_idr: 5 } })
-  const lease = addBilledLease(store.app, unitId, { start_on: '2025-01-15', terms })
+  const terms = monthlyTerms({ ...byMeter, water: { amount_idr: 5 } })
+  const lease = addRunningLease(store.app, unitId, { start_on: '2025-01-15', terms })
   const water = { mode: 'METERAN' }
   const { schedule_id } = lease
   addScheduleTerms(store.app.store(), schedule_id, '2025-03-01', (old) => ({ ...old, water }), null)
@@ -42,14 +43,14 @@ test('a monthly reading is kept for the next bill that can change, also of a lea
     return unitFirstUnissuedPeriod(store.db, unitId, day)
   }
   const dates = { start_on: '2025-01-15', end_on: '2025-04-14' }
-  const first = addBilledLease(store.app, unitId, dates)
+  const first = addRunningLease(store.app, unitId, dates)
   expect(unitFirstUnissuedPeriod(store.db, unitId, '2025-01-15')).toBe('2025-02')
   expect(issueUntil('2025-02-12')).toBe('2025-03')
   // All bills are out: a value under the last month would take the place of the one it billed.
   expect(issueUntil('2025-03-14')).toBe('2025-04')
   const { customer_id } = first
   const renewal = { start_on: '2025-04-15', prev_lease_id: first.id, customer_id }
-  addBilledLease(store.app, unitId, renewal)
+  addRunningLease(store.app, unitId, renewal)
   expect(issueUntil('2025-03-20')).toBe('2025-04')
   expect(issueUntil('2025-04-14')).toBe('2025-05')
   expect(issueUntil('2025-04-20')).toBe('2025-05')

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
-import { numbersFrom } from '../../../test/house-years'
 import { newLease } from '../../../test/leases'
+import { randomFrom } from '../../../test/money/random'
 import { addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { whoLivesHere } from '../../../test/who-lives-here'
@@ -45,7 +45,7 @@ interface Room {
 class HouseOfTenants {
   readonly app: TestApp
   readonly done = { moveIn: 0, renew: 0, giveNotice: 0, takeNoticeBack: 0, settle: 0 }
-  readonly #below = numbersFrom(seed)
+  readonly #below = randomFrom(seed).below
   readonly #rooms: Room[]
 
   constructor(app: TestApp, codes: readonly string[]) {

@@ -37,7 +37,7 @@ test('a picked printer prints the test page, whose codes can be read', async () 
   const { core, db, port, found } = await storeWithPrinter()
   expect(found).toEqual([{ mac: 'rfcomm', name: 'Printer Bluetooth', isPrinter: true }])
   expect(await core.printer.printTestPage()).toBe('Struk tes tercetak di Printer Bluetooth')
-  expect(port.paper()).toEqual({
+  expect(await port.paper()).toEqual({
     lines: [
       '          TES PRINTER',
       '           Dravio Kos',
@@ -55,7 +55,7 @@ test('a picked printer prints the test page, whose codes can be read', async () 
   port.printed.length = 0
   core.printer.change({ widthMm: 80, qrMode: 'native' })
   await core.printer.printTestPage()
-  const { lines } = port.paper(80)
+  const { lines } = await port.paper(80)
   expect(lines[3]).toBe(`Lebar kertas${'80 mm'.padStart(36)}`)
   expect(lines.at(-1)?.trim()).toBe('[QR https://dravio.example]')
   expect(readSetting(db, 'printer.mobile')).toEqual({
@@ -72,7 +72,7 @@ test('a line that breaks in the middle of a receipt is opened again for the whol
   const { core, port } = await storeWithPrinter()
   port.breaksAfter = 20
   await core.printer.printTestPage()
-  const { lines, cuts } = port.paper()
+  const { lines, cuts } = await port.paper()
   expect(lines.filter((line) => line.includes('Lebar kertas'))).toHaveLength(1)
   expect(cuts).toBe(1)
 })
@@ -89,7 +89,11 @@ test('the drawer opens by its setting, and never for a later copy', async () => 
     core.printer.change({ drawerKick })
     port.printed.length = 0
     await deliverPaymentReceipt(app.store(), receipt, first)
-    expect([drawerKick, first, port.paper().drawerOpened]).toEqual([drawerKick, first, opened])
+    expect([drawerKick, first, (await port.paper()).drawerOpened]).toEqual([
+      drawerKick,
+      first,
+      opened,
+    ])
   }
 })
 
@@ -98,7 +102,7 @@ test('a payment receipt is printed, or a PDF without a printer', async () => {
   expect(await deliverPaymentReceipt(app.store(), receipt)).toEqual({
     printed: 'Kuitansi tercetak di Printer Bluetooth',
   })
-  expect(port.paper().lines).toEqual([
+  expect((await port.paper()).lines).toEqual([
     '           Kos Melati',
     '--------------------------------',
     '            KUITANSI',

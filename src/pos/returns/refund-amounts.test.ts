@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { randomFrom } from '../../../test/money/random'
 import { addService, sell } from '../../../test/sales'
 import { testStore } from '../../../test/store'
 import { createCustomer } from '../../backoffice/customers/customers'
@@ -7,20 +8,11 @@ import type { Row } from '../../db/schema/tables'
 import { unreturnedLines } from './refund-plan'
 import { type RefundMethod, refundApprovedSale, refundPreview } from './refund-sale'
 
-/** The same numbers in every run. */
-function randomNumbers(seed: number) {
-  let state = seed
-  return (below: number) => {
-    state = (state * 48_271) % 2_147_483_647
-    return state % below
-  }
-}
-
 test('whatever comes back in whatever pieces, it adds up to what was paid', async () => {
   const app = await testStore()
   const { db } = app
   const store = app.app.store()
-  const random = randomNumbers(20_260_301)
+  const random = randomFrom(20_260_301).below
   const customerId = createCustomer(store, { name: 'Rina', phone: null })
   const prices = [0, 1, 2, 7, 45, 333, 10_000, 49_999]
   const services = prices.map((price) => addService(app, `Layanan ${price}`, price))
