@@ -24,8 +24,8 @@ export interface UseReading extends MeterReading {
   billed: BilledUse | null
   /** Replaced since; it still counts as the end of what it billed. */
   isDeleted: boolean
-  /** null: it is still the same meter. */
-  newMeter: NewMeter | null
+  /** That were put in since the value before it, nearly always none. */
+  newMeters: readonly NewMeter[]
 }
 
 /** What was read of a meter while one tenant had it, in the order in which it was taken. */
@@ -150,15 +150,16 @@ export class MeterAccount {
         isLater(reading, opening) && isLater(closing, reading) && !isSameDeed(reading, closing),
     )
     for (const reading of [...between, closing]) {
-      const { valueMilli, newMeter } = reading
+      const { valueMilli, newMeters } = reading
       const isRound = reading.rollover && valueMilli < value
-      if (reading !== closing && !newMeter && !isRound) continue
-      if (newMeter) {
+      if (reading !== closing && newMeters.length === 0 && !isRound) continue
+      for (const newMeter of newMeters) {
         if (newMeter.closingMilli < value) return { ...use, milli: undefined }
         use.milli += newMeter.closingMilli - value
         use.replaced = true
         value = newMeter.openingMilli
-      } else if (isRound) {
+      }
+      if (newMeters.length === 0 && isRound) {
         use.milli += meterRolloverBase(value)
         use.rollover = true
       }
@@ -211,20 +212,23 @@ const isLater = (one: MeterReading, other: MeterReading) => inOrder(one, other) 
  * The end of an old meter and the beginning of a new one belong to the value that the same phone read
  * next: two phones may tell of the same meter.
  */
-export function withNewMeters(readings: readonly Omit<UseReading, 'newMeter'>[]): UseReading[] {
-  const told = new Map<string, Partial<NewMeter>>()
+export function withNewMeters(readings: readonly Omit<UseReading, 'newMeters'>[]): UseReading[] {
+  const told = new Map<string, NewMeter[]>()
   return readings.flatMap((reading) => {
     const { context, deviceCode, meter, unitId, valueMilli, isDeleted, billed } = reading
     if (isDeleted && !billed) return []
     const key = `${unitId} ${meter} ${deviceCode}`
-    if (context.startsWith('GANTI_METER')) {
-      const part = context === 'GANTI_METER_TUTUP' ? 'closingMilli' : 'openingMilli'
-      told.set(key, { ...told.get(key), [part]: valueMilli })
+    const newMeters = told.get(key) ?? []
+    if (context === 'GANTI_METER_TUTUP') {
+      told.set(key, [...newMeters, { closingMilli: valueMilli, openingMilli: 0 }])
       return []
     }
-    const { closingMilli, openingMilli } = told.get(key) ?? {}
+    if (context === 'GANTI_METER_BUKA') {
+      const opened = newMeters.at(-1)
+      if (opened) opened.openingMilli = valueMilli
+      return []
+    }
     told.delete(key)
-    const isNew = closingMilli !== undefined && openingMilli !== undefined
-    return { ...reading, newMeter: isNew ? { closingMilli, openingMilli } : null }
+    return { ...reading, newMeters }
   })
 }

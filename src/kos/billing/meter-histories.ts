@@ -23,7 +23,7 @@ export interface HeldMeter {
   firstOpen: Month
 }
 
-interface ReadingRow extends Omit<UseReading, 'newMeter' | 'billed' | 'isDeleted'> {
+interface ReadingRow extends Omit<UseReading, 'newMeters' | 'billed' | 'isDeleted'> {
   place: number
   billed: string | null
   isDeleted: number
@@ -90,7 +90,7 @@ export function loadMeterHistories(
   }))
 }
 
-function readingOf(row: ReadingRow): Omit<UseReading, 'newMeter'> {
+function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
   const { period, milli, detail } = readJsonObject(row.billed, 'billed')
   const { fromOn, fromMilli } = isObject(detail) ? detail : {}
   return {
@@ -164,5 +164,5 @@ function loadValuesBefore(
     [JSON.stringify(keys)],
     columns('FIXED'),
   )
-  return new Map(rows.map((row) => [row.place, { ...readingOf(row), newMeter: null }]))
+  return new Map(rows.map((row) => [row.place, { ...readingOf(row), newMeters: [] }]))
 }

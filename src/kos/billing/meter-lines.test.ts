@@ -14,7 +14,7 @@ const months = (from: number, to: number): PeriodWindow[] =>
   })
 
 let taken = 0
-type Reading = Omit<UseReading, 'newMeter'>
+type Reading = Omit<UseReading, 'newMeters'>
 const reading = (
   takenOn: Day,
   kwh: number,
@@ -82,7 +82,7 @@ function stayOf({
     meters: {
       electricity: {
         own: withNewMeters(readings),
-        before: before && { ...before, newMeter: null },
+        before: before && { ...before, newMeters: [] },
         firstOpen: issuedBefore || '2025-01',
       },
       water: nothing,

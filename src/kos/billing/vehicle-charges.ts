@@ -52,10 +52,11 @@ export function vehicleCharges(
   const { leaseId, plate, feeCode, feeLabel, monthlyIdr } = rows[0]!
   const item = { leaseId, kind: 'FEE', code: `FEE:${feeCode}`, name: feeLabel, plate } as const
   const firstDay = rows.map(({ fromOn }) => fromOn).sort()[0]!
-  // One that stayed is in the terms of the next period, unless parking had no price by then.
-  const hadPrice = ({ toOn }: ParkedVehicle, { to }: PeriodWindow) =>
+  // One that stayed is in the terms of the next period, also where the tenant leaves before it, unless
+  // parking had no price by then.
+  const hadPrice = ({ toOn }: ParkedVehicle, { from, to }: PeriodWindow) =>
     (toOn !== null && toOn <= to) ||
-    termsOn(addDays(to, 1))?.fees.some(
+    termsOn(later(addDays(to, 1), addDays(from, 31)))?.fees.some(
       ({ code, label }) => code === feeCode && timesIn(label, plate) > 0,
     ) === true
   return windows

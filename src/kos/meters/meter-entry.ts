@@ -106,7 +106,7 @@ function meterLine(line: MeterToRead): MeterLine {
     unitPriceIdr,
     fixedIdr,
     lastMilli: last?.valueMilli ?? null,
-    newMeter: current?.newMeter ?? null,
+    newMeter: current?.newMeters.at(-1) ?? null,
     correctedFromMilli: line.correctedFromMilli,
     lastText: last
       ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})`

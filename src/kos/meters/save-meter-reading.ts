@@ -142,7 +142,7 @@ function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe
     typed.valueMilli < (now.last?.valueMilli ?? 0) &&
     typed.valueMilli >= (correction.last?.valueMilli ?? 0)
   const { last, periods, replaced } = isCorrection ? correction : now
-  const newMeter = current.at(-1)?.newMeter
+  const newMeter = current.at(-1)?.newMeters.at(-1)
   return {
     last,
     periods,
