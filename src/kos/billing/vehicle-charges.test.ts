@@ -103,6 +103,15 @@ test.each<[string, ParkedVehicle[], MonthlyBill, [string, number][]]>([
   expect(chargesOf(rows, { bills: [bill] })).toEqual(charges)
 })
 
+test('one that stayed to the last day of the tenant is charged, although its month never began', () => {
+  const lastPeriod = [{ period: '2025-02', from: '2025-02-15', to: '2025-03-02' }]
+  // The page of the lease adds it from the next period on.
+  const termsOn = (day: Day) => readTerms({ fees: day >= '2025-03-15' ? [fee] : [] })
+  const none = { bills: [], madeUp: [] }
+  const charges = vehicleCharges([parked('2025-02-25', null)], lastPeriod, { ...none, termsOn })
+  expect(charges.map(({ line }) => line.label)).toEqual([came(6)])
+})
+
 test('what a bill has is not charged again, and days paid in advance come back', () => {
   const billed = (line: Partial<MadeUpDays>): MadeUpDays => ({
     ...{ leaseId: 'lease', code: 'FEE:parkir', label: came(18), on: '2025-02-25', days: 18 },

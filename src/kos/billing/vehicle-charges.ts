@@ -56,9 +56,9 @@ export function vehicleCharges(
   // parking had no price by then.
   const hadPrice = ({ toOn }: ParkedVehicle, { from, to }: PeriodWindow) =>
     (toOn !== null && toOn <= to) ||
-    termsOn(later(addDays(to, 1), addDays(from, 31)))?.fees.some(
-      ({ code, label }) => code === feeCode && timesIn(label, plate) > 0,
-    ) === true
+    [addDays(to, 1), addDays(from, 31)].some((day) =>
+      termsOn(day)?.fees.some(({ code, label }) => code === feeCode && timesIn(label, plate) > 0),
+    )
   return windows
     .filter(({ to }) => to >= firstDay)
     .flatMap((window) => {
