@@ -13,6 +13,8 @@ const { chromium } = await import('@playwright/test')
 const MOST_FIRST_LOAD_KB = 250
 const MOST_TIMES_BARE = 1.5
 const STARTS = 10
+/** Cheap phones are this many times slower than the machine that measures. */
+const SLOWED = [4, 6]
 
 const bench = {
   logLevel: 'error',
@@ -76,7 +78,7 @@ const noteFirstScreen = (text) => {
 /** From the address to the screen with that text, in milliseconds. */
 async function timeStart(browser, address, text, watch = () => {}) {
   const page = await browser.newPage()
-  watch(page)
+  await watch(page)
   await page.addInitScript(noteFirstScreen, text)
   await page.goto(address, { waitUntil: 'commit' })
   const ms = await (await page.waitForFunction('window.firstScreenAt')).jsonValue()
@@ -127,14 +129,30 @@ async function everydayStarts(browser) {
   })
   await page.close()
   await Promise.all([appServer.close(), benchServer.close()])
-  const best = { app: Infinity, bare: Infinity, files, homeFiles: untilHome.size }
   const asked = new Set()
-  const watch = (page) => page.on('request', (request) => asked.add(request.url()))
+  const watch = (page) =>
+    page.on('request', (request) => request.url().startsWith(app) && asked.add(request.url()))
+  const best = await bestStarts(browser, watch)
+  const slowed = []
+  for (const rate of SLOWED) {
+    const { app, bare } = await bestStarts(browser, (page) => slowDown(page, rate))
+    slowed.push({ rate, timesBare: app / bare })
+  }
+  return { ...best, slowed, files, homeFiles: untilHome.size, startFiles: asked.size }
+}
+
+async function bestStarts(browser, watch) {
+  const best = { app: Infinity, bare: Infinity }
   for (let i = 0; i < STARTS; i++) {
-    best.bare = Math.min(best.bare, await timeStart(browser, bare, 'Sari Dewi'))
+    best.bare = Math.min(best.bare, await timeStart(browser, bare, 'Sari Dewi', watch))
     best.app = Math.min(best.app, await timeStart(browser, app, 'Sari Dewi', watch))
   }
-  return { ...best, startFiles: asked.size }
+  return best
+}
+
+async function slowDown(page, rate) {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate })
 }
 
 async function measureCalls(browser) {
@@ -162,6 +180,9 @@ console.log('\nStart, best')
 line('with a store, without a network', msText(everyday.app))
 line('a bare page with the libraries', msText(everyday.bare))
 line('ratio, aim 1.2', timesBare.toFixed(2))
+for (const { rate, timesBare } of everyday.slowed) {
+  line(`ratio, slowed ${rate} times, aim 1.6`, timesBare.toFixed(2))
+}
 line('files of a start', String(everyday.startFiles))
 line('on a new phone, once', msText(first.ms))
 line('scripts of the first load', `${Math.round(first.kb)} KB`)
