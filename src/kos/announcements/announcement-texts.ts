@@ -10,7 +10,7 @@ const ASKS_ON_LINK = 'Tekan "Saya aman" di tautan masing-masing.'
 const ASKS_HERE = 'Balas pesan ini: sudah aman atau butuh bantuan?'
 
 /** For the group of the house and for single chats. `onLinks`: tenants also find it on their pages. */
-export const announcementMessageText = (
+const announcementMessageText = (
   announcement: Written,
   { houseName, onLinks }: { houseName: string; onLinks: boolean },
 ) =>

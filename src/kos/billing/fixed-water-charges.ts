@@ -6,7 +6,7 @@ import { type Day, dayBefore } from '../../values/days'
 import type { Charge } from './charge-periods'
 import { daysFromTo, daysToMakeUp, type MadeUpDays, type MonthlyBill } from './monthly-days'
 
-export const FIXED_WATER = 'TETAP'
+const FIXED_WATER = 'TETAP'
 
 /** Whether the room came to a fixed price for water, or left it, while the lease ran. */
 export const changedFixedWater = (history: readonly ScheduleTerms[]) =>

@@ -12,7 +12,7 @@ import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 type PlannedBill = Pick<BillInvoice, 'schedule_id' | 'period_from'>
 
 /** The day on which each bill would be made by itself. Those of new leases are there long before it. */
-export function draftDays(db: LocalDb, bills: readonly PlannedBill[]) {
+function draftDays(db: LocalDb, bills: readonly PlannedBill[]) {
   const terms = loadTermsOfSchedules(db, [...new Set(bills.map(({ schedule_id }) => schedule_id))])
   return ({ schedule_id, period_from }: PlannedBill): Day => {
     const inEffect = termsInEffect(terms.get(schedule_id) ?? [], period_from)

@@ -17,7 +17,7 @@ export type StickerCard = Row<'kos_gate_cards'>
 export type RevokeReason =
   'HILANG' | 'RUSAK' | 'KELUAR_KOS' | 'KENDARAAN_BERHENTI' | 'GANDA' | 'LAIN'
 
-export const liveCardsOf = (db: LocalDb, vehicleIds: readonly string[]) =>
+const liveCardsOf = (db: LocalDb, vehicleIds: readonly string[]) =>
   db.select<StickerCard>(
     `SELECT * FROM kos_gate_cards
      WHERE vehicle_id IN (SELECT value FROM json_each(?))

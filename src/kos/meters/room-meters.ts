@@ -66,7 +66,7 @@ export const lastReadingOf = (db: LocalDb, unitId: string, meter: MeterKind) =>
   listMeterReadings(db, [unitId], meter).at(-1)
 
 /** Whoever renewed is no new tenant: their use is counted on. */
-export const needsOpeningValue = (
+const needsOpeningValue = (
   db: LocalDb,
   unitId: string,
   rules: UnitMeterRules,

@@ -7,7 +7,7 @@ import { isText } from '../../values/json'
 import { saveKosSettings, storedKosSetting } from './kos-settings'
 
 /** By which clock the house lives: its days, due dates and the guard post follow it. */
-export const houseZones = [
+const houseZones = [
   { value: 'WIB', label: 'WIB · Sumatra, Jawa, Kalimantan Barat & Tengah' },
   { value: 'WITA', label: 'WITA · Bali, Nusa Tenggara, Sulawesi, Kalimantan lainnya' },
   { value: 'WIT', label: 'WIT · Maluku, Papua' },
