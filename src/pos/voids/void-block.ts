@@ -13,7 +13,8 @@ import {
 } from '../sales/bill-of-sale'
 
 /** Why a sale can't be cancelled as a whole. */
-type VoidBlock = 'VOIDED' | 'BILL' | 'CREDITED' | 'PARCEL' | 'RETURNED' | 'SHIFT' | 'DEBT'
+type VoidBlock =
+  'VOIDED' | 'BILL' | 'CREDITED' | 'PARCEL' | 'RETURNED' | 'SHIFT' | 'DEBT' | 'INCOMPLETE'
 
 export function voidBlock(
   db: LocalDb,
@@ -27,11 +28,35 @@ export function voidBlock(
   if (sale.refunded_total > 0) return 'RETURNED'
   if (!isShiftOpen(db, sale)) return 'SHIFT'
   if ((receivableOf(db, sale.id)?.paid_amount ?? 0) > 0) return 'DEBT'
+  if (!hasComeWhole(db, sale)) return 'INCOMPLETE'
+}
+
+/**
+ * Another phone sends a sale row by row, and the line may break in between: what has not come yet can't
+ * be taken back, and a bill would stay paid by money that was given back. Lines of a bill name its app,
+ * kind and text in their code.
+ */
+function hasComeWhole(db: LocalDb, { id, paid_total }: Row<'sales'>) {
+  const { booked, isBillMissing } = db.selectOne<{ booked: number; isBillMissing: number }>(
+    `SELECT (SELECT coalesce(sum(amount), 0) FROM account_transactions
+         WHERE ref_type = 'sale' AND ref_id = ?1)
+       - (SELECT coalesce(sum(amount), 0) FROM customer_credits
+         WHERE ref_type = 'sale' AND ref_id = ?1)
+       + (SELECT coalesce(sum(amount), 0) FROM payments
+         WHERE sale_id = ?1 AND method = 'GIFT_CARD') AS booked,
+       EXISTS (SELECT 1 FROM sale_items WHERE sale_id = ?1 AND sku LIKE 'BILL-%-%-%')
+       AND NOT EXISTS (SELECT 1 FROM bill_payments WHERE sale_id = ?1) AS isBillMissing`,
+    [id],
+  )!
+  return booked >= paid_total && !isBillMissing
 }
 
 const isShiftOpen = (db: LocalDb, { shift_id }: Row<'sales'>) =>
   db.selectOne<{ status: string }>('SELECT status FROM shifts WHERE id = ?', [shift_id])?.status ===
   'OPEN'
+
+const incompleteText =
+  'Sebagian datanya belum sampai di HP ini — tunggu sinkronisasi dari HP yang mencatatnya'
 
 /** For the page of a sale, which offers what can be done instead. */
 export const voidBlockTexts: Record<Exclude<VoidBlock, 'BILL'>, string> = {
@@ -41,6 +66,7 @@ export const voidBlockTexts: Record<Exclude<VoidBlock, 'BILL'>, string> = {
   RETURNED: 'Sudah ada retur — gunakan retur untuk sisa barang',
   SHIFT: 'Shift transaksi sudah ditutup — gunakan retur',
   DEBT: 'Piutang transaksi ini sudah ada pembayaran',
+  INCOMPLETE: incompleteText,
 }
 
 const refusals: Record<Exclude<VoidBlock, 'BILL'>, [code: string, message: string]> = {
@@ -56,6 +82,7 @@ const refusals: Record<Exclude<VoidBlock, 'BILL'>, [code: string, message: strin
     'Void hanya bisa selama shift transaksi masih terbuka. Gunakan retur/refund.',
   ],
   DEBT: ['INVALID', 'Piutang transaksi ini sudah ada pembayaran; void tidak diizinkan'],
+  INCOMPLETE: ['INVALID', `${incompleteText}, lalu coba lagi`],
 }
 
 export function requireVoidable(db: LocalDb, sale: Row<'sales'>) {

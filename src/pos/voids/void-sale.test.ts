@@ -216,3 +216,17 @@ test('money for a bill is given back on the bill, not behind its back', async ()
   expect(moneyOf(house, house.customerId)).toEqual(before)
   expect(house.core.sales.detail(saleId).sale).toMatchObject({ canRefund: false, bill: undefined })
 })
+
+test('a sale of which only a part has come from another phone is not cancelled', async () => {
+  const house = await tenantWithBills()
+  app = house
+  pay(house, { invoiceIds: [house.bills[0]!] })
+  const { id: paidBill } = house.db.selectOne<{ id: string }>('SELECT id FROM sales')!
+  house.db.execute('DELETE FROM bill_payments')
+  const { saleId } = sell(house)
+  house.db.execute('DELETE FROM account_transactions WHERE ref_id = ?', [saleId])
+  for (const id of [paidBill, saleId]) {
+    await expect(cancel(id)).rejects.toThrow('belum sampai di HP ini')
+    expect(saleRow(id).status).toBe('COMPLETED')
+  }
+})
