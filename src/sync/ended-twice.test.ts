@@ -127,6 +127,13 @@ test('of a sale that two phones made with different sums one version stands, who
 
   // A phone that joins later hears of both versions at once.
   expect(saleOf(await joined('H3'))).toEqual(cancelled)
+
+  // After days without sync the version that doesn't stand goes once more, too.
+  queueAllRows(other.db)
+  const aside = other.db.select<{ isSent: number }>(
+    'SELECT row_id IN (SELECT row_id FROM sync_outbox) AS isSent FROM sync_other_versions',
+  )
+  expect(new Set(aside.map(({ isSent }) => isSent))).toEqual(new Set([1]))
 })
 
 test('two phones that each cancelled their own version gave back what one of them took', async () => {

@@ -52,23 +52,33 @@ export function queueAllRows(db: LocalDb): number {
       )
       count += db.changedRows()
     }
-    return count
+    // Other phones may still need the version that doesn't stand here.
+    db.execute(
+      `INSERT INTO sync_outbox (table_name, row_id, op, at)
+       SELECT table_name, row_id, 'UPSERT', ? FROM sync_other_versions`,
+      [nowIso()],
+    )
+    return count + db.changedRows()
   })
 }
 
 /**
- * After that, for a phone that knew the store before: rows that don't say when they were changed count
- * as old as the store, so that the cloud keeps what others wrote in them since. Only what was returned
- * here meanwhile is news.
+ * After that, for a phone that knew the store before: rows that don't say when they were changed never
+ * are, so they count from when they were made, on every phone. Lines of sales have no time at all: they
+ * are as old as the store, so that the cloud keeps what others wrote in them since. Only what was
+ * returned here meanwhile is news.
  */
 export function sendOldRowsAsOld(db: LocalDb, since: string) {
   const timeless = [...syncedTables().values()].filter(({ columns }) => !columns.has('updated_at'))
-  db.execute(
-    `UPDATE sync_outbox SET at = (SELECT min(created_at) FROM business_profile)
-     WHERE op = 'UPSERT' AND table_name IN (SELECT value FROM json_each(?))
-       AND NOT (table_name = 'sale_items' AND row_id IN (
-         SELECT i.sale_item_id FROM refund_items i JOIN refunds r ON r.id = i.refund_id
-         WHERE r.created_at > ?))`,
-    [JSON.stringify(timeless.map(({ name }) => name)), since],
-  )
+  for (const { name, columns } of timeless) {
+    const made = columns.has('at') ? `(SELECT at FROM "${name}" WHERE id = row_id)` : 'NULL'
+    db.execute(
+      `UPDATE sync_outbox SET at = coalesce(${made}, (SELECT min(created_at) FROM business_profile))
+       WHERE op = 'UPSERT' AND table_name = ?
+         AND NOT (table_name = 'sale_items' AND row_id IN (
+           SELECT i.sale_item_id FROM refund_items i JOIN refunds r ON r.id = i.refund_id
+           WHERE r.created_at > ?))`,
+      [name, since],
+    )
+  }
 }
