@@ -53,4 +53,13 @@ export function laterThan(previous: string, now = nowIso()) {
 export const justAfter = (previous: string, at = previous) =>
   at > previous || Number.isNaN(Date.parse(previous)) ? at : shifted(previous, 1)
 
+/**
+ * For a row that each phone writes at the same time, from what it knows: of two that differ one has to
+ * be the later, and what holds nothing is the earliest.
+ */
+export const timeOfContent = (at: string, hash: string | null) =>
+  hash === null || Number.isNaN(Date.parse(at))
+    ? at
+    : shifted(at, 1 + Number.parseInt(hash.slice(0, 2), 16))
+
 const shifted = (time: string, ms: number) => isoUtc(new Date(Date.parse(time) + ms))

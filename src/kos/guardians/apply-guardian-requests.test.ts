@@ -72,6 +72,8 @@ test('what a tenant decides about a guardian is stored once, for that guardian a
       ...{ at: '2027-03-05T01:00:00.000Z', customer_id: guardian().customer_id },
     },
   ])
+  // Later than that of a phone that can't tell the text any more.
+  expect(consents()[0]!.updated_at > consents()[0]!.at).toBe(true)
   expect(await sentBy(app.db, () => apply('mother', 'aunt'))).toEqual([])
 
   ask({ id: 'stop', kind: 'CABUT_WALI' })
@@ -133,6 +135,7 @@ test('a consent is kept without a hash where its text was changed before it arri
   changeSetting(app.db, 'kos', { gate: { enabled: true, retentionDays: 30 } })
   apply()
   expect(consents()).toMatchObject([{ granted: 1, signer_name: 'Ade Putra', text_hash: null }])
+  expect(consents()[0]!.updated_at).toBe(consents()[0]!.at)
   expect(failures).toEqual([])
 })
 

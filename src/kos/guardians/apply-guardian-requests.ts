@@ -1,4 +1,4 @@
-import { isoUtc } from '../../db/clock'
+import { isoUtc, timeOfContent } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
@@ -87,7 +87,8 @@ function noteConsent(
 ) {
   if (!findRow(db, 'customer_consents', consent.id)) {
     insertRow(db, 'customer_consents', {
-      ...{ at, created_at: at, updated_at: at, item_id, customer_id: customer_id ?? '' },
+      ...{ at, created_at: at, item_id, customer_id: customer_id ?? '' },
+      updated_at: timeOfContent(at, consent.text_hash ?? null),
       kind: gateConfig.consentKind,
       guardian_name: name,
       channel: gateConfig.consentChannelLink,
