@@ -42,7 +42,7 @@ const sourceFrom = (key: string): Source => ({
   key,
   deed: deedOfRow(stableIdFromText(key)),
   version: EVERY_VERSION,
-  part: sha256Hex(key).slice(-11),
+  part: sha256Hex(key).slice(-8),
   count: 0,
   parts: new Map(),
 })
@@ -91,9 +91,10 @@ export function withIdsOfVersion<T>(content: unknown, work: () => T): T {
   return takingIds({ ...sourceFrom(`${key}|version`), deed, version }, work)
 }
 
-export const deedOfRow = (id: string) => id.slice(0, 8)
+/** Long enough that no two deeds of a house in all its years begin alike. */
+export const deedOfRow = (id: string) => id.slice(0, 12)
 
-export const versionOfRow = (id: string) => id.slice(9, 13) + id.slice(15, 18)
+export const versionOfRow = (id: string) => id.charAt(12) + id.slice(15, 18) + id.slice(20, 23)
 
 /** Whether another phone may have made a row with the same id. */
 export const isStableId = (id: string) => id.charAt(14) === '8'
@@ -130,9 +131,8 @@ export const newIdInVersion = (otherwise: string) =>
 
 function idFrom(from: Source) {
   const { deed, version, part } = from
-  const [head, rest] = [version.slice(0, 4), version.slice(4)]
-  const count = hex(++from.count, 4)
-  return `${deed}-${head}-8${rest}-8${part.slice(0, 3)}-${part.slice(3)}${count}`
+  const [head, middle, rest] = [version.charAt(0), version.slice(1, 4), version.slice(4)]
+  return `${deed}${head}-8${middle}-8${rest}-${part}${hex(++from.count, 4)}`
 }
 
 const hex = (value: number, digits: number) => value.toString(16).padStart(digits, '0')

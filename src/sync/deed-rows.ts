@@ -1,14 +1,9 @@
+import { deedTables, placeOfDeeds } from '../db/deeds'
 import { EVERY_VERSION, versionOfRow } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
 import { readJsonObject } from '../values/json'
 import type { PulledChange } from './pulled-change'
 import { type StoredRow, type SyncedTable, syncedTables } from './synced-tables'
-
-/** Where the money of one deed stands. All rows of it begin alike, as `withIdsFrom` has it. */
-export const deedTables = [
-  ...['sales', 'sale_items', 'payments', 'receivables', 'refunds', 'refund_items'],
-  ...['account_transactions', 'customer_credits', 'cash_movements', 'bill_payments'],
-]
 
 export interface DeedRow {
   table: string
@@ -19,10 +14,6 @@ export interface DeedRow {
 }
 
 export type Moved = Pick<PulledChange, 'table' | 'rowId' | 'data'>
-
-export const placeOfDeeds = (table: string) =>
-  `json_each(?) deed CROSS JOIN ${table} t ON t.id >= deed.value || '-' AND t.id < deed.value || '.'
-   WHERE substr(t.id, 15, 1) = '8'`
 
 /** All that is known of a deed, with what was set aside. */
 export function rowsOf(db: LocalDb, deed: string): DeedRow[] {

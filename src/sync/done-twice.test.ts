@@ -26,6 +26,7 @@ import { refundApprovedSale } from '../pos/returns/refund-sale'
 import { joinStore } from './membership/join-store'
 import { switchSyncOn } from './membership/switch-sync'
 import { newsFollowedUp } from './news-listeners'
+import { queueAllRows } from './outbox'
 import { runSync } from './sync-run'
 import { syncedTables } from './synced-tables'
 
@@ -204,7 +205,7 @@ async function twoPhones(begin: (house: House) => string) {
   const id = begin(one)
   await switchSyncOn(one.app.store(), 'H1')
   await runSync(one.app)
-  return { id, one, other: await joined('H2'), joined }
+  return { cloud, id, one, other: await joined('H2'), joined }
 }
 
 async function syncAll(phones: readonly House[]) {
@@ -235,6 +236,22 @@ test.each(cases)('%s: one set of books stands on all phones', async (_, deed) =>
   const books = booksOf(one)
   expect(alone).toContainEqual(books)
   expectBooks([...phones, await joined('H3')], books)
+})
+
+test('nothing is done on a phone that has parts of it from another one', async () => {
+  const { cloud, id, one, other } = await twoPhones(book)
+  moveIn(0, 'CASH')(one, id)
+  // After days without sync all is sent table by table: money before leases.
+  queueAllRows(one.db)
+  one.db.writeMeta('sync_push_rows', '1')
+  const line = { about: '"table":"bill_schedules"' }
+  const mend = cloud.fail('POST /api/v1/sync/push', { breaks: 'before' }, line)
+  for (const { app } of [one, other]) await runSync(app)
+  mend()
+  expect(() => moveIn(400_000, 'CASH')(other, id)).toThrow('belum lengkap di HP ini')
+  const books = booksOf(one)
+  await syncAll([one, other])
+  expectBooks([one, other], books)
 })
 
 /** Each phone has its own log, drawer and names of what it sells, and plans bills in its own time. */

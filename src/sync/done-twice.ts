@@ -1,13 +1,12 @@
+import { deedTables, placeOfDeeds } from '../db/deeds'
 import { deedOfRow, EVERY_VERSION, isStableId, versionOfRow } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
 import {
   type DeedRow,
   deedRow,
-  deedTables,
   exchange,
   forgetSetAside,
   type Moved,
-  placeOfDeeds,
   rowsAside,
   rowsOf,
   setAside,
@@ -95,7 +94,7 @@ function doneTwice(db: LocalDb, deeds: readonly string[]) {
     // The ids of bills' payments follow from what other devices know, too.
     if (table === 'bill_payments') continue
     for (const { id } of db.select<{ id: string }>(
-      `SELECT min(t.id) AS id FROM ${placeOfDeeds(table)} GROUP BY substr(t.id, 1, 18)`,
+      `SELECT min(t.id) AS id FROM ${placeOfDeeds(table)} GROUP BY substr(t.id, 1, 23)`,
       [list],
     )) {
       add(id)

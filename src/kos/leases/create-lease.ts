@@ -5,7 +5,8 @@ import { readTerms } from '../../billing/terms/read-terms'
 import { createBillSchedule } from '../../billing/terms/schedules'
 import type { TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
-import { doneElsewhere, newId, newRow, withIdsFrom, withIdsOfVersion } from '../../db/ids'
+import { withIdsOnce } from '../../db/deeds'
+import { doneElsewhere, newId, newRow, withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -73,7 +74,7 @@ export function createLease(
   const plan = { input, unit, booking, endOn, locationId, warnings, reason, isBilledLater }
   const create = () => createLeaseTx(store, plan)
   return db.transaction(() => ({
-    ...(booking ? withIdsFrom(`kos-lease|${booking.id}`, create) : create()),
+    ...(booking ? withIdsOnce(db, `kos-lease|${booking.id}`, create) : create()),
     quotaNotes,
   }))
 }

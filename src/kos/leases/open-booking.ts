@@ -1,7 +1,8 @@
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { nowIso } from '../../db/clock'
-import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
+import { withIdsOnce } from '../../db/deeds'
+import { withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
@@ -83,7 +84,7 @@ function cancelBookingTx(
   const { id, unit_id } = booking
   const amount = bookingMoneyHeld(db, id)
   if (amount > 0) {
-    withIdsFrom(`kos-booking-end|${id}`, () =>
+    withIdsOnce(db, `kos-booking-end|${id}`, () =>
       withIdsOfVersion([forfeit, amount], () => {
         if (forfeit) forfeitMoney(store, booking, amount, move_out_reason)
         else giveMoneyBack(store, booking, amount)

@@ -4,7 +4,8 @@ import { termsOn, walkPeriods } from '../../billing/plan/rent-plan'
 import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms, TermsDocument } from '../../billing/terms/terms'
 import { nowIso } from '../../db/clock'
-import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
+import { withIdsOnce } from '../../db/deeds'
+import { withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
@@ -67,7 +68,7 @@ export function validateRenewal(
   if (depositTopUpIdr > 0) store.requirePermission('sales.checkout')
   const bundle = loadLeaseBundle(store, leaseId)
   return db.transaction(() =>
-    withIdsFrom(`kos-renewal|${leaseId}|${countRenewals(db, leaseId)}`, () =>
+    withIdsOnce(db, `kos-renewal|${leaseId}|${countRenewals(db, leaseId)}`, () =>
       renewLeaseTx(store, bundle, request, quote),
     ),
   )

@@ -1,7 +1,7 @@
 import { type BillPayment, listBillPayments } from '../../billing/invoices/invoice-rows'
 import { voidedPaymentIds } from '../../billing/invoices/payment-record'
 import { type BillPaymentResult, payInvoice } from '../../billing/payments/pay-invoice'
-import { withIdsFrom } from '../../db/ids'
+import { withIdsOnce } from '../../db/deeds'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -59,7 +59,7 @@ export function acceptTransferProof(
     kosEnsureCashShift(store)
     // The ids of the payment follow from it, whichever phones accept the proof.
     const idempotencyKey = `kos-proof|${requestId}`
-    const paid = withIdsFrom(idempotencyKey, () =>
+    const pay = () =>
       payInvoice(store, {
         invoiceId: invoice,
         amountIdr,
@@ -69,8 +69,8 @@ export function acceptTransferProof(
         sentOn: sentOn(db, requestId),
         proofId: requestId,
         reason: 'Bukti transfer dari tautan penghuni',
-      }),
-    )
+      })
+    const paid = isPaid ? pay() : withIdsOnce(db, idempotencyKey, pay)
     // Another phone may have booked it already, with what its owner saw.
     const amount = paid.appliedIdr + paid.excessIdr
     decideLinkRequest(store, requestId, { decision: 'ACCEPTED', amount })

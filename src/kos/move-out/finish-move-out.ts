@@ -1,5 +1,6 @@
 import { nowIso } from '../../db/clock'
-import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
+import { withIdsOnce } from '../../db/deeds'
+import { withIdsOfVersion } from '../../db/ids'
 import { changeRow, findRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import { changeAfterPin } from '../../store/pin'
@@ -43,7 +44,7 @@ export function validateMoveOutFinish(
       )
     }
     const { refundIdr, forfeitIdr, deductionsIdr, leftIdr } = calc.totals
-    withIdsFrom(`kos-moveout|${leaseId}`, () =>
+    withIdsOnce(db, `kos-moveout|${leaseId}`, () =>
       withIdsOfVersion([settlementHash(calc), refundMethod], () =>
         moveSettledMoney(store, calc, { moveOutId: moveOut.id, refundMethod }),
       ),

@@ -9,7 +9,8 @@ import {
 } from '../../backoffice/customers/merged-customers'
 import { isCreditMethod, paymentMethodByCode } from '../../billing/payments/payment-methods'
 import { nowIso } from '../../db/clock'
-import { withIdsFrom, withIdsOfVersion } from '../../db/ids'
+import { withIdsOnce } from '../../db/deeds'
+import { withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import {
   creditOverpaidReceivables,
@@ -92,7 +93,7 @@ export function payBackBalance(
     const note = `Saldo dikembalikan ${number}`.trim()
     const [at, saleMethod] = [nowIso(), paymentMethodByCode(method)]
     // Two phones that do it before they hear of each other have given the money back once.
-    withIdsFrom(`kos-balance|${lastMovementId(db, customerId)}`, () => {
+    withIdsOnce(db, `kos-balance|${lastMovementId(db, customerId)}`, () => {
       gatherCredit(store, customerId)
       withIdsOfVersion([amount, saleMethod], () => {
         const credit = { customerId, amount: -amount, kind: 'ADJUST', note, at } as const

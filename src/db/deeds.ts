@@ -1,0 +1,26 @@
+import { deedOfRow, doneElsewhere, stableIdFromText, withIdsFrom } from './ids'
+import type { LocalDb } from './local-db'
+
+/** Where the money of one deed stands. All rows of it begin alike, as `withIdsFrom` has it. */
+export const deedTables = [
+  ...['sales', 'sale_items', 'payments', 'receivables', 'refunds', 'refund_items'],
+  ...['account_transactions', 'customer_credits', 'cash_movements', 'bill_payments'],
+]
+
+export const placeOfDeeds = (table: string) =>
+  `json_each(?) deed CROSS JOIN ${table} t ON t.id >= deed.value AND t.id < deed.value || 'g'
+   WHERE substr(t.id, 15, 1) = '8'`
+
+/**
+ * For money that moves only once. Parts of it may have come from another phone before what tells that
+ * it was done there: who did it again would count with half of it.
+ */
+export function withIdsOnce<T>(db: LocalDb, key: string, work: () => T): T {
+  const deed = deedOfRow(stableIdFromText(key))
+  const isBegun =
+    deedTables.some((table) =>
+      db.selectOne(`SELECT 1 FROM ${placeOfDeeds(table)} LIMIT 1`, [JSON.stringify([deed])]),
+    ) || db.selectOne('SELECT 1 FROM sync_other_versions WHERE deed = ? LIMIT 1', [deed])
+  if (isBegun) throw doneElsewhere()
+  return withIdsFrom(key, work)
+}
