@@ -82,7 +82,9 @@ const unbilled = ({ db }: House, leaseId: string) =>
            AND EXISTS (SELECT 1 FROM kos_ticket_logs
              WHERE ticket_id = t.id AND tenant_note LIKE 'Biaya perbaikan %')) g
      WHERE lease_id IN (SELECT id FROM mine)
-       AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines WHERE ref_id = g.id AND deleted_at IS NULL)`,
+       AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines l JOIN bill_invoices i ON i.id = l.invoice_id
+         WHERE l.ref_id = g.id AND l.deleted_at IS NULL AND i.deleted_at IS NULL
+           AND i.status <> 'VOID')`,
     [leaseId],
   )!.sum
 

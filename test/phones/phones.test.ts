@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { changeRow } from '../../src/db/rows'
 import type { Row } from '../../src/db/schema/tables'
+import { pendingRowCount } from '../../src/sync/outbox'
 import { AppError } from '../../src/values/app-error'
 import type { House, Operation } from '../money/house'
 import { operations } from '../money/operations'
@@ -116,7 +117,11 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       if (done === Math.floor(count * 0.7)) {
         log.push(`${copied.name}: gets an old backup${isLost ? ' on a new phone' : ''}`)
         await absences.end(copied)
-        await sync(copied)
+        // What is not sent yet would be lost in halves. A run sends no more than some batches.
+        for (let left = 0; left !== pendingRowCount(copied.house.db); ) {
+          left = pendingRowCount(copied.house.db)
+          await sync(copied)
+        }
         await restore?.(isLost ? connect : undefined)
         settings.restored(copied.house)
       }

@@ -56,7 +56,8 @@ export async function doneWithAllNews(
     const done = shown(doer.house)
     clock.aheadMs = other.aheadMs
     noteIn(other.house, table, row.id, `Catatan ${round}`)
-    await syncInTurn([doer, other, ...phones, ...phones])
+    // A phone may give up a task before it hears that somebody saw to it, and says so once more.
+    await syncInTurn([doer, other, ...phones, ...phones, ...phones])
     for (const { name, house } of phones) {
       expect([name, table, row.id, shown(house)]).toEqual([name, table, row.id, done])
     }
