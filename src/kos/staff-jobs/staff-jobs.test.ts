@@ -109,7 +109,7 @@ test('the page shows everybody who works here, with the defaults of their job', 
   expect(app.core.staffJobs.page()).toEqual([
     {
       ...{ id: guard, name: 'Budi', job: 'TEKNISI', details: 'Gangguan yang ditugaskan' },
-      ...{ packages: true, gate: false },
+      ...{ packages: true, packagesHint: 'Tidak berlaku selama menjadi teknisi.', gate: false },
     },
     {
       ...{ id: app.ownerId, name: 'Sari Dewi', job: undefined, details: 'Pemilik' },
