@@ -15,6 +15,8 @@ export interface Column<Value = unknown, Needed extends boolean = boolean> {
 }
 
 type Columns = Readonly<Record<string, Column>>
+// What is marked as personal belongs into a table that is erased.
+type PlainColumns = Readonly<Record<string, Column & { readonly erased?: never }>>
 
 const column = <Value, Needed extends boolean>(
   type: Column['type'],
@@ -53,12 +55,27 @@ export const autoKey: Column<number, false> = {
   key: 'PRIMARY KEY AUTOINCREMENT',
 }
 
+/** Tells who a tenant is, or was written about them: `erased` takes its place when they are forgotten. */
+export const personal = <C extends Column>(kind: C, erased: ValueOf<C> | null = null) => ({
+  ...kind,
+  erased,
+})
+
+/** Stays when the tenant is forgotten: the house still needs it. */
+export const kept = <C extends Column>(kind: C) => ({ ...kind, kept: true as const })
+
 /** The four columns of nearly every row that travels between phones. */
 export const stamps = {
   created_at: time,
   updated_at: text,
   deleted_at: maybeText,
   version: intOr(1),
+}
+
+/** Where the rows of a tenant are found: by which column, among the ids of what. */
+export interface TenantRows<ColumnName extends string = string> {
+  column: ColumnName
+  in: 'people' | 'occupants' | 'heldLeases' | 'roomChecks' | 'parcels'
 }
 
 interface Options<ColumnName extends string = string> {
@@ -70,6 +87,7 @@ interface Options<ColumnName extends string = string> {
   merge?: { terminal: { column: ColumnName; values: readonly string[] } }
   indexes?: Readonly<Record<string, readonly ColumnName[]>>
   unique?: Readonly<Record<string, readonly ColumnName[]>>
+  tenant?: TenantRows<ColumnName>
 }
 
 export interface Table<C extends Columns = Columns> extends Options {
@@ -79,13 +97,29 @@ export interface Table<C extends Columns = Columns> extends Options {
 
 const tableOf =
   (synced: boolean) =>
-  <C extends Columns>(columns: C, options: Options<keyof C & string> = {}): Table<C> => ({
+  <C extends PlainColumns>(columns: C, options: Options<keyof C & string> = {}): Table<C> => ({
     columns,
     synced,
     ...options,
   })
 
 export const syncedTable = tableOf(true)
+
+/**
+ * A synced table that tells of tenants. Each column says whether it is `personal` or `kept` when
+ * their data is erased; numbers, times and ids of other rows stay without saying so.
+ */
+export const tenantTable = <C extends Columns>(
+  columns: C & { [Name in keyof C]: TenantColumn<Name, C[Name]> },
+  options: Options<keyof C & string> & { tenant: TenantRows<keyof C & string> },
+): Table<C> => ({ columns, synced: true, ...options })
+
+type TenantColumn<Name, C> = Name extends 'id' | 'at' | `${string}_${'id' | 'by' | 'at'}`
+  ? Column
+  : number extends ValueOf<C>
+    ? Column
+    : Column & ({ readonly erased: unknown } | { readonly kept: true })
+
 /** A table that stays on this phone. */
 export const localTable = tableOf(false)
 

@@ -1,16 +1,20 @@
 import {
   day,
   intOr,
+  kept,
   key,
   maybeInt,
   maybeText,
   maybeTime,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
   textOr,
   time,
 } from '../table'
+import { erasedGuest } from './erased'
 
 export const communityTables = {
   /** Notices to tenants, emergencies among them. */
@@ -75,7 +79,7 @@ export const communityTables = {
   ),
 
   /** Overnight guests. */
-  kos_guest_stays: syncedTable(
+  kos_guest_stays: tenantTable(
     {
       id: key, // new id; from the tenant link the stable id of "kos-guest|<request id>"
       location_id: maybeText, // locations id of the building
@@ -86,25 +90,26 @@ export const communityTables = {
       invoice_line_id: maybeText, // carried for other devices; not written by this app
       id_photo_id: maybeText, // carried for other devices; not written by this app
       decided_by: maybeText, // users id of who recorded or decided the stay
-      number: text, // stay number T-0001, or T-<device code>-0001; from the link T- and a short code
-      guest_name: text, // guest name, trimmed
-      relation: maybeText, // TEMAN|SAUDARA|ORANG_TUA|PASANGAN|LAIN
-      guest_gender: maybeText, // L|P; null = not told
+      number: kept(text), // stay number T-0001, or T-<device code>-0001; from the link T- and a short code
+      guest_name: personal(text, erasedGuest), // guest name, trimmed
+      relation: kept(maybeText), // TEMAN|SAUDARA|ORANG_TUA|PASANGAN|LAIN
+      guest_gender: kept(maybeText), // L|P; null = not told
       guest_count: intOr(1), // number of guests, 1 to 10
-      from_on: day, // first night yyyy-MM-dd
-      to_on: day, // leaving day yyyy-MM-dd, not counted as a night
+      from_on: kept(day), // first night yyyy-MM-dd
+      to_on: kept(day), // leaving day yyyy-MM-dd, not counted as a night
       nights: intOr(1), // number of nights
       free_nights: intOr(0), // nights of them that are free
       price_per_night_idr: intOr(0), // room's price per night when recorded, rupiah
       amount_idr: intOr(0), // amount owed, rupiah; 0 once cancelled or rejected
-      pay_mode: textOr('TAGIHAN'), // TAGIHAN|LANGSUNG|GRATIS; TAGIHAN = on the next bill, LANGSUNG = at the desk
-      reported_via: textOr('PETUGAS'), // PETUGAS|TAUTAN; TAUTAN = tenant link
-      status: textOr('DILAPOR'), // MENUNGGU|DILAPOR|MENGINAP|SELESAI|DITOLAK|BATAL
-      note: maybeText, // staff note, at most 300 characters; for DITOLAK the reason
+      pay_mode: kept(textOr('TAGIHAN')), // TAGIHAN|LANGSUNG|GRATIS; TAGIHAN = on the next bill, LANGSUNG = at the desk
+      reported_via: kept(textOr('PETUGAS')), // PETUGAS|TAUTAN; TAUTAN = tenant link
+      status: kept(textOr('DILAPOR')), // MENUNGGU|DILAPOR|MENGINAP|SELESAI|DITOLAK|BATAL
+      note: personal(maybeText), // staff note, at most 300 characters; for DITOLAK the reason
       id_purge_at: maybeText, // carried for other devices; not written by this app
       ...stamps,
     },
     {
+      tenant: { column: 'lease_id', in: 'heldLeases' },
       indexes: {
         kos_guest_stays_lease_idx: ['lease_id'],
         kos_guest_stays_unit_idx: ['unit_id', 'from_on'],
@@ -113,23 +118,24 @@ export const communityTables = {
   ),
 
   /** What tenants sent through their web link. */
-  kos_link_requests: syncedTable(
+  kos_link_requests: tenantTable(
     {
       id: key, // request id, made by the tenant link's server; the phone never inserts rows
       occupant_id: maybeText, // occupant whose link sent the request (kos_lease_occupants.id)
       lease_id: maybeText, // lease of that occupant (kos_leases.id)
-      kind: text, // BUKTI|SETUJU|PERPANJANG|KELUAR|TOKEN_HABIS|GANGGUAN|BERES|BUKA_LAGI|KLAIM_PAKET|TAMU
-      payload_json: maybeText, // JSON object: the fields of the kind; staff add decision, decided_at, decided_by, amount, reason
-      file_ids_json: maybeText, // JSON list of the ids of the files sent with the request
-      typed_name: maybeText, // name that the tenant typed
-      ip_hash: maybeText, // hash of the web client's address; not read by the phone
-      user_agent: maybeText, // browser of the web client; not read by the phone
+      kind: kept(text), // BUKTI|SETUJU|PERPANJANG|KELUAR|TOKEN_HABIS|GANGGUAN|BERES|BUKA_LAGI|KLAIM_PAKET|TAMU
+      payload_json: kept(maybeText), // JSON object: the fields of the kind; staff add decision, decided_at, decided_by, amount, reason
+      file_ids_json: kept(maybeText), // JSON list of the ids of the files sent with the request
+      typed_name: personal(maybeText), // name that the tenant typed
+      ip_hash: personal(maybeText), // hash of the web client's address; not read by the phone
+      user_agent: personal(maybeText), // browser of the web client; not read by the phone
       user_id: maybeText, // written by the server; not read by the phone
-      device_code: maybeText, // written by the server; not read by the phone
+      device_code: kept(maybeText), // written by the server; not read by the phone
       at: time, // UTC ISO time at which the tenant sent it
       ...stamps,
     },
     {
+      tenant: { column: 'occupant_id', in: 'occupants' },
       indexes: { kos_link_requests_lease_idx: ['lease_id', 'at'] },
     },
   ),

@@ -1,16 +1,20 @@
 import {
   intOr,
+  kept,
   key,
   maybeDay,
   maybeInt,
   maybeText,
   maybeTime,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
   textOr,
   time,
 } from '../table'
+import { erasedGuardian } from './erased'
 
 export const gateTables = {
   /** Gate cards and vehicle stickers. */
@@ -75,62 +79,64 @@ export const gateTables = {
   ),
 
   /** Parents and guardians of tenants. */
-  kos_guardians: syncedTable(
+  kos_guardians: tenantTable(
     {
       id: key,
       occupant_id: text, // the tenant watched over (kos_lease_occupants.id)
       customer_id: maybeText, // that occupant's customer (customers.id), copied at creation
       lease_id: maybeText, // that occupant's lease (kos_leases.id), copied at creation
       consent_id: maybeText, // the granted consent (customer_consents.id)
-      name: text, // at most 80 characters; Wali dihapus after anonymisation
-      phone: maybeText, // as typed, trimmed; compared only after normalising; null after anonymisation
-      relation: text, // AYAH|IBU|WALI|PASANGAN|SAUDARA|LAIN
-      relation_note: maybeText, // free text of relation LAIN; null after anonymisation
+      name: personal(text, erasedGuardian), // at most 80 characters; Wali dihapus after anonymisation
+      phone: personal(maybeText), // as typed, trimmed; compared only after normalising; null after anonymisation
+      relation: kept(text), // AYAH|IBU|WALI|PASANGAN|SAUDARA|LAIN
+      relation_note: personal(maybeText), // free text of relation LAIN; null after anonymisation
       minor: intOr(0), // 1 = the tenant is under 18 and the guardian signs the consent
-      status: textOr('MENUNGGU'), // MENUNGGU|AKTIF|DITOLAK|DICABUT|SELESAI
-      scope_json: maybeText, // what the guardian may see, JSON object of truth values: times, away, vehicle
+      status: kept(textOr('MENUNGGU')), // MENUNGGU|AKTIF|DITOLAK|DICABUT|SELESAI
+      scope_json: kept(maybeText), // what the guardian may see, JSON object of truth values: times, away, vehicle
       requests_on: intOr(1), // 1 = the guardian may send wake and call requests
-      paused_until: maybeTime, // UTC ISO time until which the guardian's requests are paused
-      track_code: maybeText, // secret token of the guardian's web link; unique; null after anonymisation
+      paused_until: personal(maybeTime), // UTC ISO time until which the guardian's requests are paused
+      track_code: personal(maybeText), // secret token of the guardian's web link; unique; null after anonymisation
       link_rotated_at: maybeTime, // UTC ISO time of the last replacement of the link token
       added_by: maybeText, // user who recorded the guardian (users.id)
       approved_by: maybeText, // owner or manager who approved (users.id); null while approval is pending
       revoked_at: maybeTime, // UTC ISO time at which access was stopped
       revoked_by: maybeText, // user id of who stopped it, PENGHUNI (the tenant) or HAPUS_DATA (data erase)
-      revoke_reason: maybeText, // DIMINTA_PENGHUNI|SALAH_ORANG|DISALAHGUNAKAN|LAIN|HAPUS_DATA
+      revoke_reason: kept(maybeText), // DIMINTA_PENGHUNI|SALAH_ORANG|DISALAHGUNAKAN|LAIN|HAPUS_DATA
       ...stamps,
     },
     {
+      tenant: { column: 'occupant_id', in: 'occupants' },
       unique: { kos_guardians_track_idx: ['track_code'] },
       indexes: { kos_guardians_occupant_idx: ['occupant_id'] },
     },
   ),
 
   /** What guardians ask through their link. */
-  kos_guardian_requests: syncedTable(
+  kos_guardian_requests: tenantTable(
     {
       id: key, // request id, made by the link's server; the phone never inserts rows
       guardian_id: text, // the guardian concerned (kos_guardians.id)
       occupant_id: maybeText, // the tenant (kos_lease_occupants.id)
       location_id: maybeText, // building the request is for (locations.id)
-      kind: text, // BANGUNKAN|HUBUNGI|SETUJU_WALI|TOLAK_WALI|CABUT_WALI|MATIKAN_PERMINTAAN|NYALAKAN_PERMINTAAN|DIBACA_PENGHUNI
+      kind: kept(text), // BANGUNKAN|HUBUNGI|SETUJU_WALI|TOLAK_WALI|CABUT_WALI|MATIKAN_PERMINTAAN|NYALAKAN_PERMINTAAN|DIBACA_PENGHUNI
       due_at: maybeTime, // UTC ISO time the request is for
       urgent: intOr(0), // 1 = urgent family news
-      note: maybeText, // free note; SETUJU_WALI: name typed by the signer; DIBACA_PENGHUNI: id of the request that was read
-      ip_hash: maybeText, // hash of the web client's address; not read by the phone
-      user_agent: maybeText, // browser of the web client; not read by the phone
+      note: personal(maybeText), // free note; SETUJU_WALI: name typed by the signer; DIBACA_PENGHUNI: id of the request that was read
+      ip_hash: personal(maybeText), // hash of the web client's address; not read by the phone
+      user_agent: personal(maybeText), // browser of the web client; not read by the phone
       user_id: maybeText, // written by the server; not read by the phone
-      device_code: maybeText, // written by the server; not read by the phone
+      device_code: kept(maybeText), // written by the server; not read by the phone
       at: time, // UTC ISO time at which the request was made
       ...stamps,
     },
     {
+      tenant: { column: 'occupant_id', in: 'occupants' },
       indexes: { kos_guardian_requests_guardian_idx: ['guardian_id', 'at'] },
     },
   ),
 
   /** What the guard is asked to do. */
-  kos_guard_tasks: syncedTable(
+  kos_guard_tasks: tenantTable(
     {
       id: key, // stable id made from the request id, equal on every phone
       request_id: text, // the request answered (kos_guardian_requests.id); may be purged earlier
@@ -138,12 +144,12 @@ export const gateTables = {
       unit_id: maybeText, // the tenant's room (kos_units.id)
       occupant_id: maybeText, // the tenant (kos_lease_occupants.id)
       guardian_id: maybeText, // the asking guardian (kos_guardians.id)
-      kind: text, // BANGUNKAN|HUBUNGI
+      kind: kept(text), // BANGUNKAN|HUBUNGI
       due_at: maybeTime, // UTC ISO time the task is for; created_at counts when null
       urgent: intOr(0), // 1 = urgent family news
-      note: maybeText, // the guardian's note to the guard
-      status: textOr('BARU'), // BARU|DIKERJAKAN|SELESAI|TIDAK_TERJAWAB|DIBATALKAN
-      result: maybeText, // DIBANGUNKAN|DISAMPAIKAN|TIDAK_ADA|TIDAK_MENJAWAB|TIDAK_BISA
+      note: personal(maybeText), // the guardian's note to the guard
+      status: kept(textOr('BARU')), // BARU|DIKERJAKAN|SELESAI|TIDAK_TERJAWAB|DIBATALKAN
+      result: kept(maybeText), // DIBANGUNKAN|DISAMPAIKAN|TIDAK_ADA|TIDAK_MENJAWAB|TIDAK_BISA
       taken_by: maybeText, // who took the task (users.id)
       taken_at: maybeTime, // UTC ISO time of taking
       done_by: maybeText, // who finished it: a user id, or PENGHUNI when the tenant answered on the link
@@ -152,6 +158,7 @@ export const gateTables = {
       ...stamps,
     },
     {
+      tenant: { column: 'occupant_id', in: 'occupants' },
       indexes: { kos_guard_tasks_location_idx: ['location_id', 'status'] },
     },
   ),

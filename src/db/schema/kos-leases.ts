@@ -1,33 +1,40 @@
 import {
   intOr,
+  kept,
   key,
   maybeAny,
   maybeDay,
   maybeInt,
   maybeText,
   maybeTime,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
   textOr,
   time,
 } from '../table'
+import { erasedTenant } from './erased'
 
 export const leaseTables = {
   /** People who asked for a room. */
-  kos_prospects: syncedTable({
-    id: key, // prospective tenant; new id
-    wanted_type_id: maybeText, // kos_unit_types id of the wanted room type
-    wanted_unit_id: maybeText, // kos_units id of the wanted room
-    lease_id: maybeText, // kos_leases id of the booking or lease it became
-    name: text, // name, at most 120 characters
-    phone: maybeText, // phone as typed, at most 30 characters
-    source: maybeText, // SPANDUK|FB|APLIKASI_KOS|TEMAN|DIREKTORI|LAIN; rows of other devices may lack it
-    move_in_plan: maybeDay, // planned move-in day yyyy-MM-dd
-    status: textOr('BARU'), // BARU|SURVEI|DIPESAN|MASUK|BATAL
-    note: maybeText, // free text, then one log line per status change, at most 2000 characters
-    ...stamps,
-  }),
+  kos_prospects: tenantTable(
+    {
+      id: key, // prospective tenant; new id
+      wanted_type_id: maybeText, // kos_unit_types id of the wanted room type
+      wanted_unit_id: maybeText, // kos_units id of the wanted room
+      lease_id: maybeText, // kos_leases id of the booking or lease it became
+      name: personal(text, erasedTenant), // name, at most 120 characters
+      phone: personal(maybeText), // phone as typed, at most 30 characters
+      source: kept(maybeText), // SPANDUK|FB|APLIKASI_KOS|TEMAN|DIREKTORI|LAIN; rows of other devices may lack it
+      move_in_plan: kept(maybeDay), // planned move-in day yyyy-MM-dd
+      status: kept(textOr('BARU')), // BARU|SURVEI|DIPESAN|MASUK|BATAL
+      note: personal(maybeText), // free text, then one log line per status change, at most 2000 characters
+      ...stamps,
+    },
+    { tenant: { column: 'lease_id', in: 'heldLeases' } },
+  ),
 
   /** Bookings and leases. */
   kos_leases: syncedTable(
@@ -66,19 +73,20 @@ export const leaseTables = {
   ),
 
   /** Who lives in the room of a lease. */
-  kos_lease_occupants: syncedTable(
+  kos_lease_occupants: tenantTable(
     {
       id: key, // person living in the room under a lease; new id
       lease_id: text, // kos_leases id
       customer_id: text, // customers id of the person
-      role: textOr('PENANGGUNG'), // PENANGGUNG|TAMBAHAN; PENANGGUNG = contract holder, one per lease
-      from_on: maybeDay, // day of moving in yyyy-MM-dd; null = start of the lease
-      to_on: maybeDay, // last day yyyy-MM-dd; null = still living there
-      track_code: maybeText, // secret token of the tenant web link, 16 characters
+      role: kept(textOr('PENANGGUNG')), // PENANGGUNG|TAMBAHAN; PENANGGUNG = contract holder, one per lease
+      from_on: kept(maybeDay), // day of moving in yyyy-MM-dd; null = start of the lease
+      to_on: kept(maybeDay), // last day yyyy-MM-dd; null = still living there
+      track_code: personal(maybeText), // secret token of the tenant web link, 16 characters
       link_rotated_at: maybeTime, // UTC ISO time at which the token was last replaced or dropped
       ...stamps,
     },
     {
+      tenant: { column: 'id', in: 'occupants' },
       indexes: {
         kos_lease_occupants_lease_idx: ['lease_id'],
         kos_lease_occupants_track_idx: ['track_code'],
@@ -87,19 +95,20 @@ export const leaseTables = {
   ),
 
   /** Vehicles of a lease. */
-  kos_lease_vehicles: syncedTable(
+  kos_lease_vehicles: tenantTable(
     {
       id: key, // vehicle kept under a lease; new id
       lease_id: text, // kos_leases id
-      fee_code: maybeText, // code of the kos_fee_catalog row of the building that bills it
-      kind: textOr('MOTOR'), // MOTOR|MOBIL|SEPEDA|LAIN
-      plate: maybeText, // plate in upper case, at most 30 characters; - after a data erase
-      note: maybeText, // note, at most 100 characters
-      from_on: maybeDay, // first parked day yyyy-MM-dd
-      to_on: maybeDay, // last parked day yyyy-MM-dd; null while it stays
+      fee_code: kept(maybeText), // code of the kos_fee_catalog row of the building that bills it
+      kind: kept(textOr('MOTOR')), // MOTOR|MOBIL|SEPEDA|LAIN
+      plate: personal(maybeText, '-'), // plate in upper case, at most 30 characters; - after a data erase
+      note: personal(maybeText), // note, at most 100 characters
+      from_on: kept(maybeDay), // first parked day yyyy-MM-dd
+      to_on: kept(maybeDay), // last parked day yyyy-MM-dd; null while it stays
       ...stamps,
     },
     {
+      tenant: { column: 'lease_id', in: 'heldLeases' },
       indexes: {
         kos_lease_vehicles_lease_idx: ['lease_id'],
         kos_lease_vehicles_plate_idx: ['plate'],
@@ -108,23 +117,24 @@ export const leaseTables = {
   ),
 
   /** Signed contract texts. */
-  kos_lease_agreements: syncedTable(
+  kos_lease_agreements: tenantTable(
     {
       id: key, // new id; agreements from the tenant link use a stable id of subject, subject id and revision
       lease_id: text, // the lease (kos_leases.id)
-      subject: text, // what was agreed: KONTRAK|CEK_MASUK|HITUNG_KELUAR
+      subject: kept(text), // what was agreed: KONTRAK|CEK_MASUK|HITUNG_KELUAR
       subject_id: maybeText, // id of the agreed lease, inspection or move-out settlement
-      text_hash: maybeText, // lower-case hex SHA-256 of the text agreed to
-      signer_name: maybeText, // name typed as the signer
-      channel: text, // PAPER|IN_STORE|LINK
-      ip_hash: maybeText, // hash of the web client's address; LINK only
-      user_agent: maybeText, // browser of the web client; LINK only
+      text_hash: kept(maybeText), // lower-case hex SHA-256 of the text agreed to
+      signer_name: personal(maybeText, erasedTenant), // name typed as the signer
+      channel: kept(text), // PAPER|IN_STORE|LINK
+      ip_hash: personal(maybeText), // hash of the web client's address; LINK only
+      user_agent: personal(maybeText), // browser of the web client; LINK only
       user_id: maybeText, // staff user who recorded it (users.id); null for LINK
-      device_code: maybeText, // sync device code of the recording phone; null when sync is off
+      device_code: kept(maybeText), // sync device code of the recording phone; null when sync is off
       at: time, // UTC ISO time of the agreement
       ...stamps,
     },
     {
+      tenant: { column: 'lease_id', in: 'heldLeases' },
       indexes: { kos_lease_agreements_lease_idx: ['lease_id'] },
     },
   ),
@@ -170,21 +180,22 @@ export const leaseTables = {
   ),
 
   /** The lines of a room check. */
-  kos_inspection_items: syncedTable(
+  kos_inspection_items: tenantTable(
     {
       id: key, // stable id of "kos-insp-item|<inspection id>|<code>"
       inspection_id: text, // kos_inspections id
-      code: text, // row code, unique in the check; meter rows: meter_listrik, token_kwh, meter_air
-      label: text, // text shown for the row
-      condition: maybeText, // MASUK, RUTIN: BAIK|RUSAK_RINGAN|RUSAK|HILANG; KELUAR: SAMA|RUSAK_BARU|HILANG; null = not set
-      note: maybeText, // note, at most 300 characters
+      code: kept(text), // row code, unique in the check; meter rows: meter_listrik, token_kwh, meter_air
+      label: kept(text), // text shown for the row
+      condition: kept(maybeText), // MASUK, RUTIN: BAIK|RUSAK_RINGAN|RUSAK|HILANG; KELUAR: SAMA|RUSAK_BARU|HILANG; null = not set
+      note: personal(maybeText), // note, at most 300 characters
       qty: maybeInt, // quantity 0 to 99; null reads as 1
       meter_value_milli: maybeInt, // meter value in thousandths; meter rows only
-      photo_ids_json: maybeText, // JSON list of kos_photos ids, at most 3
+      photo_ids_json: personal(maybeText), // JSON list of kos_photos ids, at most 3
       deduct_idr: maybeInt, // proposed deduction, rupiah; KELUAR checks only
       ...stamps,
     },
     {
+      tenant: { column: 'inspection_id', in: 'roomChecks' },
       indexes: { kos_inspection_items_inspection_idx: ['inspection_id'] },
     },
   ),

@@ -1,16 +1,20 @@
 import {
   intOr,
+  kept,
   key,
   maybeDay,
   maybeInt,
   maybeText,
   maybeTime,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
   textOr,
   time,
 } from '../table'
+import { erasedGuest, erasedTenant } from './erased'
 
 export const operationTables = {
   /** Craftsmen and suppliers. */
@@ -78,7 +82,7 @@ export const operationTables = {
   ),
 
   /** Parcels held for tenants. */
-  kos_packages: syncedTable(
+  kos_packages: tenantTable(
     {
       id: key, // parcel; new id
       location_id: maybeText, // locations id of the building of the parcel's room
@@ -87,44 +91,46 @@ export const operationTables = {
       received_by: maybeText, // users id of who took it from the courier
       logged_by: maybeText, // users id of who recorded it
       handed_by: maybeText, // users id of who handed it out or discarded it
-      photo_id: maybeText, // kos_photos id of the parcel and its label
-      number: text, // parcel number P-0001, or P-<device code>-0001
-      kind: textOr('BARANG'), // MAKANAN|MINUMAN|BARANG|DOKUMEN
-      recipient_name: maybeText, // name as written on the parcel, at most 80 characters
-      courier: maybeText, // courier name, at most 40 characters
-      awb: maybeText, // waybill number, at most 60 characters
-      shelf: maybeText, // shelf or rack, at most 20 characters
+      photo_id: personal(maybeText), // kos_photos id of the parcel and its label
+      number: kept(text), // parcel number P-0001, or P-<device code>-0001
+      kind: kept(textOr('BARANG')), // MAKANAN|MINUMAN|BARANG|DOKUMEN
+      recipient_name: personal(maybeText, erasedTenant), // name as written on the parcel, at most 80 characters
+      courier: kept(maybeText), // courier name, at most 40 characters
+      awb: kept(maybeText), // waybill number, at most 60 characters
+      shelf: kept(maybeText), // shelf or rack, at most 20 characters
       cod_idr: maybeInt, // cash-on-delivery amount, rupiah; null = none
-      cod_mode: maybeText, // HUBUNGI|TAGIHAN|LANGSUNG; set only with cod_idr
-      pickup_code: maybeText, // four digits with leading zeros; null = no code needed
+      cod_mode: kept(maybeText), // HUBUNGI|TAGIHAN|LANGSUNG; set only with cod_idr
+      pickup_code: kept(maybeText), // four digits with leading zeros; null = no code needed
       code_fails: intOr(0), // wrong pickup codes since intake or unlock; locked at 5
-      status: textOr('MENUNGGU'), // MENUNGGU|TERKUNCI|DIAMBIL|DIBUANG|HILANG
-      picked_by_name: maybeText, // name of another person who took it
-      picked_proof: maybeText, // NO_CODE|CODE|PHOTO|SIGNATURE|TANPA_KODE
-      picked_proof_photo_id: maybeText, // kos_photos id of the hand-out photo or signature, or of the discard photo
+      status: kept(textOr('MENUNGGU')), // MENUNGGU|TERKUNCI|DIAMBIL|DIBUANG|HILANG
+      picked_by_name: personal(maybeText, erasedGuest), // name of another person who took it
+      picked_proof: kept(maybeText), // NO_CODE|CODE|PHOTO|SIGNATURE|TANPA_KODE
+      picked_proof_photo_id: personal(maybeText), // kos_photos id of the hand-out photo or signature, or of the discard photo
       picked_at: maybeTime, // UTC ISO time of hand-out or discard
       photo_purge_at: maybeTime, // UTC ISO time after which the parcel's photo files may be deleted
-      claim_note: maybeText, // note on a claim, at most 300 characters
+      claim_note: personal(maybeText), // note on a claim, at most 300 characters
       ...stamps,
     },
     {
+      tenant: { column: 'customer_id', in: 'people' },
       indexes: { kos_packages_location_status_idx: ['location_id', 'status'] },
     },
   ),
 
   /** What happened to a parcel. */
-  kos_package_logs: syncedTable(
+  kos_package_logs: tenantTable(
     {
       id: key, // new id; claims from the tenant link use a stable id of the request id
       package_id: text, // the parcel (kos_packages.id)
-      event: text, // MASUK|UBAH_PENERIMA|KODE_SALAH|TERKUNCI|BUKA_KUNCI|DIAMBIL|DIBUANG|PENGINGAT|KLAIM|KLAIM_SELESAI
-      detail_json: maybeText, // JSON object with the details of the event, or null; a claim from the link: note, awb, by, request
+      event: kept(text), // MASUK|UBAH_PENERIMA|KODE_SALAH|TERKUNCI|BUKA_KUNCI|DIAMBIL|DIBUANG|PENGINGAT|KLAIM|KLAIM_SELESAI
+      detail_json: personal(maybeText), // JSON object with the details of the event, or null; a claim from the link: note, awb, by, request
       user_id: maybeText, // who did it (users.id); null when it came from the tenant link
-      device_code: maybeText, // sync device code of the recording phone; null when sync is off
+      device_code: kept(maybeText), // sync device code of the recording phone; null when sync is off
       at: time, // UTC ISO time of the event
       ...stamps,
     },
     {
+      tenant: { column: 'package_id', in: 'parcels' },
       indexes: { kos_package_logs_package_idx: ['package_id'] },
     },
   ),

@@ -6,8 +6,10 @@ import {
   maybeInt,
   maybeText,
   maybeTime,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
   textOr,
   time,
@@ -71,36 +73,40 @@ export const roomTables = {
   ),
 
   /** What is known of a tenant beyond the customer row. */
-  kos_tenant_profiles: syncedTable(
+  kos_tenant_profiles: tenantTable(
     {
       id: key, // stable id of "kos-profile|<customer id>"
       customer_id: text, // customers id; one profile per customer, deleted ones included
-      nickname: maybeText, // name shown on the room board and to guards
-      gender: maybeText, // L|P; L = male, P = female
-      origin_city: maybeText, // city of origin
-      campus_or_work: maybeText, // campus or workplace
-      emergency_name: maybeText, // name of the emergency contact
-      emergency_phone: maybeText, // phone of the emergency contact as typed, trimmed
+      nickname: personal(maybeText), // name shown on the room board and to guards
+      gender: personal(maybeText), // L|P; L = male, P = female
+      origin_city: personal(maybeText), // city of origin
+      campus_or_work: personal(maybeText), // campus or workplace
+      emergency_name: personal(maybeText), // name of the emergency contact
+      emergency_phone: personal(maybeText), // phone of the emergency contact as typed, trimmed
       rt_reported_at: maybeText, // business date yyyy-MM-dd on which the tenant was reported to the neighbourhood head
-      note: maybeText, // free note
+      note: personal(maybeText), // free note
       ...stamps,
     },
     {
+      tenant: { column: 'customer_id', in: 'people' },
       unique: { kos_tenant_profiles_customer_idx: ['customer_id'] },
     },
   ),
 
   /** Identity data that other devices keep in the cloud. */
-  kos_identity_cloud: syncedTable({
-    id: key, // row id; rows come from other devices
-    customer_id: maybeText, // customers id of the tenant
-    photo_id: maybeText, // id of the identity-card photo; cleared by the data erase
-    nik_enc: maybeText, // encrypted identity number; never exported; cleared by the data erase
-    created_at: maybeTime,
-    updated_at: maybeText,
-    deleted_at: maybeText,
-    version: intOr(1),
-  }),
+  kos_identity_cloud: tenantTable(
+    {
+      id: key, // row id; rows come from other devices
+      customer_id: maybeText, // customers id of the tenant
+      photo_id: personal(maybeText), // id of the identity-card photo; cleared by the data erase
+      nik_enc: personal(maybeText), // encrypted identity number; never exported; cleared by the data erase
+      created_at: maybeTime,
+      updated_at: maybeText,
+      deleted_at: maybeText,
+      version: intOr(1),
+    },
+    { tenant: { column: 'customer_id', in: 'people' } },
+  ),
 
   /** Photos of rooms, meters, parcels and tickets; the pictures are files. */
   kos_photos: syncedTable(

@@ -1,4 +1,4 @@
-import type { NewRowOf, RowOf, Table } from '../table'
+import type { Column, NewRowOf, RowOf, SqlValue, Table } from '../table'
 import { billingTables } from './billing'
 import { customerTables } from './customers'
 import { deviceTables, type ownTables } from './device'
@@ -34,3 +34,11 @@ type ColumnsOf<T extends TableName> = AllTables[T] extends Table<infer C> ? C : 
 export type Row<T extends TableName> = RowOf<ColumnsOf<T>>
 export type NewRow<T extends TableName> = NewRowOf<ColumnsOf<T>>
 export type RowChanges<T extends TableName> = Partial<NewRow<T>>
+
+/** What stands in the personal columns of a table once their tenant is forgotten. */
+export const erasedValues = <T extends ContractTableName>(table: T) =>
+  Object.fromEntries(
+    Object.entries<Column & { erased?: SqlValue }>(contractTables[table].columns).flatMap(
+      ([name, { erased }]) => (erased === undefined ? [] : [[name, erased]]),
+    ),
+  ) as RowChanges<T>
