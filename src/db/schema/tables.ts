@@ -29,6 +29,7 @@ export const contractTables = {
 type AllTables = typeof contractTables & typeof ownTables
 
 export type ContractTableName = keyof typeof contractTables
+export const contractTableNames = Object.keys(contractTables) as ContractTableName[]
 export type TableName = keyof AllTables
 type ColumnsOf<T extends TableName> = AllTables[T] extends Table<infer C> ? C : never
 export type Row<T extends TableName> = RowOf<ColumnsOf<T>>
