@@ -1,7 +1,10 @@
 import type { PermissionKey, SystemRole } from '../catalog/access-catalog'
+import type { moduleCatalog } from '../catalog/module-catalog'
 import type { LocalDb } from '../db/local-db'
 import { isObject, type JsonObject } from '../values/json'
 import { readSettingObject } from './settings'
+
+export type StaffJob = (typeof moduleCatalog.kos.staffJobs)[number]['code']
 
 export type OwnHome = 'SATPAM' | 'TEKNISI'
 
@@ -32,7 +35,7 @@ interface JobRights {
   tenantLinks: boolean
 }
 
-const jobs = {
+const jobs: Record<StaffJob, JobRights> = {
   PENJAGA: {
     ownHome: null,
     houseTasks: true,
@@ -69,9 +72,7 @@ const jobs = {
     guardians: false,
     tenantLinks: false,
   },
-} satisfies Record<string, JobRights>
-
-export type StaffJob = keyof typeof jobs
+}
 
 export const isStaffJob = (value: unknown): value is StaffJob =>
   typeof value === 'string' && Object.hasOwn(jobs, value)
