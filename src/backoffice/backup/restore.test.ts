@@ -229,7 +229,10 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   expect(rooms(phone)).toEqual(['A1'])
   expect(readSetting(phone.db, 'device')).toEqual(device)
   expect(loadSyncSettings(phone.db)).toMatchObject({
-    ...{ enabled: false, deviceId: null, deviceCode: null, cursor: 0 },
+    enabled: false,
+    deviceId: null,
+    deviceCode: null,
+    cursor: 0,
   })
   expect(metaOf(phone, 'push_token_sent', 'kos_gate_device', 'api_token')).toEqual([
     ...[undefined, undefined, undefined],

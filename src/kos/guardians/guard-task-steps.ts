@@ -82,7 +82,10 @@ function finish(
   return {
     effect: 'HASIL',
     changes: {
-      ...{ status: 'SELESAI', result, done_by: by, done_at: now },
+      status: 'SELESAI',
+      result,
+      done_by: by,
+      done_at: now,
       ...(!task.taken_by && { taken_by: by, taken_at: now }),
     },
   }
