@@ -37,6 +37,24 @@ export const intOr = (def: number) => column<number, false>('INTEGER', true, def
 export const maybeTextOr = (def: string) => column<string | null, false>('TEXT', false, def)
 export const maybeIntOr = (def: number) => column<number | null, false>('INTEGER', false, def)
 
+/**
+ * Stands for the codes of newer phones, which this version doesn't know. None of those that it knows is
+ * one of them: who compares with a code that isn't stated or forgets a fallback is told so by the compiler.
+ */
+export type NewerCode = `of a newer phone: ${string}`
+
+/** "A|B" → 'A' | 'B' */
+type Stated<Codes extends string> = Codes extends `${infer First}|${infer Others}`
+  ? First | Stated<Others>
+  : Codes
+type Code<Codes extends string> = Stated<Codes> | NewerCode
+
+/** The codes that a column may hold: `oneOf<'KOSONG|TERISI'>()`. Types alone, so that no phone loads them. */
+export const oneOf = <Codes extends string>() => text as Column<Code<Codes>, true>
+export const oneOfOr = <Codes extends string>(def: Stated<Codes>) =>
+  textOr(def) as Column<Code<Codes>, false>
+export const maybeOneOf = <Codes extends string>() => maybeText as Column<Code<Codes> | null, false>
+
 const holding = <C extends Column>(kind: C, holds: Column['holds']): C => ({ ...kind, holds })
 
 // For what the app reckons with. A day or time that is only shown or compared may be a plain text: for
@@ -124,7 +142,7 @@ type TenantColumn<Name, C> = Name extends 'id' | 'at' | `${string}_${'id' | 'by'
 export const localTable = tableOf(false)
 
 type ValueOf<C> = C extends Column<infer V, boolean> ? V : never
-type Writable<V> = number extends V ? V | boolean : V
+type Writable<V> = number extends V ? V | boolean : NewerCode extends V ? V | string : V
 type NeededKeys<C> = { [K in keyof C]: C[K] extends Column<unknown, true> ? K : never }[keyof C]
 
 export type RowOf<C> = { -readonly [K in keyof C]: ValueOf<C[K]> }

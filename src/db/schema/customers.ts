@@ -6,8 +6,11 @@ import {
   maybeDay,
   maybeInt,
   maybeIntOr,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
   personal,
   stamps,
   syncedTable,
@@ -59,7 +62,7 @@ export const customerTables = {
       user_id: maybeText, // users row of who recorded it
       at: time, // UTC time of the movement; the ledger is ordered by at, rowid
       amount: int, // rupiah, plus adds and minus uses credit, never 0; the balance is the sum
-      kind: text, // TOPUP|DEPOSIT|ADJUST|PAYMENT|REFUND
+      kind: oneOf<'TOPUP|DEPOSIT|ADJUST|PAYMENT|REFUND'>(),
       ref_type: maybeText, // kos_deposit, kos_booking, bill_invoice, kos_guest_stay, sale, refund, sale_void or import_opening; null = free credit
       ref_id: maybeText, // id of what the movement belongs to; the lease for deposit and booking money
       note: maybeText, // text for the customer history; its beginning tells the kind of a deposit movement
@@ -82,7 +85,7 @@ export const customerTables = {
       new_merged_into: maybeText, // customers row it points to now
       location_id: maybeText, // locations row the device worked in
       device_code: maybeText, // sync code of the device; null without sync
-      reason: maybeText, // CHAIN_FIX|MERGE_REPOINT
+      reason: maybeOneOf<'CHAIN_FIX|MERGE_REPOINT'>(),
       at: time, // UTC time of the repair; rows older than 90 days are deleted on the device
     },
     {
@@ -98,10 +101,10 @@ export const customerTables = {
       ref_type: kept(maybeText), // bill_invoice|kos_lease
       ref_id: maybeText, // id of the invoice or lease
       user_id: maybeText, // user who sent it (users.id)
-      kind: kept(text), // KOS_BILL|KOS_LEASE_END|KOS_TOKEN
+      kind: kept(oneOf<'KOS_BILL|KOS_LEASE_END|KOS_TOKEN'>()),
       due_at: maybeDay, // yyyy-MM-dd: day of the reminder step, end of the lease, or day of the token reminder
       message: personal(maybeText), // text that was sent
-      status: kept(textOr('PENDING')), // PENDING|SENT
+      status: kept(oneOfOr<'PENDING|SENT'>('PENDING')),
       sent_at: maybeTime, // UTC ISO time of sending
       channel: kept(maybeText), // WHATSAPP
       created_at: time,
@@ -125,7 +128,7 @@ export const customerTables = {
       text_hash: kept(maybeText), // SHA-256 of the consent text, 64 lower-case hex digits; null on withdrawal; never exported
       signer_name: personal(maybeText, erasedTenant), // name of the person who signed
       guardian_name: personal(maybeText, erasedGuardian), // name of the guardian, KOS_WALI only
-      channel: kept(maybeText), // IN_STORE|LINK
+      channel: kept(maybeOneOf<'IN_STORE|LINK'>()),
       at: time, // UTC ISO time of the consent
       ...stamps,
     },
@@ -144,7 +147,7 @@ export const customerTables = {
       ref_id: maybeText, // id of that record; the year for birthday points
       user_id: maybeText, // user who caused it (users.id)
       at: time, // UTC ISO time of the movement
-      kind: text, // EARN|REDEEM|EXPIRE|REVERSAL|ADJUST
+      kind: oneOf<'EARN|REDEEM|EXPIRE|REVERSAL|ADJUST'>(),
       points: int, // signed number of points, never 0
       note: maybeText, // text for the member's history
       created_at: time,
@@ -188,7 +191,7 @@ export const customerTables = {
     points: int, // points spent: qty times the cost of one
     qty: intOr(1), // number of rewards
     qty_milli: maybeInt, // quantity of the product given, in thousandths; null unless FREE_PRODUCT
-    status: textOr('COMPLETED'), // COMPLETED|RETURNED|VOIDED
+    status: oneOfOr<'COMPLETED|RETURNED|VOIDED'>('COMPLETED'),
     channel: maybeText, // where it was redeemed: POS
     at: time, // UTC ISO time of the redemption
     note: maybeText, // number of the sale
@@ -207,7 +210,7 @@ export const customerTables = {
     used_sale_id: maybeText, // sale that used it (sales.id); null while unused
     code: text, // voucher code, compared in upper case
     source: maybeText, // BIRTHDAY and other origins
-    kind: text, // AMOUNT|PERCENT
+    kind: oneOf<'AMOUNT|PERCENT'>(),
     value: int, // whole rupiah for AMOUNT, percent for PERCENT
     max_discount: maybeInt, // highest discount in whole rupiah; null = no cap
     min_spend: maybeIntOr(0), // least purchase in whole rupiah

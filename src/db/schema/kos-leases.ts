@@ -5,14 +5,16 @@ import {
   maybeAny,
   maybeDay,
   maybeInt,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
   personal,
   stamps,
   syncedTable,
   tenantTable,
   text,
-  textOr,
   time,
 } from '../table'
 import { erasedTenant } from './erased'
@@ -27,9 +29,9 @@ export const leaseTables = {
       lease_id: maybeText, // kos_leases id of the booking or lease it became
       name: personal(text, erasedTenant), // name, at most 120 characters
       phone: personal(maybeText), // phone as typed, at most 30 characters
-      source: kept(maybeText), // SPANDUK|FB|APLIKASI_KOS|TEMAN|DIREKTORI|LAIN; rows of other devices may lack it
+      source: kept(maybeOneOf<'SPANDUK|FB|APLIKASI_KOS|TEMAN|DIREKTORI|LAIN'>()), // rows of other devices may lack it
       move_in_plan: kept(maybeDay), // planned move-in day yyyy-MM-dd
-      status: kept(textOr('BARU')), // BARU|SURVEI|DIPESAN|MASUK|BATAL
+      status: kept(oneOfOr<'BARU|SURVEI|DIPESAN|MASUK|BATAL'>('BARU')),
       note: personal(maybeText), // free text, then one log line per status change, at most 2000 characters
       ...stamps,
     },
@@ -44,18 +46,18 @@ export const leaseTables = {
       unit_id: text, // kos_units id of the room
       customer_id: text, // customers id of the contract holder
       schedule_id: maybeText, // bill_schedules id; null for a booking
-      status: textOr('DIPESAN'), // DIPESAN|AKTIF|AKAN_KELUAR|SELESAI|BATAL; DIPESAN = booking
+      status: oneOfOr<'DIPESAN|AKTIF|AKAN_KELUAR|SELESAI|BATAL'>('DIPESAN'), // DIPESAN = booking
       booked_until: maybeDay, // yyyy-MM-dd until which a booking holds the room
       start_on: maybeDay, // first day yyyy-MM-dd; for a booking the same as booked_until
       end_on: maybeDay, // last day yyyy-MM-dd; null = month by month, or a booking
       period_months: intOr(1), // 0|1|3|6|12; 0 = month by month
       deposit_idr: intOr(0), // agreed deposit, rupiah
-      booking_rule: textOr('POTONG_SEWA'), // JADI_DEPOSIT|POTONG_SEWA: what booking money becomes when the lease starts
+      booking_rule: oneOfOr<'JADI_DEPOSIT|POTONG_SEWA'>('POTONG_SEWA'), // what booking money becomes when the lease starts
       notice_days: intOr(30), // days of notice before moving out
       terms_text_hash: maybeText, // SHA-256 hex of the agreed contract text; never exported
       terms_version: maybeAny, // version of the agreed contract text; the app stores the text k1 here
       agreed_at: maybeTime, // UTC ISO time of the agreement; null = not yet agreed
-      agreed_channel: maybeText, // PAPER|IN_STORE|LINK
+      agreed_channel: maybeOneOf<'PAPER|IN_STORE|LINK'>(),
       prev_lease_id: maybeText, // kos_leases id of the lease that this one renews
       move_out_on: maybeDay, // day of leaving yyyy-MM-dd; wins over end_on
       move_out_reason: maybeText, // reason of the move-out or of a cancelled booking
@@ -78,7 +80,7 @@ export const leaseTables = {
       id: key, // person living in the room under a lease; new id
       lease_id: text, // kos_leases id
       customer_id: text, // customers id of the person
-      role: kept(textOr('PENANGGUNG')), // PENANGGUNG|TAMBAHAN; PENANGGUNG = contract holder, one per lease
+      role: kept(oneOfOr<'PENANGGUNG|TAMBAHAN'>('PENANGGUNG')), // PENANGGUNG = contract holder, one per lease
       from_on: kept(maybeDay), // day of moving in yyyy-MM-dd; null = start of the lease
       to_on: kept(maybeDay), // last day yyyy-MM-dd; null = still living there
       track_code: personal(maybeText), // secret token of the tenant web link, 16 characters
@@ -100,7 +102,7 @@ export const leaseTables = {
       id: key, // vehicle kept under a lease; new id
       lease_id: text, // kos_leases id
       fee_code: kept(maybeText), // code of the kos_fee_catalog row of the building that bills it
-      kind: kept(textOr('MOTOR')), // MOTOR|MOBIL|SEPEDA|LAIN
+      kind: kept(oneOfOr<'MOTOR|MOBIL|SEPEDA|LAIN'>('MOTOR')),
       plate: personal(maybeText, '-'), // plate in upper case, at most 30 characters; - after a data erase
       note: personal(maybeText), // note, at most 100 characters
       from_on: kept(maybeDay), // first parked day yyyy-MM-dd
@@ -121,11 +123,11 @@ export const leaseTables = {
     {
       id: key, // new id; agreements from the tenant link use a stable id of subject, subject id and revision
       lease_id: text, // the lease (kos_leases.id)
-      subject: kept(text), // what was agreed: KONTRAK|CEK_MASUK|HITUNG_KELUAR
+      subject: kept(oneOf<'KONTRAK|CEK_MASUK|HITUNG_KELUAR'>()), // what was agreed
       subject_id: maybeText, // id of the agreed lease, inspection or move-out settlement
       text_hash: kept(maybeText), // lower-case hex SHA-256 of the text agreed to
       signer_name: personal(maybeText, erasedTenant), // name typed as the signer
-      channel: kept(text), // PAPER|IN_STORE|LINK
+      channel: kept(oneOf<'PAPER|IN_STORE|LINK'>()),
       ip_hash: personal(maybeText), // hash of the web client's address; LINK only
       user_agent: personal(maybeText), // browser of the web client; LINK only
       user_id: maybeText, // staff user who recorded it (users.id); null for LINK
@@ -147,11 +149,11 @@ export const leaseTables = {
       code: text, // fee code of a-z, 0-9 and _; unique in the building, deleted rows included; never changes
       label: text, // name shown, also on invoices
       amount_idr: intOr(0), // monthly price per counted unit, rupiah; 0 = not priced yet
-      per: textOr('UNIT'), // UNIT|PERSON|ITEM: per room, per occupant, per item
+      per: oneOfOr<'UNIT|PERSON|ITEM'>('UNIT'), // per room, per occupant, per item
       unit_label: maybeText, // name of one counted item, such as motor
       quota: maybeInt, // places in the building; null = no limit
       needs_plate: intOr(0), // 0 or 1; 1 = counted by vehicle plates, only with ITEM
-      prorate: textOr('NEXT_PERIOD'), // PRORATA|NEXT_PERIOD: how a vehicle change within a period is billed
+      prorate: oneOfOr<'PRORATA|NEXT_PERIOD'>('NEXT_PERIOD'), // how a vehicle change within a period is billed
       sort: intOr(0), // list order, then label
       active: intOr(1), // 0 or 1; 1 = offered for new leases
       ...stamps,
@@ -168,8 +170,8 @@ export const leaseTables = {
       lease_id: maybeText, // kos_leases id
       unit_id: text, // kos_units id of the room
       done_by: maybeText, // users id of who finished the check
-      kind: text, // MASUK|KELUAR|RUTIN
-      status: textOr('DRAFT'), // DRAFT|SELESAI|DISETUJUI
+      kind: oneOf<'MASUK|KELUAR|RUTIN'>(),
+      status: oneOfOr<'DRAFT|SELESAI|DISETUJUI'>('DRAFT'),
       template_json: maybeText, // {rows, electricity, water, readings, linkHash, sentAt, remarks, locked}; remarks [{at, by, note, channel, request}]
       done_at: maybeTime, // UTC ISO time of the finish
       ...stamps,
@@ -209,8 +211,8 @@ export const leaseTables = {
     lines_json: maybeText, // {choices{manual, forfeit}, lines[{kind, code, label, amount}], sentence, hash, left, questions[{at, by, note, channel, request}]}
     refund_idr: intOr(0), // amount paid back to the tenant, rupiah
     forfeit_idr: intOr(0), // forfeited part of the deposit, rupiah
-    refund_method: maybeText, // CASH|TRANSFER|QRIS_STATIC; null reads as CASH
-    status: textOr('DRAFT'), // DRAFT|DIKIRIM|DISETUJUI|SELESAI
+    refund_method: maybeOneOf<'CASH|TRANSFER|QRIS_STATIC'>(), // null reads as CASH
+    status: oneOfOr<'DRAFT|DIKIRIM|DISETUJUI|SELESAI'>('DRAFT'),
     sent_at: maybeTime, // UTC ISO time of sending to the tenant; cleared when the settlement changes
     done_at: maybeTime, // UTC ISO time of the finish
     ...stamps,

@@ -4,14 +4,16 @@ import {
   intOr,
   key,
   maybeInt,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
   personal,
   stamps,
   syncedTable,
   tenantTable,
   text,
-  textOr,
   time,
 } from '../table'
 
@@ -27,11 +29,11 @@ export const roomTables = {
       water_json: maybeText, // water rule {mode, amount_idr, per, price_per_m3_idr, fixed_idr}, mode TERMASUK|TETAP|METERAN; null = follow the building
       size_m2_x10: maybeInt, // floor area in square metres times ten
       size_label: maybeText, // size as text, such as 3 × 3,5 m
-      bed: maybeText, // TANPA|SINGLE|SUPER_SINGLE|DOUBLE|QUEEN|KING|TINGKAT
+      bed: maybeOneOf<'TANPA|SINGLE|SUPER_SINGLE|DOUBLE|QUEEN|KING|TINGKAT'>(),
       bed_count: maybeInt, // number of beds, 1 or more
-      window: maybeText, // ADA|KE_LUAR|KE_LORONG|TANPA
-      bathroom: maybeText, // DALAM|LUAR; DALAM = inside the room, LUAR = shared
-      ac: maybeText, // cooling: AC|KIPAS|TANPA
+      window: maybeOneOf<'ADA|KE_LUAR|KE_LORONG|TANPA'>(),
+      bathroom: maybeOneOf<'DALAM|LUAR'>(), // DALAM = inside the room, LUAR = shared
+      ac: maybeOneOf<'AC|KIPAS|TANPA'>(), // cooling
       facilities_json: maybeText, // JSON list of texts: facility codes in catalogue order, then free texts
       photo_ids_json: maybeText, // JSON list of kos_photos ids, at most 6
       inspection_template_json: maybeText, // JSON list of check-list texts; empty = default list of the rent kind
@@ -55,9 +57,9 @@ export const roomTables = {
       code: text, // room code shown everywhere, at most 20 characters; unique per building without case by a service check
       floor: maybeInt, // floor number; null reads as 1
       features_json: maybeText, // overrides of the type: sizeM2x10, sizeLabel, bed, bedCount, window, bathroom, ac, other, priceDeltaIdr, facilitiesAdd, facilitiesRemove
-      gender_rule: maybeText, // PUTRA|PUTRI|CAMPUR|PASUTRI; null = follow the building
-      status: textOr('KOSONG'), // KOSONG|DIPESAN|TERISI|AKAN_KOSONG|PERBAIKAN|NONAKTIF
-      rent_kind: textOr('KOS'), // KOS|UNIT_UTUH; UNIT_UTUH = whole house or apartment
+      gender_rule: maybeOneOf<'PUTRA|PUTRI|CAMPUR|PASUTRI'>(), // null = follow the building
+      status: oneOfOr<'KOSONG|DIPESAN|TERISI|AKAN_KOSONG|PERBAIKAN|NONAKTIF'>('KOSONG'),
+      rent_kind: oneOfOr<'KOS|UNIT_UTUH'>('KOS'), // UNIT_UTUH = whole house or apartment
       electricity_json: maybeText, // electricity rule {mode, price_per_kwh_idr, fixed_idr, meter_no}, mode TERMASUK|TOKEN|SUBMETER; null = follow the type
       water_json: maybeText, // water rule {mode, amount_idr, per, price_per_m3_idr, fixed_idr}, mode TERMASUK|TETAP|METERAN; null = follow the type
       meter_json: maybeText, // meter numbers {submeter_no, water_no, token_no}
@@ -112,7 +114,8 @@ export const roomTables = {
   kos_photos: syncedTable(
     {
       id: key, // new id; the picture file is kos_photos/<id>.jpg beside the database
-      owner_type: text, // UNIT_TYPE|METER|TICKET|PACKAGE|FACILITY|EMERGENCY_INFO|LEASE_DOC|INSPECTION_ITEM|SIGNATURE|HITUNG_KELUAR
+      owner_type:
+        oneOf<'UNIT_TYPE|METER|TICKET|PACKAGE|FACILITY|EMERGENCY_INFO|LEASE_DOC|INSPECTION_ITEM|SIGNATURE|HITUNG_KELUAR'>(),
       owner_id: text, // id of the owning row; for EMERGENCY_INFO the photo slot key
       kind: maybeText, // the owner's sort of photo, such as LISTRIK|AIR|TOKEN_KWH, SEBELUM|SESUDAH, LABEL|PENGAMBIL|TTD|DIBUANG, MASUK|KELUAR|RUTIN
       cloud: intOr(0), // 0 or 1; 1 = a cloud copy is wanted
@@ -137,9 +140,10 @@ export const roomTables = {
       unit_id: text, // the room (kos_units.id)
       lease_id: maybeText, // open lease of the room at that time (kos_leases.id); null when vacant or only booked
       photo_id: maybeText, // photo of the meter (kos_photos.id)
-      meter: text, // LISTRIK|AIR|TOKEN_KWH
+      meter: oneOf<'LISTRIK|AIR|TOKEN_KWH'>(),
       meter_no: maybeText, // number of the meter as recorded on the room then; empty text when it has none
-      context: textOr('BULANAN'), // BULANAN|MASUK|KELUAR|GANTI_METER_TUTUP|GANTI_METER_BUKA|GANTI_CARA
+      context:
+        oneOfOr<'BULANAN|MASUK|KELUAR|GANTI_METER_TUTUP|GANTI_METER_BUKA|GANTI_CARA'>('BULANAN'),
       period: maybeText, // billing period yyyy-MM of a BULANAN reading; else null
       value_milli: int, // meter value in thousandths of kWh or m3, 0 to 999999999999
       rollover: intOr(0), // 1 = the meter passed its highest value and restarted from zero since the previous reading

@@ -131,7 +131,7 @@ test.each([
 ])('at %s an announcement of %o stands unless %s', (time, changes, reason) => {
   const created_at = '2026-03-05T03:00:00.000Z'
   const row = { level: 'DARURAT', starts_at: null, ends_at: null, closed_at: null, created_at }
-  const state = announcementState({ ...row, ...changes }, new Date(`2026-03-${time}:00Z`))
+  const state = announcementState({ ...row, ...changes } as never, new Date(`2026-03-${time}:00Z`))
   expect(state).toMatchObject({ reason, active: reason === null })
 })
 

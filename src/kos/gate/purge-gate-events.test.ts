@@ -38,7 +38,7 @@ function addEvent(id: string, locationId: string | null, days: number, event: Ol
     direction: 'KELUAR',
     subject: 'PENGHUNI',
     fix_of: fixOf,
-    fix_kind: fixOf && 'BATAL',
+    fix_kind: fixOf ? 'BATAL' : null,
     happened_at: at,
     at,
     created_at: at,

@@ -1,7 +1,7 @@
 import { isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
-import type { NewRow } from '../../db/schema/tables'
+import type { NewRow, Row } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { gateConfig } from '../gate/gate-config'
 import { consentHashSeenAt } from './consent-text'
@@ -140,7 +140,7 @@ function addTask(db: LocalDb, request: GuardianRequest) {
     location_id,
     occupant_id,
     guardian_id,
-    kind,
+    kind: kind as Row<'kos_guard_tasks'>['kind'],
     note,
     due_at: due,
     created_at: due,

@@ -193,7 +193,7 @@ test.each([
   ['MAKANAN', 'DIAMBIL', '2027-03-09T03:00:00Z', []],
   ['BARANG', 'MENUNGGU', '2027-03-07T16:59:00Z', []],
   ['BARANG', 'TERKUNCI', '2027-03-07T17:00:00Z', ['old']], // the third midnight in Jakarta
-])('%s that is %s is at %s: %j', (kind, status, now, expected) => {
+] as const)('%s that is %s is at %s: %j', (kind, status, now, expected) => {
   const parcel = { kind, status, created_at: '2027-03-05T03:00:00.000Z' }
   const state = Object.entries(packageAgeState(parcel, limits, 'WIB', now))
   expect(state.flatMap(([name, is]) => (is ? [name] : []))).toEqual(expected)

@@ -148,8 +148,8 @@ test('guests, fees and sources of tenants; rooms of two buildings never mix', ()
   guest(rooms[1]!, { from_on: '2026-04-01' })
   for (const [source, status] of [
     ['SPANDUK', 'MASUK'],
-    ['SPANDUK', 'TANYA'],
-    [null, 'TANYA'],
+    ['SPANDUK', 'BARU'],
+    [null, 'BARU'],
   ] as const) {
     insertRow(app.db, 'kos_prospects', { ...newRow(), name: 'Rina', source, status })
   }

@@ -126,5 +126,5 @@ export function eraseIn<T extends StampedTable>(
   ids: readonly string[],
   changes: (row: Row<T>) => RowChanges<T>,
 ) {
-  for (const row of rowsIn(db, table, column, ids)) changeRow(db, table, row, changes(row))
+  for (const row of rowsIn(db, table, column, ids)) changeRow(db, table, row, changes(row) as never)
 }

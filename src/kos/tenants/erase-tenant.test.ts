@@ -37,7 +37,7 @@ type New<T extends TableName> = Omit<NewRow<T>, 'id' | 'created_at' | 'updated_a
 const LATER = '2099-01-01T00:00:00.000Z'
 function add<T extends TableName>(table: T, row: New<T>): string {
   const stamps = { ...newRow(), updated_at: LATER }
-  insertRow(app.db, table, { ...stamps, ...row } as unknown as NewRow<T>)
+  insertRow(app.db, table, { ...stamps, ...row } as never)
   return stamps.id
 }
 

@@ -1,7 +1,7 @@
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
-import type { Row, RowChanges } from '../../db/schema/tables'
+import type { Row } from '../../db/schema/tables'
 import { ApiStatusError } from '../../platform/http-transport'
 import type { AppContext } from '../../store/app-context'
 import { HOUR, MINUTE } from '../../store/periodic-work'
@@ -167,8 +167,7 @@ function noteCopy<T extends PhotoTable>(
   uploaded_at: string | null,
 ) {
   const photo = findRow(db, table, id)
-  const change: object = { uploaded_at }
-  if (photo) changeRow(db, table, photo, change as RowChanges<T>)
+  if (photo) changeRow(db, table, photo, { uploaded_at } as never)
 }
 
 const isPng = ([first, second]: Uint8Array) => first === 0x89 && second === 0x50
