@@ -99,7 +99,7 @@ export const calls: Call[] = [
     isBeside: true,
     withinMs: 100,
   },
-  { name: 'small commit', run: ({ db }) => db.writeMeta('bench', `${Math.random()}`) },
+  { name: 'small commit', run: ({ db }) => db.writeMeta('lastBackupAt', `${Math.random()}`) },
   { name: 'sign-in screen', run: ({ core }) => core.signIn.users() },
   { name: 'home', run: ({ metered }) => metered.core.kosHome.view(), withinMs: 50 },
   { name: 'room board', run: ({ core }) => core.rooms.board() },
