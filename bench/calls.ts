@@ -99,7 +99,7 @@ export const calls: Call[] = [
     isBeside: true,
     withinMs: 100,
   },
-  { name: 'small commit', run: ({ db }) => db.writeMeta('bench', `${Math.random()}`) },
+  { name: 'small commit', run: ({ db }) => db.writeMeta('lastBackupAt', `${Math.random()}`) },
   { name: 'sign-in screen', run: ({ core }) => core.signIn.users() },
   { name: 'home', run: ({ metered }) => metered.core.kosHome.view(), withinMs: 50 },
   { name: 'room board', run: ({ core }) => core.rooms.board() },
@@ -267,13 +267,11 @@ function takeOverRows({ db }: House) {
   const lines = db.select<Row<'sale_items'>>('SELECT * FROM sale_items LIMIT 500')
   const page = (op: string) =>
     lines.map(({ id, ...line }) => ({
-      ...{
-        table: 'sale_items',
-        id: `x${id}`,
-        op,
-        updatedAt: '2026-01-01T00:00:00.000Z',
-        deviceId: 'dev-2',
-      },
+      table: 'sale_items',
+      id: `x${id}`,
+      op,
+      updatedAt: '2026-01-01T00:00:00.000Z',
+      deviceId: 'dev-2',
       data: { id: `x${id}`, ...line },
     }))
   for (const op of ['UPSERT', 'DELETE']) applyChanges(db, page(op), 'dev-1')
@@ -301,11 +299,17 @@ async function runPasses(house: House) {
 
 const sheetOfRooms = importText(
   ...Array.from({ length: 500 }, (_, index) => ({
-    ...{ kamar: `N${index}`, jenis_kamar: index % 3 ? 'Biasa' : 'Luas', harga_bulanan: 1_500_000 },
-    ...{ cara_listrik: 'Token', nomor_meter_token: `1401234${1000 + index}` },
-    ...{ nama_penghuni: `Penghuni ${index}`, hp: `08129000${1000 + index}` },
-    ...{ tanggal_masuk: `${(index % 28) + 1}/8/2026`, deposit: 1_500_000 },
-    ...{ tunggakan_awal: index % 3 ? 0 : 250_000, sudah_bayar_sampai: index % 3 ? '' : '11/2026' },
+    kamar: `N${index}`,
+    jenis_kamar: index % 3 ? 'Biasa' : 'Luas',
+    harga_bulanan: 1_500_000,
+    cara_listrik: 'Token',
+    nomor_meter_token: `1401234${1000 + index}`,
+    nama_penghuni: `Penghuni ${index}`,
+    hp: `08129000${1000 + index}`,
+    tanggal_masuk: `${(index % 28) + 1}/8/2026`,
+    deposit: 1_500_000,
+    tunggakan_awal: index % 3 ? 0 : 250_000,
+    sudah_bayar_sampai: index % 3 ? '' : '11/2026',
     ...(index % 4 === 0 && { nama_wali: 'Ratna', hp_wali: '081290009999' }),
   })),
 )
@@ -364,7 +368,10 @@ function payThreeBills({ core, db, roomId }: House) {
     db.execute(`DELETE FROM bill_payments WHERE invoice_id IN ${bills}`, ids)
     db.execute(`UPDATE bill_invoices SET status = 'ISSUED', paid_idr = 0 WHERE id IN ${bills}`, ids)
     core.payments.payKosBills({
-      ...{ invoiceIds, amountIdr: 2_500_000, method: 'CASH', idempotencyKey: newId() },
+      invoiceIds,
+      amountIdr: 2_500_000,
+      method: 'CASH',
+      idempotencyKey: newId(),
     })
   })
 }

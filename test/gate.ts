@@ -13,13 +13,20 @@ export function addGateTenant(app: TestApp, code: string, { name = 'Sari', vehic
   const leaseId = addLease(app, unitId, {}, { name })
   const { customer_id: customerId } = findRow(db, 'kos_leases', leaseId)!
   const occupantId = insertLeaseOccupant(db, {
-    ...{ leaseId, customerId: customerId as string, role: 'PENANGGUNG', fromOn: '2027-01-01' },
+    leaseId,
+    customerId: customerId as string,
+    role: 'PENANGGUNG',
+    fromOn: '2027-01-01',
   })
   const vehicleIds = Array.from({ length: vehicles }, (_, index) => {
     const id = `vehicle-${code}-${index}`
     const at = '2027-01-01T00:00:00.000Z'
     insertRow(db, 'kos_lease_vehicles', {
-      ...{ id, lease_id: leaseId, plate: `D ${index} ${code}`, created_at: at, updated_at: at },
+      id,
+      lease_id: leaseId,
+      plate: `D ${index} ${code}`,
+      created_at: at,
+      updated_at: at,
     })
     return id
   })

@@ -239,9 +239,15 @@ export class HouseYears {
         const noted = addDays(this.today, -this.below(3) * 12)
         const fromOn = [noted, lease.start_on].sort()[1]!
         recordGuestStay(this.store.app.store(), {
-          ...{ leaseId: lease_id, guestName: 'Budi', relation: 'TEMAN', note: '' },
-          ...{ guestCount: 1, guestGender: null, payMode: 'TAGIHAN' },
-          ...{ fromOn, toOn: addDays(fromOn, 2) },
+          leaseId: lease_id,
+          guestName: 'Budi',
+          relation: 'TEMAN',
+          note: '',
+          guestCount: 1,
+          guestGender: null,
+          payMode: 'TAGIHAN',
+          fromOn,
+          toOn: addDays(fromOn, 2),
         })
         if (this.below(3) === 0) this.#cancelGuest(lease_id)
         break

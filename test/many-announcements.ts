@@ -24,7 +24,11 @@ export function fillWithAnnouncements(db: LocalDb, years: number) {
     const stamps = { created_at: at, updated_at: at }
     const { id } = newRow()
     insertRow(db, 'kos_announcements', {
-      ...{ ...stamps, id, level, title: 'Air mati', body: 'Mohon simpan air. '.repeat(20) },
+      ...stamps,
+      id,
+      level,
+      title: 'Air mati',
+      body: 'Mohon simpan air. '.repeat(20),
       ends_at: isoUtc(new Date(time + DAY)),
     })
     for (const [index, { id: occupant_id }] of occupants.entries()) {

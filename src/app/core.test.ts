@@ -45,7 +45,8 @@ test('an error crosses to the page whole', () => {
   })
   const missing = [{ field: 'group', code: 'REQUIRED', message: 'Pilih kategori usaha' }] as const
   expect(cross(new MissingFieldsError(missing))).toMatchObject({
-    ...{ code: 'VALIDATION', problems: { group: 'Pilih kategori usaha' } },
+    code: 'VALIDATION',
+    problems: { group: 'Pilih kategori usaha' },
   })
   expect(String(cross(new TypeError('x')))).toBe('TypeError: x')
 })

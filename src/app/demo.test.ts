@@ -87,7 +87,7 @@ test('leaving waits for running jobs before the database closes', async () => {
     firstAfter: 0,
     async run() {
       await new Promise<void>((resolve) => (finish = resolve))
-      demo.db.writeMeta('backup', 'done')
+      demo.db.writeMeta('lastBackupAt', 'done')
     },
   }
   const running = demo.work.run(job)

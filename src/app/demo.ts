@@ -79,7 +79,10 @@ async function fillSampleStore(demo: AppContext) {
 
 /** Whoever signs in as the guard sees what guards see. */
 const guard = (db: LocalDb) => ({
-  ...{ name: 'Agus Widodo', username: 'agus', phone: sampleHouse.guardPhone, courier: false },
+  name: 'Agus Widodo',
+  username: 'agus',
+  phone: sampleHouse.guardPhone,
+  courier: false,
   roleId: db.selectOne<{ id: string }>("SELECT id FROM roles WHERE system_role = 'PETUGAS'")!.id,
 })
 

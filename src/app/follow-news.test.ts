@@ -131,8 +131,12 @@ test('what two phones took back of one sale counts together', async () => {
   for (const phone of [first, second]) {
     const [line] = unreturnedLines(phone.db, saleId, { restock: false })
     refundApprovedSale(phone.app.store(), {
-      ...{ saleId, lines: [{ ...line!, qtyMilli: 400 }], method: 'CASH', reason: 'Batal' },
-      ...{ idempotencyKey: newId(), approvedBy: first.ownerId },
+      saleId,
+      lines: [{ ...line!, qtyMilli: 400 }],
+      method: 'CASH',
+      reason: 'Batal',
+      idempotencyKey: newId(),
+      approvedBy: first.ownerId,
     })
   }
   for (let round = 0; round < 3; round++) await sync(first, second)

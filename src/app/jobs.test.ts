@@ -63,8 +63,13 @@ test('what fails is logged and holds up nothing else', async () => {
   const { id: leaseId } = addRunningLease(app, unitId, { start_on: '2025-03-15' })
   const stamps = { created_at: '2024-01-01T00:00:00.000Z', updated_at: '2024-01-01T00:00:00.000Z' }
   insertRow(db, 'kos_guardians', {
-    ...{ id: 'guardian', occupant_id: 'x', lease_id: leaseId, relation: 'IBU', name: 'Ratna' },
-    ...{ status: 'DICABUT', ...stamps },
+    id: 'guardian',
+    occupant_id: 'x',
+    lease_id: leaseId,
+    relation: 'IBU',
+    name: 'Ratna',
+    status: 'DICABUT',
+    ...stamps,
   })
   insertRow(db, 'kos_gate_cards', { id: 'card', code: 'x', revoked_at: '2024-01-01', ...stamps })
   db.execute('DROP TABLE kos_guard_tasks; DROP TABLE kos_gate_events')

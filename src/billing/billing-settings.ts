@@ -5,6 +5,12 @@ import type { JsonObject } from '../values/json'
 
 export const billingConfig = moduleCatalog.billing
 
+/** How a late fee is worked out. Each has its sum, its words in the contract and its field in the settings. */
+export type LateMode = (typeof billingConfig.lateModes)[number]['code']
+
+export const isLateMode = (code: unknown): code is LateMode =>
+  billingConfig.lateModes.some((mode) => mode.code === code)
+
 export type BillingSettings = typeof billingConfig.defaultSettings & JsonObject
 
 /** What the owner saved, over the defaults. */

@@ -1,7 +1,7 @@
-import billing from './billing.json'
+import { billing } from './billing'
 import invite from './invite.json'
-import kos from './kos.json'
-import gate from './kos-gate.json'
+import { kos } from './kos'
+import { gate } from './kos-gate'
 import setup from './setup.json'
 
 /** The vocabulary that all editions share: presets and the word lists of each business. */

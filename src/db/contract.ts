@@ -1,11 +1,12 @@
 import { sharedSettingKeys } from './schema/shared-settings'
-import { type ContractTableName, contractTables } from './schema/tables'
+import { type ContractTableName, contractTableNames, contractTables } from './schema/tables'
 import type { Column, Table } from './table'
 
 /** The names the desktop application gives its schema; other devices compare it. */
 const CONTRACT_VERSION = '0096_sync_triggers_kos_gate'
 
-// Databases record the tables in this order, and so do the desktop application's files.
+// Databases record the tables in this order, and so do the desktop application's files. Newer tables
+// follow by themselves.
 // biome-ignore format: a list to read along
 const order: readonly ContractTableName[] = [
   'business_profile', 'locations', 'roles', 'users', 'settings', 'units', 'categories',
@@ -56,7 +57,9 @@ const contract: MobileContract = {
   sharedSettingKeys,
   // Only a file that is new or of another version needs them.
   get tables() {
-    tables ??= order.map((name) => describeTable(name, contractTables[name]))
+    tables ??= [...new Set([...order, ...contractTableNames])].map((name) =>
+      describeTable(name, contractTables[name]),
+    )
     return tables
   },
   hasTable: (name) => Object.hasOwn(contractTables, name),

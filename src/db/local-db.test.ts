@@ -36,7 +36,7 @@ test('after SQLite gave up a transaction, nothing more is written and the first 
   const pages = db.selectOne<{ page_count: number }>('PRAGMA page_count')!.page_count
   db.execute(`PRAGMA max_page_count = ${pages + 2}`)
   const fill = () => {
-    for (let i = 0; i < 100; i++) db.writeMeta(`key ${i}`, 'x'.repeat(5000))
+    for (let i = 0; i < 100; i++) insertRow(db, 'counters', { key: 'x'.repeat(5000) + i, value: i })
   }
   expect(() =>
     db.transaction(() => {
@@ -69,7 +69,7 @@ test('when undoing fails as well, the first error is told and nothing is written
     throw new Error('first')
   }
   expect(() => db.transaction(fail)).toThrow('first')
-  expect(() => db.writeMeta('next', '1')).toThrow('first')
+  expect(() => db.writeMeta('clock_day', '1')).toThrow('first')
 })
 
 test('a statement that was used before shows a new column and never an old parameter', () => {
@@ -91,26 +91,26 @@ test('listeners hear after the commit which tables changed, and nothing of a rol
   db.onChange((tables) => heard.push([...tables].sort()))
   db.transaction(() => {
     insertRow(db, 'counters', { key: 'a', value: 1 })
-    db.writeMeta('b', '1')
+    db.writeMeta('clock_day', '1')
     expect(heard).toEqual([])
   })
-  db.writeMeta('b', '2')
+  db.writeMeta('clock_day', '2')
   expect(() =>
     db.transaction(() => {
-      db.writeMeta('b', '3')
+      db.writeMeta('clock_day', '3')
       throw new Error('no')
     }),
   ).toThrow()
   db.select('SELECT 1')
-  db.writeMeta('b', '2')
+  db.writeMeta('clock_day', '2')
   db.execute('DELETE FROM counters')
-  db.execute('DELETE FROM mobile_meta WHERE key = ?', ['b'])
+  db.execute('DELETE FROM mobile_meta WHERE key = ?', ['clock_day'])
   db.execute("VACUUM INTO '/copy.db'")
   expect(heard).toEqual([
-    ['counters', 'mobile_meta.b'],
-    ['mobile_meta.b'],
+    ['counters', 'mobile_meta.clock_day'],
+    ['mobile_meta.clock_day'],
     ['counters'],
-    ['mobile_meta.b'],
+    ['mobile_meta.clock_day'],
   ])
 })
 

@@ -2,6 +2,7 @@ import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sql
 import { columnReader } from './column-reader'
 import { appContract, type MobileContract } from './contract'
 import { checkOwner, ensureSchema } from './migration'
+import type { PhoneNote } from './schema/phone-notes'
 import type { BindValue, SqlValue } from './table'
 import { textBinder } from './text-binder'
 
@@ -151,12 +152,12 @@ export class LocalDb {
     this.#lost = this.#isAutocommit() ? undefined : { cause }
   }
 
-  readMeta(key: string): string | undefined {
+  readMeta(key: PhoneNote): string | undefined {
     return this.selectOne<{ value: string }>('SELECT value FROM mobile_meta WHERE key = ?', [key])
       ?.value
   }
 
-  writeMeta(key: string, value: string) {
+  writeMeta(key: PhoneNote, value: string) {
     this.execute(
       'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value WHERE value <> excluded.value',
       [key, value],

@@ -5,6 +5,7 @@ import { appContract } from './contract'
 import { openLocalDb } from './local-db'
 import { insertRow } from './rows'
 import { ownIndexes, ownTables } from './schema/device'
+import { contractTables } from './schema/tables'
 
 const path = '/dravio.db'
 const at = isoUtc(new Date(0))
@@ -22,15 +23,17 @@ function oldFile(change: (execute: (sql: string) => void) => void) {
 test('a new file holds every table, index and trigger of the contract', () => {
   const db = openLocalDb(memoryDatabases().open(path))
   const { tables } = appContract()
-  expect(tables.filter(({ synced }) => synced)).toHaveLength(85)
+  const stated = Object.entries(contractTables)
+  expect(tables.map(({ name }) => name).sort()).toEqual(stated.map(([name]) => name).sort())
+  const synced = stated.filter(([, table]) => table.synced)
   const kinds = db.select(
     "SELECT type, COUNT(*) AS n FROM sqlite_master WHERE name NOT LIKE 'sqlite_%' GROUP BY type ORDER BY type",
   )
   const indexes = tables.flatMap((table) => table.indexes).length
   expect(kinds).toEqual([
     { type: 'index', n: indexes + ownIndexes.length + 1 },
-    { type: 'table', n: 90 + Object.keys(ownTables).length },
-    { type: 'trigger', n: 85 * 3 + 2 },
+    { type: 'table', n: stated.length + Object.keys(ownTables).length },
+    { type: 'trigger', n: synced.length * 3 + 2 },
   ])
   expect(db.readMeta('repull_tables')).toBeUndefined()
 })

@@ -52,7 +52,8 @@ export function ensureSchema(db: LocalDb) {
   }
   db.transaction(() => {
     migrate(db)
-    for (const [key, value] of Object.entries(applied)) db.writeMeta(key, value)
+    for (const [key, value] of Object.entries(applied))
+      db.writeMeta(key as keyof typeof applied, value)
   })
 }
 

@@ -2,9 +2,29 @@ import { notFound } from '../values/app-error'
 import { justAfter, laterThan, nowIso } from './clock'
 import type { LocalDb } from './local-db'
 import type { NewRow, Row, RowChanges, TableName } from './schema/tables'
-import type { BindValue } from './table'
+import type { BindValue, NewerCode } from './table'
 
-export function insertRow<T extends TableName>(db: LocalDb, table: T, row: NewRow<T>) {
+/**
+ * Refuses columns that the table lacks, also out of a spread, and codes that it doesn't state. A code
+ * that comes as any text was checked where it came in.
+ */
+type Known<T extends TableName, Values> = {
+  [Name in keyof Values]: string extends Name
+    ? Values[Name]
+    : Name extends keyof Row<T>
+      ? NewerCode extends Row<T>[Name]
+        ? string extends Values[Name]
+          ? Values[Name]
+          : Row<T>[Name] | undefined
+        : Values[Name]
+      : never
+}
+
+export function insertRow<T extends TableName, const Values extends NewRow<T>>(
+  db: LocalDb,
+  table: T,
+  row: Values & Known<T, Values>,
+) {
   const columns = definedEntries(row)
   db.execute(
     `INSERT INTO "${table}" (${columns.map(([name]) => `"${name}"`).join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
@@ -12,10 +32,10 @@ export function insertRow<T extends TableName>(db: LocalDb, table: T, row: NewRo
   )
 }
 
-export function updateRow<T extends TableName>(
+export function updateRow<T extends TableName, const Values extends RowChanges<T>>(
   db: LocalDb,
   table: T,
-  changes: RowChanges<T>,
+  changes: Values & Known<T, Values>,
   where: string,
   parameters: readonly BindValue[],
 ) {
@@ -73,20 +93,20 @@ export type StampedTable = { [T in TableName]: Row<T> extends Stamps ? T : never
  * anything did: a needless update would travel to every phone. `at`: when it happened, for what this
  * phone only hears of; what other phones changed since then holds against it.
  */
-export const changeRow = <T extends StampedTable>(
+export const changeRow = <T extends StampedTable, const Values extends RowChanges<T>>(
   db: LocalDb,
   table: T,
   row: Row<T>,
-  changes: RowChanges<T>,
+  changes: Values & Known<T, Values>,
   at?: string,
 ) => writeChanges(db, table, row, changes, ((row as unknown as Stamps).version ?? 1) + 1, at)
 
 /** The same without a new version: so do all devices of a business with the rows of bills. */
-export const changeRowInPlace = <T extends StampedTable>(
+export const changeRowInPlace = <T extends StampedTable, const Values extends RowChanges<T>>(
   db: LocalDb,
   table: T,
   row: Row<T>,
-  changes: RowChanges<T>,
+  changes: Values & Known<T, Values>,
 ) => writeChanges(db, table, row, changes)
 
 function writeChanges<T extends StampedTable>(
@@ -108,7 +128,7 @@ function writeChanges<T extends StampedTable>(
     updated_at: at === undefined ? laterThan(updated_at) : justAfter(updated_at, at),
     version,
   }
-  updateRow(db, table, next as RowChanges<T>, 'id = ?', [id])
+  updateRow(db, table, next as never, 'id = ?', [id])
   return true
 }
 

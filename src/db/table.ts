@@ -15,6 +15,8 @@ export interface Column<Value = unknown, Needed extends boolean = boolean> {
 }
 
 type Columns = Readonly<Record<string, Column>>
+// What is marked as personal belongs into a table that is erased.
+type PlainColumns = Readonly<Record<string, Column & { readonly erased?: never }>>
 
 const column = <Value, Needed extends boolean>(
   type: Column['type'],
@@ -35,6 +37,24 @@ export const intOr = (def: number) => column<number, false>('INTEGER', true, def
 export const maybeTextOr = (def: string) => column<string | null, false>('TEXT', false, def)
 export const maybeIntOr = (def: number) => column<number | null, false>('INTEGER', false, def)
 
+/**
+ * Stands for the codes of newer phones, which this version doesn't know. None of those that it knows is
+ * one of them: who compares with a code that isn't stated or forgets a fallback is told so by the compiler.
+ */
+export type NewerCode = `of a newer phone: ${string}`
+
+/** "A|B" → 'A' | 'B' */
+type Stated<Codes extends string> = Codes extends `${infer First}|${infer Others}`
+  ? First | Stated<Others>
+  : Codes
+type Code<Codes extends string> = Stated<Codes> | NewerCode
+
+/** The codes that a column may hold: `oneOf<'KOSONG|TERISI'>()`. Types alone, so that no phone loads them. */
+export const oneOf = <Codes extends string>() => text as Column<Code<Codes>, true>
+export const oneOfOr = <Codes extends string>(def: Stated<Codes>) =>
+  textOr(def) as Column<Code<Codes>, false>
+export const maybeOneOf = <Codes extends string>() => maybeText as Column<Code<Codes> | null, false>
+
 const holding = <C extends Column>(kind: C, holds: Column['holds']): C => ({ ...kind, holds })
 
 // For what the app reckons with. A day or time that is only shown or compared may be a plain text: for
@@ -53,12 +73,27 @@ export const autoKey: Column<number, false> = {
   key: 'PRIMARY KEY AUTOINCREMENT',
 }
 
+/** Tells who a tenant is, or was written about them: `erased` takes its place when they are forgotten. */
+export const personal = <C extends Column>(kind: C, erased: ValueOf<C> | null = null) => ({
+  ...kind,
+  erased,
+})
+
+/** Stays when the tenant is forgotten: the house still needs it. */
+export const kept = <C extends Column>(kind: C) => ({ ...kind, kept: true as const })
+
 /** The four columns of nearly every row that travels between phones. */
 export const stamps = {
   created_at: time,
   updated_at: text,
   deleted_at: maybeText,
   version: intOr(1),
+}
+
+/** Where the rows of a tenant are found: by which column, among the ids of what. */
+export interface TenantRows<ColumnName extends string = string> {
+  column: ColumnName
+  in: 'people' | 'occupants' | 'heldLeases' | 'roomChecks' | 'parcels'
 }
 
 interface Options<ColumnName extends string = string> {
@@ -70,6 +105,7 @@ interface Options<ColumnName extends string = string> {
   merge?: { terminal: { column: ColumnName; values: readonly string[] } }
   indexes?: Readonly<Record<string, readonly ColumnName[]>>
   unique?: Readonly<Record<string, readonly ColumnName[]>>
+  tenant?: TenantRows<ColumnName>
 }
 
 export interface Table<C extends Columns = Columns> extends Options {
@@ -79,18 +115,34 @@ export interface Table<C extends Columns = Columns> extends Options {
 
 const tableOf =
   (synced: boolean) =>
-  <C extends Columns>(columns: C, options: Options<keyof C & string> = {}): Table<C> => ({
+  <C extends PlainColumns>(columns: C, options: Options<keyof C & string> = {}): Table<C> => ({
     columns,
     synced,
     ...options,
   })
 
 export const syncedTable = tableOf(true)
+
+/**
+ * A synced table that tells of tenants. Each column says whether it is `personal` or `kept` when
+ * their data is erased; numbers, times and ids of other rows stay without saying so.
+ */
+export const tenantTable = <C extends Columns>(
+  columns: C & { [Name in keyof C]: TenantColumn<Name, C[Name]> },
+  options: Options<keyof C & string> & { tenant: TenantRows<keyof C & string> },
+): Table<C> => ({ columns, synced: true, ...options })
+
+type TenantColumn<Name, C> = Name extends 'id' | 'at' | `${string}_${'id' | 'by' | 'at'}`
+  ? Column
+  : number extends ValueOf<C>
+    ? Column
+    : Column & ({ readonly erased: unknown } | { readonly kept: true })
+
 /** A table that stays on this phone. */
 export const localTable = tableOf(false)
 
 type ValueOf<C> = C extends Column<infer V, boolean> ? V : never
-type Writable<V> = number extends V ? V | boolean : V
+type Writable<V> = number extends V ? V | boolean : NewerCode extends V ? V | string : V
 type NeededKeys<C> = { [K in keyof C]: C[K] extends Column<unknown, true> ? K : never }[keyof C]
 
 export type RowOf<C> = { -readonly [K in keyof C]: ValueOf<C[K]> }

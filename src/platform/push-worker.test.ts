@@ -38,7 +38,9 @@ function worker(...pages: DocumentVisibilityState[]) {
     await done
   }
   return {
-    ...{ shown, told, opened },
+    shown,
+    told,
+    opened,
     push: (text: string) => fire('push', { data: { json: () => JSON.parse(text) } }),
     tap: () => fire('notificationclick', { notification: { close() {}, ...shown[0]?.options } }),
   }

@@ -1,12 +1,10 @@
 import type { LocalDb } from '../db/local-db'
+import type { SecretNote } from '../db/schema/phone-notes'
 import type { Keystore } from '../platform/keystore'
 import { fromBase64, toBase64 } from '../values/bytes'
 
-/** Where this phone keeps its secrets for the cloud. A copy of the database goes without them. */
-export const secretMetaKeys = ['owner_session', 'api_token'] as const
-
 interface SecretPlan<T> {
-  key: (typeof secretMetaKeys)[number]
+  key: SecretNote
   /** Of the key in the phone's keystore. */
   alias: string
   /** Fails, or gives nothing, when the stored value is no such secret. */

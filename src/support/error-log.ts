@@ -1,5 +1,6 @@
 import { nowIso } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
+import type { PhoneNote } from '../db/schema/phone-notes'
 import { AppError } from '../values/app-error'
 import { sha256Hex } from '../values/hash'
 import { isObject, readJsonList } from '../values/json'
@@ -111,7 +112,7 @@ export class ErrorLog {
     }
   }
 
-  #load(key: string) {
+  #load(key: PhoneNote) {
     return readJsonList(this.#db.readMeta(key), key).flatMap((value) => readEntry(value) ?? [])
   }
 }

@@ -38,7 +38,11 @@ const change = (
 const pull = (row: object, sent?: Sent) => applyChanges(db, [change(row, sent)], OWN)
 
 const room = (minute: number, values: Partial<NewRow<'kos_units'>> = {}) => ({
-  ...{ id: 'u1', location_id: 'l1', created_at: at(0), updated_at: at(minute), code: 'A1' },
+  id: 'u1',
+  location_id: 'l1',
+  created_at: at(0),
+  updated_at: at(minute),
+  code: 'A1',
   ...values,
 })
 const roomHere = (id = 'u1') => db.selectOne('SELECT * FROM kos_units WHERE id = ?', [id])
@@ -148,15 +152,13 @@ describe('names from outside', () => {
 
 test('a row that breaks a rule waits until it can be taken over, and holds up no other', () => {
   const user = (id: string, username: string) => ({
-    ...{
-      ...newRow(),
-      id,
-      name: username,
-      username,
-      pin_hash: '-',
-      role_id: 'r1',
-      updated_at: at(1),
-    },
+    ...newRow(),
+    id,
+    name: username,
+    username,
+    pin_hash: '-',
+    role_id: 'r1',
+    updated_at: at(1),
   })
   insertRow(db, 'users', user('budi-1', 'budi'))
   sentAll()
@@ -172,9 +174,18 @@ test('a row that breaks a rule waits until it can be taken over, and holds up no
 
 describe('a value that no screen could reckon with', () => {
   const bill = (minute: number, values: object) => ({
-    ...{ id: 'i1', schedule_id: 's1', customer_id: 'c1', app: 'KOS', number: 'A1-2601' },
-    ...{ period: '2026-01', period_from: '2026-01-05', period_to: '2026-02-04' },
-    ...{ due_on: '2026-01-05', created_at: at(0), updated_at: at(minute), ...values },
+    id: 'i1',
+    schedule_id: 's1',
+    customer_id: 'c1',
+    app: 'KOS',
+    number: 'A1-2601',
+    period: '2026-01',
+    period_from: '2026-01-05',
+    period_to: '2026-02-04',
+    due_on: '2026-01-05',
+    created_at: at(0),
+    updated_at: at(minute),
+    ...values,
   })
   const billHere = () => db.selectOne('SELECT due_on, subtotal_idr FROM bill_invoices')
 
@@ -241,21 +252,32 @@ test('a page that fails changes nothing', () => {
 
 describe('what a phone that has not heard of it cannot undo', () => {
   const invoice = (minute: number, status: string): NewRow<'bill_invoices'> => ({
-    ...{
-      id: 'i1',
-      schedule_id: 's1',
-      app: 'KOS',
-      customer_id: 'c1',
-      location_id: 'l1',
-      period: '2026-01',
-    },
-    ...{ period_from: '2026-01-01', period_to: '2026-01-31', number: 'T-1', due_on: '2026-01-01' },
-    ...{ status, issued_at: status === 'DRAFT' ? null : at(minute) },
-    ...{ created_at: at(0), updated_at: at(minute) },
+    id: 'i1',
+    schedule_id: 's1',
+    app: 'KOS',
+    customer_id: 'c1',
+    location_id: 'l1',
+    period: '2026-01',
+    period_from: '2026-01-01',
+    period_to: '2026-01-31',
+    number: 'T-1',
+    due_on: '2026-01-01',
+    status,
+    issued_at: status === 'DRAFT' ? null : at(minute),
+    created_at: at(0),
+    updated_at: at(minute),
   })
   const line = (minute: number, version: number, amount_idr: number, id = 'l1') => ({
-    ...{ id, invoice_id: 'i1', kind: 'RENT', code: 'RENT', label: 'Sewa', source: 'AUTO' },
-    ...{ amount_idr, version, created_at: at(0), updated_at: at(minute) },
+    id,
+    invoice_id: 'i1',
+    kind: 'RENT',
+    code: 'RENT',
+    label: 'Sewa',
+    source: 'AUTO',
+    amount_idr,
+    version,
+    created_at: at(0),
+    updated_at: at(minute),
   })
   const invoiceHere = () => db.selectOne('SELECT status, updated_at FROM bill_invoices')
   const lines = () =>
@@ -293,8 +315,13 @@ describe('what a phone that has not heard of it cannot undo', () => {
 
   test('a sale that was cancelled stays so', () => {
     const sale = (minute: number, status: string) => ({
-      ...{ id: 's1', number: 'S-1', idempotency_key: 's1', at: at(0), status },
-      ...{ created_at: at(0), updated_at: at(minute) },
+      id: 's1',
+      number: 'S-1',
+      idempotency_key: 's1',
+      at: at(0),
+      status,
+      created_at: at(0),
+      updated_at: at(minute),
     })
     insertRow(db, 'sales', sale(1, 'VOIDED'))
     sentAll()
@@ -309,7 +336,10 @@ describe('what a phone that has not heard of it cannot undo', () => {
     ['kos_guest_stays', 'BATAL', 'MENGINAP'],
   ])('in %s what is %s is not %s again', (table, further, other) => {
     const row = (minute: number, status: string) => ({
-      ...{ id: 'x1', status, created_at: at(0), updated_at: at(minute) },
+      id: 'x1',
+      status,
+      created_at: at(0),
+      updated_at: at(minute),
       ...(table === 'kos_guard_tasks'
         ? { request_id: 'r1', kind: 'BANGUNKAN' }
         : {
@@ -331,7 +361,10 @@ describe('what a phone that has not heard of it cannot undo', () => {
 
   test('of several profiles of the business the oldest stands', () => {
     const profile = (id: string, created_at: string) => ({
-      ...{ id, name: id, created_at, updated_at: at(1) },
+      id,
+      name: id,
+      created_at,
+      updated_at: at(1),
     })
     const names = () => db.select('SELECT name FROM business_profile')
     pull(profile('newer', '2099-01-01T00:00:00.000Z'), { table: 'business_profile' })
@@ -346,7 +379,9 @@ describe('what a phone that has not heard of it cannot undo', () => {
 
 describe('the settings of the kos', () => {
   const setting = (minute: number, value: object) => ({
-    ...{ key: 'kos', value_json: JSON.stringify(value), updated_at: at(minute) },
+    key: 'kos',
+    value_json: JSON.stringify(value),
+    updated_at: at(minute),
   })
   const pullSetting = (minute: number, value: object) =>
     pull(setting(minute, value), { table: 'settings' })

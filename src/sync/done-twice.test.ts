@@ -300,7 +300,9 @@ test('the version that stands still does when something of it is returned', asyn
   refundApprovedSale(other.app.store(), {
     saleId: sold.sale_id,
     lines: [{ saleItemId: sold.id, qtyMilli: 1000, restock: false }],
-    ...{ method: 'TRANSFER', reason: 'Salah catat', idempotencyKey: newId() },
+    method: 'TRANSFER',
+    reason: 'Salah catat',
+    idempotencyKey: newId(),
     approvedBy: other.people[0]!,
   })
   const books = booksOf(other)

@@ -8,7 +8,7 @@ const MOST = 500
 
 type Way = 'push' | 'pull'
 
-const keyOf = (way: Way) => `sync_${way}_rows`
+const keyOf = (way: Way) => `sync_${way}_rows` as const
 
 /** Kept for the next start: an app that is only opened for a moment has no time to find it out anew. */
 export const rowsAtOnce = (db: LocalDb, way: Way) =>

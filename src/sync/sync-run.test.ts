@@ -100,7 +100,8 @@ test('a row for which the cloud refuses all that is sent with it holds up no oth
   await sync(first, first)
   const status = () => syncStatus(first.db)
   expect(status()).toMatchObject({
-    ...{ pending: 0, settings: { lastError: null } },
+    pending: 0,
+    settings: { lastError: null },
     refused: [
       { rowId: large, reason: expect.stringContaining('413') },
       { rowId: odd, reason: 'Baris tidak dikenal' },

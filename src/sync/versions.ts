@@ -1,5 +1,6 @@
 import { outranks } from '../billing/invoices/invoice-status'
 import type { LocalDb } from '../db/local-db'
+import type { PhoneNote } from '../db/schema/phone-notes'
 import { isObject, type JsonObject, readJson, readJsonList } from '../values/json'
 import type { StoredRow, SyncedTable } from './synced-tables'
 
@@ -99,7 +100,7 @@ function mergePhoto(later: StoredRow, earlier: StoredRow): StoredRow {
 /** Each holds what many screens set, key by key. */
 export const mergedSettings: readonly string[] = ['kos', 'kos_comfort']
 
-const baseKey = (key: unknown) => `sync_base.${key}`
+const baseKey = (key: unknown) => `sync_base.${key}` as PhoneNote
 
 interface KnownValue {
   updatedAt: string

@@ -5,6 +5,7 @@ import {
   useQuery,
 } from '@tanstack/react-query'
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
+import type { UnseenNote } from '../db/schema/phone-notes'
 import type { CoreCall, CoreClient } from './core-connection'
 import { onFullHour } from './full-hours'
 import { showDone, showErrorSnack, takeBackSnack } from './snackbar'
@@ -26,6 +27,25 @@ export const queryClient = new QueryClient({
   },
 })
 
+/** All that the phone's list of notes says so of: the page can't load the list itself. */
+const unseenNotes: Record<UnseenNote, null> = {
+  pending_errors: null,
+  recent_errors: null,
+  pin_attempts: null,
+  repull_tables: null,
+  repull_cursor: null,
+  'sync_base.kos': null,
+  'sync_base.kos_comfort': null,
+  registered_app_version: null,
+  push_token_sent: null,
+  support_install_key: null,
+  customer_auto_merge_cursor: null,
+  kos_photo_upload_skip: null,
+  payment_proof_upload_skip: null,
+  'unanswered_uploads.kos_photos': null,
+  'unanswered_uploads.payment_proofs': null,
+}
+
 // Bookkeeping of the phone that no screen shows. A failing screen that heard of its own entry in the
 // error log would read again, and fail again, for ever.
 const unseenChanges = new Set([
@@ -33,23 +53,7 @@ const unseenChanges = new Set([
   'sync_row_extras',
   'sync_news',
   'counters',
-  ...[
-    'pending_errors',
-    'recent_errors',
-    'pin_attempts',
-    'repull_tables',
-    'repull_cursor',
-    'sync_base.kos',
-    'sync_base.kos_comfort',
-    'registered_app_version',
-    'push_token_sent',
-    'support_install_key',
-    'customer_auto_merge_cursor',
-    'kos_photo_upload_skip',
-    'payment_proof_upload_skip',
-    'unanswered_uploads.kos_photos',
-    'unanswered_uploads.payment_proofs',
-  ].map((key) => `mobile_meta.${key}`),
+  ...Object.keys(unseenNotes).map((key) => `mobile_meta.${key}`),
 ])
 
 /** Every open screen reads again after a commit; the others when they open. */

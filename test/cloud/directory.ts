@@ -46,7 +46,9 @@ export class Directory {
         slugOf(other.profile?.public_name || other.profile?.name) === name,
     )
     return {
-      ...{ locationId, state: 'LISTED', citySlug: slugOf(profile.city_name) },
+      locationId,
+      state: 'LISTED',
+      citySlug: slugOf(profile.city_name),
       slug: isTaken ? `${name}-${locationId.slice(-4)}` : name,
       warnings: profile.opening_hours_json ? [] : ['Jam buka belum diisi.'],
     }

@@ -14,12 +14,16 @@ const foreign = [
   {
     ...ref(10, 'Kuala Lumpur', 'MY-14'),
     officialName: 'Wilayah Persekutuan Kuala Lumpur',
-    ...{ level: 'REGION', label: 'Kuala Lumpur' },
+    level: 'REGION',
+    label: 'Kuala Lumpur',
   },
   { ...petaling, label: 'Petaling, Selangor' },
   {
     ...ref(13, 'Damansara'),
-    ...{ level: 'AREA', label: 'Damansara, Petaling, Selangor', city: petaling, region: selangor },
+    level: 'AREA',
+    label: 'Damansara, Petaling, Selangor',
+    city: petaling,
+    region: selangor,
   },
 ].map((item) => ({ ...item, country: malaysia, timezone: 'Asia/Kuala_Lumpur' }))
 
@@ -49,7 +53,9 @@ export const regionCalls: CloudCalls = {
   'GET /api/geo/v1/areas/:id/subareas': ({ params }) => ({
     items: (villages[params.id!] ?? []).map((name, index) => ({
       ...ref(100 + index, name, `${params.id}.${1001 + index}`),
-      ...{ level: 'AREA', subArea: true, parentArea: ref(99, 'Cibiru', params.id) },
+      level: 'AREA',
+      subArea: true,
+      parentArea: ref(99, 'Cibiru', params.id),
     })),
   }),
 }

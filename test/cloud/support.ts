@@ -82,8 +82,16 @@ export class Support {
     const ticket: Ticket = {
       number: `TK-${now.slice(0, 10).replaceAll('-', '')}-${String(this.tickets.length + 1).padStart(4, '0')}`,
       clientId: String(clientId),
-      ...{ status: 'RECEIVED', category, app: 'kos', reporterUserId, reporterName },
-      ...{ createdAt: now, updatedAt: now, lastReplyAt: null, closedAt: null, canReopen: false },
+      status: 'RECEIVED',
+      category,
+      app: 'kos',
+      reporterUserId,
+      reporterName,
+      createdAt: now,
+      updatedAt: now,
+      lastReplyAt: null,
+      closedAt: null,
+      canReopen: false,
       messages: [messageOf(String(text), attachmentIds as string[])],
     }
     own.push(ticket)
@@ -135,6 +143,9 @@ export class Support {
 }
 
 const messageOf = (text: string, pictureIds: string[]): Message => ({
-  ...{ id: crypto.randomUUID(), from: 'USER', text, at: new Date().toISOString() },
+  id: crypto.randomUUID(),
+  from: 'USER',
+  text,
+  at: new Date().toISOString(),
   attachments: pictureIds.map((id) => ({ id, uploaded: false, removed: false, size: 0 })),
 })

@@ -20,8 +20,15 @@ export function houseWithParcels(store: TestApp) {
   updateComfortSettings(service, { codAdvance: true })
   for (const codIdr of [50_000, 0]) {
     const id = recordPackage(service, {
-      ...{ kind: 'BARANG', recipientName: 'Sari W.', unitId, customerId: null },
-      ...{ courier: 'JNE', shelf: 'R2', awb: '', codIdr, codMode: 'LANGSUNG' },
+      kind: 'BARANG',
+      recipientName: 'Sari W.',
+      unitId,
+      customerId: null,
+      courier: 'JNE',
+      shelf: 'R2',
+      awb: '',
+      codIdr,
+      codMode: 'LANGSUNG',
     })
     if (codIdr > 0) addPackageLog(service, id, 'PENGINGAT')
   }

@@ -37,7 +37,12 @@ const bill: Operation = {
       random.percent(60),
     )
     const lines = ['RENT', ...kinds].map((kind, sort) => ({
-      ...{ ...newRow(), invoice_id: row.id, kind, label: kind, source: 'AUTO', sort },
+      ...newRow(),
+      invoice_id: row.id,
+      kind,
+      label: kind,
+      source: 'AUTO',
+      sort,
       amount_idr: random.oneOf([1_000_000, 35_000, random.from(1, 1_500_000)]),
     }))
     return {
@@ -45,8 +50,15 @@ const bill: Operation = {
         db.transaction(() => {
           const period = { period: due_on.slice(0, 7), period_from: due_on, period_to: due_on }
           insertRow(db, 'bill_invoices', {
-            ...{ ...row, ...period, customer_id, schedule_id, due_on, app: 'KOS', number: row.id },
-            ...{ late_rule_json: JSON.stringify(late), status: 'ISSUED' },
+            ...row,
+            ...period,
+            customer_id,
+            schedule_id,
+            due_on,
+            app: 'KOS',
+            number: row.id,
+            late_rule_json: JSON.stringify(late),
+            status: 'ISSUED',
           })
           for (const line of lines) insertRow(db, 'bill_invoice_lines', line)
           recomputeInvoiceStatus(db, row.id)
@@ -116,7 +128,9 @@ const payment: Operation = {
 
     const request = {
       invoiceIds: bills.map(({ invoice }) => invoice.id),
-      ...{ amountIdr, method, idempotencyKey: newId() },
+      amountIdr,
+      method,
+      idempotencyKey: newId(),
     }
     const run: Plan['run'] = (store) => payKosBills(store, request).map(({ number }) => number)
     const heldForLease = heldOf(house, heldAsDeposit, [first.leaseId])

@@ -24,8 +24,13 @@ const guest: Operation = {
     if (running.length === 0) return undefined
     const fromOn = addDays(businessToday(db), random.below(3))
     const stay = {
-      ...{ leaseId: random.oneOf(running).id, guestName: 'Budi', relation: 'TEMAN', note: '' },
-      ...{ guestCount: random.from(1, 3), guestGender: null, fromOn },
+      leaseId: random.oneOf(running).id,
+      guestName: 'Budi',
+      relation: 'TEMAN',
+      note: '',
+      guestCount: random.from(1, 3),
+      guestGender: null,
+      fromOn,
       toOn: addDays(fromOn, random.from(1, 4)),
       payMode: random.oneOf(['LANGSUNG', 'LANGSUNG', 'TAGIHAN', 'GRATIS'] as const),
     }

@@ -35,8 +35,12 @@ const imported: Operation = {
       const deposit = random.oneOf([0, 500_000, random.from(1, 2_000_000)])
       add(moves, `credit ${id}`, deposit)
       return {
-        ...{ kamar: `I${random.below(1e9)}`, jenis_kamar: 'Impor', harga_bulanan: 1_000_000 },
-        ...{ nama_penghuni: name, hp: phone, deposit },
+        kamar: `I${random.below(1e9)}`,
+        jenis_kamar: 'Impor',
+        harga_bulanan: 1_000_000,
+        nama_penghuni: name,
+        hp: phone,
+        deposit,
         tanggal_masuk: addDays(businessToday(db), -random.below(400)),
         tunggakan_awal: random.oneOf([0, random.from(1, 900_000)]),
       }

@@ -58,7 +58,9 @@ const saleVoid: Operation = {
     return {
       run: (store) =>
         voidApprovedSale(store, {
-          ...{ saleId, reason: 'Salah catat', approvedBy: store.session.userId },
+          saleId,
+          reason: 'Salah catat',
+          approvedBy: store.session.userId,
         }),
       moves,
       refused:

@@ -1,4 +1,5 @@
 import type { LocalDb } from '../../src/db/local-db'
+import type { PhoneNote } from '../../src/db/schema/phone-notes'
 import { saveBuildingSettings } from '../../src/kos/settings/building-settings'
 import { updateComfortSettings } from '../../src/kos/settings/comfort-settings'
 import { saveKosSettings } from '../../src/kos/settings/kos-settings'
@@ -60,7 +61,7 @@ function storedValue(db: LocalDb, [setting, ...keys]: string[]) {
 
 const isUnsent = (db: LocalDb, key: string) =>
   !db
-    .readMeta(`sync_base.${key}`)
+    .readMeta(`sync_base.${key}` as PhoneNote)
     ?.startsWith(
       `[{"updatedAt":"${db.selectOne<{ at: string }>('SELECT updated_at AS at FROM settings WHERE key = ?', [key])?.at}`,
     )

@@ -109,8 +109,14 @@ const inRoom = (name: string, runIn: (unitId: string) => Run) =>
   work<{ id: string }>(name, 'SELECT * FROM kos_units', (_, { id }) => runIn(id), 30)
 
 const parcel = {
-  ...{ kind: 'BARANG', recipientName: 'Budi', customerId: null, courier: null, shelf: '', awb: '' },
-  ...{ codIdr: 0, codMode: null },
+  kind: 'BARANG',
+  recipientName: 'Budi',
+  customerId: null,
+  courier: null,
+  shelf: '',
+  awb: '',
+  codIdr: 0,
+  codMode: null,
 }
 
 const report = { area: 'KAMAR', category: 'AC', urgency: 'BIASA', note: 'Menetes' }

@@ -15,11 +15,15 @@ test('the list tells what each location is, which lacks a code, and where the ph
     manager_user_id,
     address: 'Jl. Melati 5',
     pickup_enabled: false,
-    ...{ public_listed: true, temp_closed_until: '2026-03-05' },
+    public_listed: true,
+    temp_closed_until: '2026-03-05',
   })
   addLocation(store, {
-    ...{ name: 'Lembang', active: false, manager_user_id: 'gone' },
-    ...{ public_listed: true, temp_closed_until: '2026-03-06' },
+    name: 'Lembang',
+    active: false,
+    manager_user_id: 'gone',
+    public_listed: true,
+    temp_closed_until: '2026-03-06',
   })
   addLocation(store, { name: 'Gudang Timur', code: 'GDT', type: 'WAREHOUSE' })
   setAppClock(() => new Date('2026-03-05T18:00:00.000Z')) // the 6th here

@@ -2,6 +2,7 @@ import { accessCatalog, catalogRoles, type SystemRole } from '../../catalog/acce
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, insertRow } from '../../db/rows'
+import type { PhoneNote } from '../../db/schema/phone-notes'
 import type { Row } from '../../db/schema/tables'
 import { appIdentity } from '../../values/identity'
 import { isText, readJson } from '../../values/json'
@@ -39,7 +40,7 @@ function keysOf(role: Role): string[] | undefined {
 const holds = (role: Role, key: string) => keysOf(role)?.includes(key)
 const hasOwnerRole = (roles: Role[]) => roles.some((role) => role.system_role === 'OWNER')
 
-function once(db: LocalDb, flag: string, work: () => boolean) {
+function once(db: LocalDb, flag: PhoneNote, work: () => boolean) {
   if (!db.readMeta(flag) && work()) db.writeMeta(flag, '1')
 }
 
@@ -108,7 +109,7 @@ const upgradeCareSensitive = (db: LocalDb) =>
     'SUPERVISOR',
   ])
 
-const giveOnce = (db: LocalDb, flag: string, key: string, codes: SystemRole[]) =>
+const giveOnce = (db: LocalDb, flag: PhoneNote, key: string, codes: SystemRole[]) =>
   once(db, flag, () => {
     const roles = listRoles(db)
     if (!hasOwnerRole(roles)) return false

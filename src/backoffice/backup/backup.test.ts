@@ -4,6 +4,7 @@ import { addRoom } from '../../../test/rooms'
 import { addStaff, emptyApp, restart, signInAs, type TestApp, testStore } from '../../../test/store'
 import { appClock, setAppClock } from '../../db/clock'
 import { type LocalDb, openLocalDb } from '../../db/local-db'
+import type { PhoneNote } from '../../db/schema/phone-notes'
 import { setSyncFlag } from '../../store/sync-flag'
 import { autoBackup, makeBackup } from './make-backup'
 
@@ -33,9 +34,9 @@ test('a copy holds the store, and not even traces of what opens the cloud or sho
     kos_ktp_key: 'kunci-ktp',
     push_token_sent: 'dev-1|token-pesan|1',
   }
-  for (const [key, value] of Object.entries(rows)) db.writeMeta(key, value)
-  db.writeMeta('forgotten', 'rahasia-lama')
-  db.execute("DELETE FROM mobile_meta WHERE key = 'forgotten'")
+  for (const [key, value] of Object.entries(rows)) db.writeMeta(key as PhoneNote, value)
+  db.writeMeta('import_mappings', 'rahasia-lama')
+  db.execute("DELETE FROM mobile_meta WHERE key = 'import_mappings'")
   db.writeMeta('kos_gate_duty', 'tetap ada')
   db.execute(`INSERT INTO kos_identity_docs (id, customer_id, nik_enc, captured_at, created_at,
     updated_at) VALUES ('d1', 'c1', 'nik-tersandi', '', '', '')`)

@@ -1,5 +1,6 @@
 import { appClock, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
+import { phoneNotesThat } from '../../db/schema/phone-notes'
 import type { SqlValue } from '../../db/table'
 import { REPLACED_AT } from '../../store/live-database'
 import { setSyncFlag } from '../../store/sync-flag'
@@ -8,24 +9,13 @@ import { COPIED_AT } from '../../sync/membership/switch-sync'
 import { emptyOutbox, forgetQueuedRows } from '../../sync/outbox'
 import { catchUpFromHere } from '../../sync/pull-changes'
 import { localDay } from '../../values/days'
-import { secretKeys } from './copy-work'
 
 /** Settings that speak of the phone, not of the store. */
 const phoneSettings = ['device', 'printer.mobile', 'telemetry', 'update.mobile']
 
-const phoneMeta = [
-  ...['lastBackupAt', 'pending_errors', 'recent_errors', 'clock_day', 'clock_leap'],
-  REPLACED_AT,
-  ...['support_install_key', 'support_cache', 'support_queue', 'support_seen'],
-]
-
-/** What this phone is in its store: worth nothing in another one. */
-const memberMeta = [
-  ...secretKeys.filter((key) => !phoneMeta.includes(key)),
-  ...['registered_app_version', 'contacts_push', 'public_profile_push', 'pin_attempts'],
-  ...['owner_prompt_until', 'notification_prompt_until', 'kos_guard_rung'],
-  ...['kos_gate_device', 'kos_gate_duty', 'kos_gate_clock', COPIED_AT],
-]
+const phoneMeta = phoneNotesThat(({ of }) => of === 'PHONE')
+/** Worth nothing in another store. */
+const memberMeta = phoneNotesThat(({ of }) => of === 'MEMBER')
 const memberTables = ['kos_identity_docs', 'outgoing_messages']
 
 /**

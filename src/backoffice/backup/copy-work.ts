@@ -1,7 +1,7 @@
 import type { SqliteConnection } from '../../db/local-db'
+import { phoneNotesThat } from '../../db/schema/phone-notes'
 import type { Databases } from '../../platform/databases'
 import type { Files } from '../../platform/files'
-import { secretMetaKeys } from '../../store/sealed-secret'
 import { type BackupCheck, checkBackup, checkForeign } from './check-backup'
 
 /**
@@ -16,15 +16,6 @@ export interface CopyPlace {
 /** Filled by the core, and secret until it has been cleaned. */
 export const DRAFT = '/draft.db'
 const CANDIDATE = '/candidate.db'
-
-/**
- * A copy may go anywhere; these open the cloud, the support's answers and the identity cards, and let
- * this phone ring.
- */
-export const secretKeys: readonly string[] = [
-  ...secretMetaKeys,
-  ...['support_install_key', 'kos_ktp_key', 'push_token_sent'],
-]
 
 // A whole number of pages, whatever their size.
 const PIECE_BYTES = 1024 * 1024
@@ -51,7 +42,7 @@ function clean({ db }: SqliteConnection) {
   db.exec('DELETE FROM kos_identity_docs')
   db.exec({
     sql: 'DELETE FROM mobile_meta WHERE key IN (SELECT value FROM json_each(?))',
-    bind: [JSON.stringify(secretKeys)],
+    bind: [JSON.stringify(phoneNotesThat(({ secret }) => secret))],
   })
   // What was deleted, now or long ago, can still be read until the file is written anew.
   db.exec('VACUUM')

@@ -8,6 +8,7 @@ import { removals, runPasses } from '../../app/passes'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { deleteByIds, insertRow } from '../../db/rows'
+import type { PhoneNote } from '../../db/schema/phone-notes'
 import { nextKosDocumentNumber, nextPhoneNumber } from '../../kos/leases/kos-document-numbers'
 import type { Phone } from '../../platform/phone'
 import { nextDocumentNumber } from '../../store/document-numbers'
@@ -23,7 +24,8 @@ type Store = TestApp & { ownerId: string }
 const rooms = ({ db }: TestApp) =>
   db.select<{ code: string }>('SELECT code FROM kos_units ORDER BY code').map(({ code }) => code)
 
-const metaOf = ({ db }: TestApp, ...keys: string[]) => keys.map((key) => db.readMeta(key))
+const metaOf = ({ db }: TestApp, ...keys: string[]) =>
+  keys.map((key) => db.readMeta(key as PhoneNote))
 
 let clock: Date
 const later = () => {
@@ -93,7 +95,7 @@ describe('on the phone that it was made on', () => {
     db.execute(`INSERT INTO kos_identity_docs (id, customer_id, nik_enc, captured_at, created_at,
       updated_at) VALUES ('d1', 'c1', 'tersandi', '', '', '')`)
     const phone = { owner_session: 'sesi', api_token: 'token', push_token_sent: 'push' }
-    for (const [key, value] of Object.entries(phone)) db.writeMeta(key, value)
+    for (const [key, value] of Object.entries(phone)) db.writeMeta(key as PhoneNote, value)
     db.execute("DELETE FROM mobile_meta WHERE key = 'kos_gate_duty'")
     writeSetting(db, 'printer.mobile', { mac: 'AA' })
     expect(nextNumbers(store)).toEqual(['KS0001', 'G-0001', 'EXP-20260315-0001'])
@@ -229,7 +231,10 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   expect(rooms(phone)).toEqual(['A1'])
   expect(readSetting(phone.db, 'device')).toEqual(device)
   expect(loadSyncSettings(phone.db)).toMatchObject({
-    ...{ enabled: false, deviceId: null, deviceCode: null, cursor: 0 },
+    enabled: false,
+    deviceId: null,
+    deviceCode: null,
+    cursor: 0,
   })
   expect(metaOf(phone, 'push_token_sent', 'kos_gate_device', 'api_token')).toEqual([
     ...[undefined, undefined, undefined],

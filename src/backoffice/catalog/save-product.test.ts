@@ -11,9 +11,19 @@ beforeEach(async () => {
 })
 
 const tea: ProductInput = {
-  ...{ itemId: null, name: ' Teh ', itemType: 'STOCKED_GOOD', categoryId: null, unitId: null },
-  ...{ sku: ' A1 ', barcode: ' ', sellPrice: 5000, costPrice: 3500 },
-  ...{ minStockMilli: 0, initialStockMilli: 0, taxable: true, favorite: false },
+  itemId: null,
+  name: ' Teh ',
+  itemType: 'STOCKED_GOOD',
+  categoryId: null,
+  unitId: null,
+  sku: ' A1 ',
+  barcode: ' ',
+  sellPrice: 5000,
+  costPrice: 3500,
+  minStockMilli: 0,
+  initialStockMilli: 0,
+  taxable: true,
+  favorite: false,
 }
 const save = (changes: Partial<ProductInput> = {}) =>
   saveProduct(app.app.store(), { ...tea, ...changes })

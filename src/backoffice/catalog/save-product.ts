@@ -126,7 +126,12 @@ function addProduct(store: StoreService, product: ProductInput, columns: ItemCol
   const variant = newRow()
   const prices = { sell_price: sellPrice, cost_price: costPrice }
   insertRow(store.db, 'item_variants', {
-    ...{ ...variant, item_id: item.id, sku, barcode, ...prices, is_default: 1 },
+    ...variant,
+    item_id: item.id,
+    sku,
+    barcode,
+    ...prices,
+    is_default: 1,
   })
   return { itemId: item.id, variantId: variant.id, costPrice }
 }

@@ -52,14 +52,21 @@ test('three spellings of a number are one person with one balance', () => {
     expect(customerPointsBalance(app.db, id)).toBe(15)
   }
   expect(customer('Rina')).toMatchObject({
-    ...{ name: 'Bu Rina', phone: '81234567890', email: 'rina@example.com', points: 15 },
+    name: 'Bu Rina',
+    phone: '81234567890',
+    email: 'rina@example.com',
+    points: 15,
   })
   expect(mergesLogged()).toHaveLength(2)
   expect(activityLog(app, { entityId: 'Rina A.' })).toMatchObject([
     {
-      ...{ action: 'MERGE_CUSTOMER_AUTO', user_id: null, before: { name: 'Rina A.' } },
+      action: 'MERGE_CUSTOMER_AUTO',
+      user_id: null,
+      before: { name: 'Rina A.' },
       after: {
-        ...{ mergedInto: 'Rina', mainName: 'Bu Rina', updated: ['email', 'name', 'phone'] },
+        mergedInto: 'Rina',
+        mainName: 'Bu Rina',
+        updated: ['email', 'name', 'phone'],
         moved: {},
       },
       note: 'Digabung otomatis ke Bu Rina (no. HP sama)',
@@ -67,7 +74,8 @@ test('three spellings of a number are one person with one balance', () => {
   ])
   expect(activityLog(app, { action: 'UPDATE', entityId: 'Rina' })).toMatchObject([
     {
-      ...{ before: { name: 'Rina', email: null }, after: { name: 'Bu Rina' } },
+      before: { name: 'Rina', email: null },
+      after: { name: 'Bu Rina' },
       note: 'Nama sebelumnya: Rina',
     },
   ])
@@ -79,15 +87,24 @@ test('three spellings of a number are one person with one balance', () => {
 
 test('the main record fills its gaps, and the member number changes hands', () => {
   const of = (tier: string | null, member_no: string | null, credit_limit: number) => ({
-    ...{ tier, member_no, credit_limit, customer_group: tier },
+    tier,
+    member_no,
+    credit_limit,
+    customer_group: tier,
   })
   add('main', 1, { ...of(null, ' ', 0), marketing_consent: 1 })
   add('second', 2, { ...of('GOLD', null, 0), marketing_consent: 1 })
   add('third', 3, { ...of('SILVER', 'M1', 500), member_since: '2020-01-01', name: ' ' })
   mergeAll()
   expect(customer('main')).toMatchObject({
-    ...{ tier: 'GOLD', customer_group: 'GOLD', credit_limit: 500, name: 'second' },
-    ...{ member_no: 'M1', member_since: '2020-01-01', marketing_consent: 0, version: 2 },
+    tier: 'GOLD',
+    customer_group: 'GOLD',
+    credit_limit: 500,
+    name: 'second',
+    member_no: 'M1',
+    member_since: '2020-01-01',
+    marketing_consent: 0,
+    version: 2,
   })
   expect(customer('third').member_no).toBeNull()
 })
@@ -197,7 +214,11 @@ test('in other kinds of business all that is going on moves, too', async () => {
   addRow(app.db, 'laundry_quota_txns', { ...grant, id: 'full' })
   addRow(app.db, 'laundry_quota_txns', { ...grant, id: 'used up' })
   addRow(app.db, 'laundry_quota_txns', {
-    ...{ ...row, kind: 'USE', qty_milli: -1000, grant_id: 'used up', id: 'use' },
+    ...row,
+    kind: 'USE',
+    qty_milli: -1000,
+    grant_id: 'used up',
+    id: 'use',
   })
   mergeAll()
   expect(mergesLogged()).toMatchObject([{ after: { moved: { fnbOrders: 1, quotaGrants: 1 } } }])

@@ -56,8 +56,10 @@ function mergeGroup(db: LocalDb, main: Customer, others: readonly Customer[]) {
       {
         id: mergeAuditId(main.id, member.id),
         before: {
-          ...{ id: member.id, name: member.name },
-          ...{ phone: member.phone, memberNo: member.member_no },
+          id: member.id,
+          name: member.name,
+          phone: member.phone,
+          memberNo: member.member_no,
         },
         note: `Digabung otomatis ke ${mainName} (no. HP sama)`,
       },

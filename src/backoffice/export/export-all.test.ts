@@ -41,7 +41,12 @@ test('the archive holds lists to read and a copy of every table, and says so', a
   ] as const) {
     const { id, created_at } = newRow()
     insertRow(store.db, 'loyalty_ledger', {
-      ...{ id, created_at, customer_id, points, at: created_at, kind: 'EARN' },
+      id,
+      created_at,
+      customer_id,
+      points,
+      at: created_at,
+      kind: 'EARN',
     })
   }
   const { number } = sell(store, { prices: [15_000] })
@@ -85,7 +90,12 @@ test('nothing that opens a door, a page or an account goes out', async () => {
     [at],
   )
   insertRow(db, 'kos_guardians', {
-    ...{ id: 'g1', occupant_id: 'o1', lease_id: 'l1', relation: 'IBU', name: 'Ratna', ...stamps },
+    id: 'g1',
+    occupant_id: 'o1',
+    lease_id: 'l1',
+    relation: 'IBU',
+    name: 'Ratna',
+    ...stamps,
     track_code,
   })
   const parcel = { location_id: 'x', number: 'P-1', status: 'MENUNGGU', pickup_code: '4711' }

@@ -58,14 +58,17 @@ test('a choice is remembered for files with the same headers', async () => {
   ]
   const pick = (receivablesOnly = false) =>
     pickImport(app, {
-      ...{ kind: 'customers', file, receivablesOnly },
+      kind: 'customers',
+      file,
+      receivablesOnly,
       choice: ['nama', 'telepon', 'saldo_piutang', 'alamat'],
     })
   const first = await pick()
   expect(first).toMatchObject({ mustMap: true, isRemembered: false })
   app.core.dataImport.rememberPairing(first.pairing, ['nama', 'telepon', null, 'alamat'])
   expect(await pick()).toMatchObject({
-    ...{ mustMap: false, isRemembered: true },
+    mustMap: false,
+    isRemembered: true,
     choice: ['nama', 'telepon', null, 'alamat'],
   })
   // Debts are chosen by themselves, and that takes nothing away from the customers.

@@ -61,7 +61,11 @@ test('a list of an old program comes in as it was saved on Windows', async () =>
     warnings: ['Saldo awal impor: poin +120, deposit +Rp1.250.000'],
   })
   expect(right.save()).toEqual({
-    ...{ total: 2, created: 2, updated: 0, unchanged: 0, openingBalances: 3 },
+    total: 2,
+    created: 2,
+    updated: 0,
+    unchanged: 0,
+    openingBalances: 3,
   })
   expect(customers()).toMatchObject([
     { name: 'André Wijaya', phone: '+6281234567801', birth_date: '1990-08-17', points: 120 },
@@ -148,16 +152,17 @@ test('a file that comes again only adds what has changed in it', async () => {
   expect(again.rows).toMatchObject([{ action: 'unchanged', warnings: [] }])
 
   postLoyaltyPoints(app.app.store(), {
-    ...{
-      customerId: id,
-      points: -80,
-      kind: 'REDEEM',
-      note: 'Hadiah',
-      refType: 'reward_redemption',
-    },
+    customerId: id,
+    points: -80,
+    kind: 'REDEEM',
+    note: 'Hadiah',
+    refType: 'reward_redemption',
   })
   postCustomerCredit(app.app.store(), {
-    ...{ customerId: id, amount: -30_000, kind: 'PAYMENT', note: null },
+    customerId: id,
+    amount: -30_000,
+    kind: 'PAYMENT',
+    note: null,
   })
   expect((await pick(rina(19, 29_999, 0, ''))).rows[0]!.errors).toEqual([
     'poin sudah terpakai (sisa 20), tidak bisa diturunkan ke 19 lewat impor — koreksi di rincian pelanggan',

@@ -46,8 +46,11 @@ export function prepareImport(store: StoreService, kind: ImportKind, sheet: Impo
   const checkRow = importers[kind](store, places)
   const check = (row: ImportRow): PlannedRow => {
     const result: ImportRowResult = {
-      ...{ number: row.number, display: '', action: 'create' },
-      ...{ errors: [], warnings: [] },
+      number: row.number,
+      display: '',
+      action: 'create',
+      errors: [],
+      warnings: [],
     }
     const write = checkRow(row, result)
     return Object.assign(result, { write })

@@ -182,7 +182,13 @@ function addDebt(store: StoreService, customer_id: string, amount: number, due_d
   const row = newRow()
   const number = nextDocumentNumber(db, 'AR', 'receivables')
   insertRow(db, 'receivables', {
-    ...{ ...row, number, customer_id, at: row.created_at, due_date, amount, note: NOTE },
+    ...row,
+    number,
+    customer_id,
+    at: row.created_at,
+    due_date,
+    amount,
+    note: NOTE,
   })
   const after = { amount, dueDate: due_date, note: NOTE }
   writeAudit(store, 'CREATE', 'receivables', row.id, after)

@@ -15,9 +15,19 @@ const pick = (...rows: Rows) =>
   pickImport(app, { kind: 'products', file: [[...header, 'stok_awal', 'stok_minimum'], ...rows] })
 
 const tea: ProductInput = {
-  ...{ itemId: null, name: 'Teh botol', itemType: 'STOCKED_GOOD', categoryId: null, unitId: null },
-  ...{ sku: 'TB350', barcode: '899', sellPrice: 5000, costPrice: 3500 },
-  ...{ minStockMilli: 0, initialStockMilli: 0, taxable: true, favorite: true },
+  itemId: null,
+  name: 'Teh botol',
+  itemType: 'STOCKED_GOOD',
+  categoryId: null,
+  unitId: null,
+  sku: 'TB350',
+  barcode: '899',
+  sellPrice: 5000,
+  costPrice: 3500,
+  minStockMilli: 0,
+  initialStockMilli: 0,
+  taxable: true,
+  favorite: true,
 }
 const add = (changes: Partial<ProductInput> = {}) =>
   saveProduct(app.app.store(), { ...tea, ...changes })

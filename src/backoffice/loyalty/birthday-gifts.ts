@@ -90,7 +90,12 @@ function givePoints(
   const isGiven = store.db.selectOne('SELECT 1 FROM loyalty_ledger WHERE id = ?', [id])
   if (points < 1 || isGiven) return 0
   postLoyaltyPoints(store, {
-    ...{ id, customerId, points, kind: 'EARN', refType: 'birthday_bonus', refId: String(year) },
+    id,
+    customerId,
+    points,
+    kind: 'EARN',
+    refType: 'birthday_bonus',
+    refId: String(year),
     note: `Bonus ulang tahun ${year} (${name})`,
     at: isoUtc(now),
   })
@@ -124,10 +129,18 @@ interface NewVoucher {
 function insertVoucher(db: LocalDb, { id, code, customerId, rule, note, now }: NewVoucher) {
   const at = isoUtc(now)
   insertRow(db, 'loyalty_vouchers', {
-    ...{ id, code, customer_id: customerId, source: 'BIRTHDAY', note },
-    ...{ kind: rule.kind, value: rule.value },
-    ...{ max_discount: rule.maxDiscount, min_spend: rule.minSpend },
-    ...{ valid_from: at, expires_at: isoUtc(plusDays(now, rule.validDays)) },
-    ...{ created_at: at, updated_at: at },
+    id,
+    code,
+    customer_id: customerId,
+    source: 'BIRTHDAY',
+    note,
+    kind: rule.kind,
+    value: rule.value,
+    max_discount: rule.maxDiscount,
+    min_spend: rule.minSpend,
+    valid_from: at,
+    expires_at: isoUtc(plusDays(now, rule.validDays)),
+    created_at: at,
+    updated_at: at,
   })
 }

@@ -34,7 +34,11 @@ export function expireOldPoints(store: StoreService, now: Date): number {
       const id = sharedIds.pointExpiry(customerId, day)
       if (points < 1 || db.selectOne('SELECT 1 FROM loyalty_ledger WHERE id = ?', [id])) continue
       postLoyaltyPoints(store, {
-        ...{ id, customerId, points: -points, kind: 'EXPIRE', refType: 'loyalty_expiry' },
+        id,
+        customerId,
+        points: -points,
+        kind: 'EXPIRE',
+        refType: 'loyalty_expiry',
         note: `Poin kedaluwarsa (diperoleh sebelum ${day})`,
         at: isoUtc(now),
       })

@@ -49,7 +49,10 @@ const defaults: LoyaltyConfig = {
     { key: 'SILVER', name: 'Silver', minSpendYear: 0, multiplierBps: 10_000, ...plainTier },
     { key: 'GOLD', name: 'Gold', minSpendYear: 5_000_000, multiplierBps: 12_500, ...plainTier },
     {
-      ...{ key: 'PLATINUM', name: 'Platinum', minSpendYear: 15_000_000, multiplierBps: 15_000 },
+      key: 'PLATINUM',
+      name: 'Platinum',
+      minSpendYear: 15_000_000,
+      multiplierBps: 15_000,
       ...plainTier,
     },
   ],

@@ -38,7 +38,11 @@ function addMember(customer: Partial<NewRow<'customers'>> = {}) {
 
 const move = (customerId: string, points: number, at: string) =>
   postLoyaltyPoints(app.app.store(), {
-    ...{ customerId, points, at, refType: 'sale', note: '' },
+    customerId,
+    points,
+    at,
+    refType: 'sale',
+    note: '',
     kind: points > 0 ? 'EARN' : 'REDEEM',
   })
 
@@ -93,12 +97,20 @@ test('two phones book an expiry on the same row, and the customer is no newer fo
     const row = { id: 'rina', name: 'Rina', created_at: '2025', updated_at: '2025' }
     insertRow(phone.db, 'customers', row)
     postLoyaltyPoints(phone.app.store(), {
-      ...{ id: 'earned', customerId: 'rina', points: 10, at: '2025-01-01T00:00:00.000Z' },
-      ...{ kind: 'EARN', refType: 'sale', note: '' },
+      id: 'earned',
+      customerId: 'rina',
+      points: 10,
+      at: '2025-01-01T00:00:00.000Z',
+      kind: 'EARN',
+      refType: 'sale',
+      note: '',
     })
     runDailyCustomerJob(phone.app.store(), noon('2026-12-31'))
     expect(findRow(phone.db, 'customers', 'rina')).toMatchObject({
-      ...{ points: 0, tier: 'SILVER', updated_at: '2025', version: 1 },
+      points: 0,
+      tier: 'SILVER',
+      updated_at: '2025',
+      version: 1,
     })
     return phone.db.select("SELECT id FROM loyalty_ledger WHERE kind = 'EXPIRE'")
   })

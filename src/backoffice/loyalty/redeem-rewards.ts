@@ -82,14 +82,32 @@ function insertRedemption(
   const number = nextDocumentNumber(db, 'RDM', 'reward_redemptions')
   const points = quantity * points_cost
   insertRow(db, 'reward_redemptions', {
-    ...{ ...row, number, at, created_at: at, updated_at: at, user_id: session.userId },
-    ...{ reward_id: rewardId, reward_name: name, type, points, qty: quantity },
-    ...{ customer_id: customerId, sale_id: saleId, note: saleNumber, channel: 'POS' },
-    ...{ variant_id, qty_milli: quantity * qty_milli, location_id: locationId },
+    ...row,
+    number,
+    at,
+    created_at: at,
+    updated_at: at,
+    user_id: session.userId,
+    reward_id: rewardId,
+    reward_name: name,
+    type,
+    points,
+    qty: quantity,
+    customer_id: customerId,
+    sale_id: saleId,
+    note: saleNumber,
+    channel: 'POS',
+    variant_id,
+    qty_milli: quantity * qty_milli,
+    location_id: locationId,
   })
   postLoyaltyPoints(store, {
-    ...{ customerId, points: -points, kind: 'REDEEM', at },
-    ...{ refType: 'reward_redemption', refId: row.id },
+    customerId,
+    points: -points,
+    kind: 'REDEEM',
+    at,
+    refType: 'reward_redemption',
+    refId: row.id,
     note: `${number} · ${name}${quantity > 1 ? ` ×${quantity}` : ''}`,
   })
 }

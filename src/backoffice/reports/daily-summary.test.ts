@@ -112,7 +112,11 @@ test('gift cards are no sales until something is bought with them', async () => 
   await giveBack(saleId, 2)
   expect(summary()).toMatchObject({
     ...sold,
-    ...{ cogs: 0, grossProfit: 0, refundCount: 1, refunds: 100_000, netAfterRefunds: 0 },
+    cogs: 0,
+    grossProfit: 0,
+    refundCount: 1,
+    refunds: 100_000,
+    netAfterRefunds: 0,
     byMethod: [{ method: 'CASH', amount: 200_000, transactions: 2 }],
   })
 })
@@ -124,14 +128,21 @@ test('tax in the price is no income, and only what was kept is', async () => {
   shop.db.execute('UPDATE sale_items SET tax = 11000, qty_milli = 3000, cost_snapshot = 10000')
   const [line] = unreturnedLines(shop.db, saleId, { restock: false })
   await shop.core.returns.refund({
-    ...{ saleId, lines: [{ ...line!, qtyMilli: 1000 }], method: 'CASH', reason: 'Kurang' },
+    saleId,
+    lines: [{ ...line!, qtyMilli: 1000 }],
+    method: 'CASH',
+    reason: 'Kurang',
     idempotencyKey: newId(),
   })
   const [store, day] = [shop.app.store(), dayPeriod('2026-03-08')]
   expect(itemSales(store, day)).toMatchObject([{ qtyMilli: 2000, revenue: 66_667, cost: 20_000 }])
   expect(salesSummary(store, day)).toMatchObject({
-    ...{ netSales: 111_000, tax: 11_000, netSalesExTax: 100_000, refunds: 37_000 },
-    ...{ cogs: 20_000, grossProfit: 46_667 },
+    netSales: 111_000,
+    tax: 11_000,
+    netSalesExTax: 100_000,
+    refunds: 37_000,
+    cogs: 20_000,
+    grossProfit: 46_667,
   })
 })
 

@@ -222,8 +222,11 @@ test('a check that failed is told to who asked; no release is none', async () =>
   await core.updates.check()
   await core.updates.changeChannel('beta')
   expect(readSettingObject(db, 'update.mobile')).toEqual({
-    ...{ channel: 'beta', lastCheckAt: null, lastFeed: null },
-    ...{ postponedVersion: null, postponedAt: null },
+    channel: 'beta',
+    lastCheckAt: null,
+    lastFeed: null,
+    postponedVersion: null,
+    postponedAt: null,
   })
   await core.updates.check()
   expect(await core.updates.page()).toMatchObject({

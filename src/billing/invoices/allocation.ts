@@ -41,7 +41,9 @@ export interface InvoiceAllocation {
   twicePaidPairs: [string, string][]
 }
 
-const orderOfKind = new Map(billingConfig.lineKinds.map((kind) => [kind.code, kind.allocOrder]))
+const orderOfKind = new Map<string, number>(
+  billingConfig.lineKinds.map((kind) => [kind.code, kind.allocOrder]),
+)
 const isCredit = (kind: string) => (orderOfKind.get(kind) ?? 0) < 0
 
 interface OpenLine {

@@ -4,7 +4,6 @@ import { allocatePayments } from './allocation'
 import {
   type BillInvoice,
   type BillPayment,
-  type InvoiceLine,
   linesByInvoice,
   paymentsByInvoice,
 } from './invoice-rows'
@@ -15,7 +14,7 @@ const unissued = ['DRAFT', 'WAITING_METER', 'READY']
 /** A bill that the tenant has, or had: only people change it. */
 export const isIssuedStatus = (status: string) => !unissued.includes(status)
 
-type BillState = Pick<BillInvoice, 'status' | 'deleted_at'>
+type BillState = { status: string; deleted_at: string | null }
 
 const isIssued = ({ status, deleted_at }: BillState) => !deleted_at && isIssuedStatus(status)
 
@@ -28,7 +27,7 @@ export const outranks = (bill: BillState, other: BillState) => isIssued(bill) &&
 /** What a bill's row says about its lines and payments. */
 export function invoiceTotals(
   status: string,
-  lines: readonly Pick<InvoiceLine, 'kind' | 'amount_idr'>[],
+  lines: readonly { kind: string; amount_idr: number }[],
   payments: readonly BillPayment[],
 ) {
   const amounts = lines.map(({ kind, amount_idr }) => ({ kind, amountIdr: amount_idr }))

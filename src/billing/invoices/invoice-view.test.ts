@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import type { Row } from '../../db/schema/tables'
 import { invoiceChecks, invoiceDisplayStatus, invoicePeriodText } from './invoice-view'
 
 const line = (detail: object) => ({
-  kind: 'ELECTRICITY',
+  kind: 'ELECTRICITY' as const,
   label: 'Listrik (menunggu angka meteran)',
   detail_json: JSON.stringify(detail),
 })
@@ -10,7 +11,9 @@ const waiting = line({ waiting: true, reason: 'CONFLICT' })
 const spike = line({ spikeX10: 25 })
 const twoPhones = JSON.stringify(['HP1', '', 'HP2'])
 
-test.each<[string, ReturnType<typeof line>[], string | null, string, string[]]>([
+type Status = Row<'bill_invoices'>['status']
+
+test.each<[Status, ReturnType<typeof line>[], string | null, string, string[]]>([
   ['DRAFT', [], null, 'READY', []],
   [
     'DRAFT',
@@ -31,7 +34,7 @@ test.each<[string, ReturnType<typeof line>[], string | null, string, string[]]>(
 })
 
 test('an issued bill shows whether it was sent', () => {
-  const shown = (status: string, sent_at: string | null) =>
+  const shown = (status: Status, sent_at: string | null) =>
     invoiceDisplayStatus({ status, sent_at }, [])
   expect([
     shown('ISSUED', null),

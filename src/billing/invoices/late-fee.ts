@@ -3,6 +3,7 @@ import { businessZone, localDateInZone } from '../../store/business-zone'
 import { addDays, type Day, daysBetween } from '../../values/days'
 import { isObject, type JsonObject, readJsonList, readJsonObject } from '../../values/json'
 import { bpsOf } from '../../values/rounding'
+import { isLateMode, type LateMode } from '../billing-settings'
 import {
   amountsBeforeLateFee,
   type BillInvoice,
@@ -13,7 +14,7 @@ import { isIssuedStatus } from './invoice-status'
 import { allocationPayment } from './payment-record'
 
 export interface LateFeeRule {
-  mode: string
+  mode: LateMode
   amountIdr: number
   bps: number
   /** 0: without a limit. */
@@ -87,7 +88,11 @@ function dayOfCover(payments: readonly PaymentToCount[], baseIdr: number, zone: 
   return undefined
 }
 
-function lateFeeAmount({ mode, amountIdr, bps }: LateFeeRule, days: number, baseIdr: number) {
+function lateFeeAmount(
+  { mode, amountIdr, bps }: LateFeeRule,
+  days: number,
+  baseIdr: number,
+): number {
   if (days === 0) return 0
   switch (mode) {
     case 'PER_DAY':
@@ -96,7 +101,7 @@ function lateFeeAmount({ mode, amountIdr, bps }: LateFeeRule, days: number, base
       return amountIdr
     case 'PERCENT':
       return bpsOf(baseIdr, bps)
-    default:
+    case 'OFF':
       return 0
   }
 }
@@ -104,9 +109,9 @@ function lateFeeAmount({ mode, amountIdr, bps }: LateFeeRule, days: number, base
 export const parseLateFeeRule = ({ late_rule_json }: Pick<BillInvoice, 'late_rule_json'>) =>
   lateFeeRuleOf(readJsonObject(late_rule_json, 'bill_invoices.late_rule_json'))
 
-/** As the terms of a lease hold it too. */
+/** As the terms of a lease hold it too; OFF for a mode that only newer phones know. */
 export const lateFeeRuleOf = (rule: JsonObject): LateFeeRule => ({
-  mode: typeof rule.mode === 'string' ? rule.mode : 'OFF',
+  mode: isLateMode(rule.mode) ? rule.mode : 'OFF',
   amountIdr: amountOr0(rule.amount_idr),
   bps: amountOr0(rule.bps),
   capIdr: amountOr0(rule.cap_idr),

@@ -97,7 +97,10 @@ test('bills planned day by day, while terms change, end as those planned once', 
   const read = (id: string) =>
     billsOf(store, id).map((bill) => ({
       ...bill,
-      ...{ id: '', schedule_id: '', created_at: '', updated_at: '' },
+      id: '',
+      schedule_id: '',
+      created_at: '',
+      updated_at: '',
       lines: bill.lines.map(({ label, amount_idr, detail_json }) => [
         label,
         amount_idr,

@@ -105,7 +105,7 @@ export function clearUnplannedInvoice(db: LocalDb, { invoice, lines, payments }:
   changeRowInPlace(db, 'bill_invoices', invoice, changes)
 }
 
-type LineAmount = Pick<InvoiceLine, 'kind' | 'amount_idr'>
+type LineAmount = { kind: string; amount_idr: number }
 
 /**
  * Makes the planned lines of a bill those of the plan and returns all that now count. Lines that

@@ -64,7 +64,9 @@ export function writeInvoiceLine(store: StoreService, invoice: BillInvoice, line
   return row.id
 }
 
-const lineKinds = new Map(billingConfig.lineKinds.map((kind) => [kind.code, kind.allocOrder]))
+const lineKinds = new Map<string, number>(
+  billingConfig.lineKinds.map((kind) => [kind.code, kind.allocOrder]),
+)
 
 function checkLine({ kind, label, amount }: { kind: string; label: string; amount: number }) {
   const order = lineKinds.get(kind)

@@ -11,7 +11,7 @@ import { isCreditMethod, paymentMethodByCode } from './payment-methods'
 const BOOKED = 'kos_titipan'
 const TAKEN_BACK = 'kos_titipan_void'
 
-type Payment = Pick<Row<'bill_payments'>, 'id' | 'number' | 'method'>
+type Payment = { id: string; number: string; method: string }
 
 const postingOf = (db: LocalDb, refType: string, paymentId: string) =>
   db.selectOne<Row<'account_transactions'>>(

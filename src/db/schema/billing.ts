@@ -7,10 +7,11 @@ import {
   maybeIntOr,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
   stamps,
   syncedTable,
   text,
-  textOr,
   time,
 } from '../table'
 
@@ -26,7 +27,7 @@ export const billingTables = {
     number_base: maybeText, // lease number; base of the invoice numbers when the room has no code
     start_on: day, // yyyy-MM-dd, first day billed
     end_on: maybeDay, // yyyy-MM-dd, last day; null = open-ended
-    status: textOr('ACTIVE'), // ACTIVE|ENDED; only ACTIVE schedules get invoices
+    status: oneOfOr<'ACTIVE|ENDED'>('ACTIVE'), // only ACTIVE schedules get invoices
     track_code: maybeText, // carried for other devices; null here
     ...stamps,
   }),
@@ -64,7 +65,7 @@ export const billingTables = {
       due_on: day, // yyyy-MM-dd, day by which to pay
       grace_days: maybeIntOr(0), // days after due_on without late fee; null reads as 0
       late_rule_json: maybeText, // JSON object {mode, amount_idr, bps, cap_idr}, mode OFF|PER_DAY|ONCE|PERCENT; null = OFF
-      status: textOr('DRAFT'), // DRAFT|WAITING_METER|READY|ISSUED|PART|PAID|VOID; the first three are not yet issued
+      status: oneOfOr<'DRAFT|WAITING_METER|READY|ISSUED|PART|PAID|VOID'>('DRAFT'), // the first three are not yet issued
       subtotal_idr: intOr(0), // whole rupiah, sum of the live lines, late fee included
       paid_idr: intOr(0), // whole rupiah that the lines took of the payments; excess not counted
       late_fee_idr: maybeIntOr(0), // whole rupiah, sum of the live LATE_FEE lines; null reads as 0
@@ -94,14 +95,14 @@ export const billingTables = {
       invoice_id: text, // the invoice (bill_invoices.id)
       ref_type: maybeText, // source of the line: kos_meter_reading|kos_guest_stay|kos_ticket|kos_package|kos_facility|kos_lease
       ref_id: maybeText, // id of the record that ref_type names
-      kind: text, // OPENING|RENT|ELECTRICITY|WATER|FEE|ADDON|GAS_SHARE|DONATION|COD|REPAIR|LATE_FEE|DISCOUNT|CORRECTION
+      kind: oneOf<'OPENING|RENT|ELECTRICITY|WATER|FEE|ADDON|GAS_SHARE|DONATION|COD|REPAIR|LATE_FEE|DISCOUNT|CORRECTION'>(),
       code: maybeText, // code within the invoice: FEE:<fee code>, ADDON:<code>, RELIEF:<fee code>, FEE:tamu_menginap, FEE:manual, else the kind
       label: text, // text on bill and receipt; 1 to 120 characters when typed by hand
       qty_milli: intOr(1000), // quantity in thousandths; 0 while a meter reading is awaited
       unit_price_idr: intOr(0), // whole rupiah per unit; below 0 on credit lines
       fixed_idr: intOr(0), // fixed part in whole rupiah; metered lines only
       amount_idr: int, // signed whole rupiah: fixed part plus quantity times unit price
-      source: text, // AUTO|MANUAL; AUTO lines follow the plan, only MANUAL lines are removed by hand
+      source: oneOf<'AUTO|MANUAL'>(), // AUTO lines follow the plan, only MANUAL lines are removed by hand
       detail_json: maybeText, // JSON object; keys such as waiting, reason, spikeX10, meter, fromMilli, toMilli, readingId, closing, days, relief
       sort: intOr(0), // order in the invoice; 900 for the late fee
       ...stamps,
@@ -122,7 +123,7 @@ export const billingTables = {
       user_id: maybeText, // users id of who recorded it
       number: text, // receipt number with the prefix KWT; corrections get one too
       amount_idr: int, // whole amount received, excess included, rupiah; negative on a correction
-      method: text, // CASH|TRANSFER|QRIS|SALDO|DEPOSIT
+      method: oneOf<'CASH|TRANSFER|QRIS|SALDO|DEPOSIT'>(),
       alloc_json: maybeText, // {parts[{line, kind, amount}], excess, voids, sentOn, keptTwice, excessFix}; voids = id of the cancelled payment, excessFix KAS|SETOR
       reason: maybeText, // note of the payment, or reason of a correction
       device_code: maybeText, // sync device code of the writing phone

@@ -1,44 +1,52 @@
 import {
   int,
   intOr,
+  kept,
   key,
   maybeDay,
   maybeInt,
   maybeIntOr,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
   textOr,
   time,
 } from '../table'
+import { erasedGuardian, erasedTenant } from './erased'
 
 export const customerTables = {
   /** Customers; tenants are customers too. */
-  customers: syncedTable(
+  customers: tenantTable(
     {
       id: key, // row id of a customer, tenant or guest; customer-walk-in is the built-in walk-in customer
-      merged_into: maybeText, // customers row that this one was merged into; null = live record
-      code: maybeText, // customer code; not written by the phone
-      name: text, // display name, at most 120 characters
-      phone: maybeText, // phone as typed or in +62 form; compared by its normalised digits
-      email: maybeText, // e-mail address, at most 120 characters
-      address: maybeText, // address, at most 500 characters; blank is stored as null
-      notes: maybeText, // free text, at most 2000 characters; blank is stored as null
-      birth_date: maybeText, // yyyy-MM-dd
+      merged_into: kept(maybeText), // customers row that this one was merged into; null = live record
+      code: kept(maybeText), // customer code; not written by the phone
+      name: personal(text, erasedTenant), // display name, at most 120 characters
+      phone: personal(maybeText), // phone as typed or in +62 form; compared by its normalised digits
+      email: personal(maybeText), // e-mail address, at most 120 characters
+      address: personal(maybeText), // address, at most 500 characters; blank is stored as null
+      notes: personal(maybeText), // free text, at most 2000 characters; blank is stored as null
+      birth_date: personal(maybeText), // yyyy-MM-dd
       minor: maybeIntOr(0), // 1 = under 18
-      customer_group: maybeText, // price group label, at most 40 characters
+      customer_group: kept(maybeText), // price group label, at most 40 characters
       credit_limit: maybeIntOr(0), // largest receivable in rupiah; null counts as 0
       points: maybeIntOr(0), // cached loyalty point balance of the merge chain, kept on its head
-      tier: maybeText, // loyalty tier key
-      member_no: maybeText, // membership number
-      member_since: maybeText, // date the membership began
+      tier: kept(maybeText), // loyalty tier key
+      member_no: kept(maybeText), // membership number
+      member_since: kept(maybeText), // date the membership began
       marketing_consent: maybeIntOr(0), // 1 = agrees to marketing messages
-      flags_json: maybeText, // JSON object; key staffKasbon marks a staff account
+      flags_json: kept(maybeText), // JSON object; key staffKasbon marks a staff account
       ...stamps,
     },
     {
+      tenant: { column: 'id', in: 'people' },
       indexes: {
         customers_merged_into_idx: ['merged_into'],
         customers_updated_at_idx: ['updated_at'],
@@ -54,7 +62,7 @@ export const customerTables = {
       user_id: maybeText, // users row of who recorded it
       at: time, // UTC time of the movement; the ledger is ordered by at, rowid
       amount: int, // rupiah, plus adds and minus uses credit, never 0; the balance is the sum
-      kind: text, // TOPUP|DEPOSIT|ADJUST|PAYMENT|REFUND
+      kind: oneOf<'TOPUP|DEPOSIT|ADJUST|PAYMENT|REFUND'>(),
       ref_type: maybeText, // kos_deposit, kos_booking, bill_invoice, kos_guest_stay, sale, refund, sale_void or import_opening; null = free credit
       ref_id: maybeText, // id of what the movement belongs to; the lease for deposit and booking money
       note: maybeText, // text for the customer history; its beginning tells the kind of a deposit movement
@@ -77,7 +85,7 @@ export const customerTables = {
       new_merged_into: maybeText, // customers row it points to now
       location_id: maybeText, // locations row the device worked in
       device_code: maybeText, // sync code of the device; null without sync
-      reason: maybeText, // CHAIN_FIX|MERGE_REPOINT
+      reason: maybeOneOf<'CHAIN_FIX|MERGE_REPOINT'>(),
       at: time, // UTC time of the repair; rows older than 90 days are deleted on the device
     },
     {
@@ -86,24 +94,27 @@ export const customerTables = {
   ),
 
   /** Reminders sent, so that none goes out twice. */
-  customer_reminders: syncedTable({
-    id: key, // stable id of bill-rem|<invoice>|<step>, kos-lease-end|<lease> or kos-token|<lease>|<day>, so each is sent once
-    customer_id: maybeText, // tenant reminded (customers.id)
-    ref_type: maybeText, // bill_invoice|kos_lease
-    ref_id: maybeText, // id of the invoice or lease
-    user_id: maybeText, // user who sent it (users.id)
-    kind: text, // KOS_BILL|KOS_LEASE_END|KOS_TOKEN
-    due_at: maybeDay, // yyyy-MM-dd: day of the reminder step, end of the lease, or day of the token reminder
-    message: maybeText, // text that was sent
-    status: textOr('PENDING'), // PENDING|SENT
-    sent_at: maybeTime, // UTC ISO time of sending
-    channel: maybeText, // WHATSAPP
-    created_at: time,
-    updated_at: text,
-  }),
+  customer_reminders: tenantTable(
+    {
+      id: key, // stable id of bill-rem|<invoice>|<step>, kos-lease-end|<lease> or kos-token|<lease>|<day>, so each is sent once
+      customer_id: maybeText, // tenant reminded (customers.id)
+      ref_type: kept(maybeText), // bill_invoice|kos_lease
+      ref_id: maybeText, // id of the invoice or lease
+      user_id: maybeText, // user who sent it (users.id)
+      kind: kept(oneOf<'KOS_BILL|KOS_LEASE_END|KOS_TOKEN'>()),
+      due_at: maybeDay, // yyyy-MM-dd: day of the reminder step, end of the lease, or day of the token reminder
+      message: personal(maybeText), // text that was sent
+      status: kept(oneOfOr<'PENDING|SENT'>('PENDING')),
+      sent_at: maybeTime, // UTC ISO time of sending
+      channel: kept(maybeText), // WHATSAPP
+      created_at: time,
+      updated_at: text,
+    },
+    { tenant: { column: 'customer_id', in: 'people' } },
+  ),
 
   /** What a customer agreed to, and when. */
-  customer_consents: syncedTable(
+  customer_consents: tenantTable(
     {
       id: key, // new id; a stable id of the request for consents from a web link
       customer_id: maybeText, // tenant (customers.id); empty text when a guardian has no tenant record
@@ -111,17 +122,18 @@ export const customerTables = {
       appointment_id: maybeText, // carried for other devices; null here
       item_id: maybeText, // guardian (kos_guardians.id) for KOS_WALI; else null
       stay_id: maybeText, // carried for other devices; null here
-      kind: text, // KOS_DATA = personal data, KOS_WALI = guardian
+      kind: kept(text), // KOS_DATA = personal data, KOS_WALI = guardian
       granted: int, // 1 = given, 0 = withdrawn
-      text_version: maybeText, // version of the consent text: k1 for KOS_DATA, w1 for KOS_WALI; null on withdrawal
-      text_hash: maybeText, // SHA-256 of the consent text, 64 lower-case hex digits; null on withdrawal; never exported
-      signer_name: maybeText, // name of the person who signed
-      guardian_name: maybeText, // name of the guardian, KOS_WALI only
-      channel: maybeText, // IN_STORE|LINK
+      text_version: kept(maybeText), // version of the consent text: k1 for KOS_DATA, w1 for KOS_WALI; null on withdrawal
+      text_hash: kept(maybeText), // SHA-256 of the consent text, 64 lower-case hex digits; null on withdrawal; never exported
+      signer_name: personal(maybeText, erasedTenant), // name of the person who signed
+      guardian_name: personal(maybeText, erasedGuardian), // name of the guardian, KOS_WALI only
+      channel: kept(maybeOneOf<'IN_STORE|LINK'>()),
       at: time, // UTC ISO time of the consent
       ...stamps,
     },
     {
+      tenant: { column: 'customer_id', in: 'people' },
       indexes: { customer_consents_customer_id_idx: ['customer_id'] },
     },
   ),
@@ -135,7 +147,7 @@ export const customerTables = {
       ref_id: maybeText, // id of that record; the year for birthday points
       user_id: maybeText, // user who caused it (users.id)
       at: time, // UTC ISO time of the movement
-      kind: text, // EARN|REDEEM|EXPIRE|REVERSAL|ADJUST
+      kind: oneOf<'EARN|REDEEM|EXPIRE|REVERSAL|ADJUST'>(),
       points: int, // signed number of points, never 0
       note: maybeText, // text for the member's history
       created_at: time,
@@ -179,7 +191,7 @@ export const customerTables = {
     points: int, // points spent: qty times the cost of one
     qty: intOr(1), // number of rewards
     qty_milli: maybeInt, // quantity of the product given, in thousandths; null unless FREE_PRODUCT
-    status: textOr('COMPLETED'), // COMPLETED|RETURNED|VOIDED
+    status: oneOfOr<'COMPLETED|RETURNED|VOIDED'>('COMPLETED'),
     channel: maybeText, // where it was redeemed: POS
     at: time, // UTC ISO time of the redemption
     note: maybeText, // number of the sale
@@ -198,7 +210,7 @@ export const customerTables = {
     used_sale_id: maybeText, // sale that used it (sales.id); null while unused
     code: text, // voucher code, compared in upper case
     source: maybeText, // BIRTHDAY and other origins
-    kind: text, // AMOUNT|PERCENT
+    kind: oneOf<'AMOUNT|PERCENT'>(),
     value: int, // whole rupiah for AMOUNT, percent for PERCENT
     max_discount: maybeInt, // highest discount in whole rupiah; null = no cap
     min_spend: maybeIntOr(0), // least purchase in whole rupiah

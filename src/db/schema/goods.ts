@@ -8,6 +8,7 @@ import {
   maybeText,
   maybeTextOr,
   maybeTime,
+  oneOf,
   stamps,
   syncedTable,
   text,
@@ -171,8 +172,8 @@ export const goodsTables = {
   promotions: syncedTable({
     id: key,
     name: text, // name shown as the discount label
-    type: text, // PERCENT_OFF|AMOUNT_OFF|BUY_X_GET_Y
-    scope: text, // ALL|CATEGORY|VARIANT
+    type: oneOf<'PERCENT_OFF|AMOUNT_OFF|BUY_X_GET_Y'>(),
+    scope: oneOf<'ALL|CATEGORY|VARIANT'>(),
     target_ids_json: maybeText, // JSON list of categories or item_variants ids, by scope
     value: maybeInt, // basis points for PERCENT_OFF, rupiah per base unit for AMOUNT_OFF
     buy_qty: maybeInt, // whole units to buy, BUY_X_GET_Y only

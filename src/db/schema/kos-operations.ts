@@ -1,16 +1,22 @@
 import {
   intOr,
+  kept,
   key,
   maybeDay,
   maybeInt,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
-  textOr,
   time,
 } from '../table'
+import { erasedGuest, erasedTenant } from './erased'
 
 export const operationTables = {
   /** Craftsmen and suppliers. */
@@ -36,11 +42,14 @@ export const operationTables = {
       assignee_user_id: maybeText, // users id of the assigned staff member; at most one of this and vendor_id is set
       vendor_id: maybeText, // kos_vendors id of the assigned repair vendor
       number: text, // ticket number G-0001, or G-<device code>-0001; from the link G- and a short code
-      area: maybeText, // KAMAR|LORONG|DAPUR|PARKIR|LAIN; KAMAR whenever unit_id is set
-      category: textOr('LAIN'), // LAMPU|AC|AIR|PINTU|WIFI|KEBERSIHAN|GAS|LAIN
-      urgency: textOr('BIASA'), // BIASA|PENTING|DARURAT
-      status: textOr('DITERIMA'), // DITERIMA|DIKERJAKAN|SELESAI|BERES|DIBUKA_LAGI|SELESAI_TANPA_KONFIRMASI|DITOLAK
-      source: textOr('PETUGAS'), // PETUGAS|TAUTAN; TAUTAN = from the tenant link
+      area: maybeOneOf<'KAMAR|LORONG|DAPUR|PARKIR|LAIN'>(), // KAMAR whenever unit_id is set
+      category: oneOfOr<'LAMPU|AC|AIR|PINTU|WIFI|KEBERSIHAN|GAS|LAIN'>('LAIN'),
+      urgency: oneOfOr<'BIASA|PENTING|DARURAT'>('BIASA'),
+      status:
+        oneOfOr<'DITERIMA|DIKERJAKAN|SELESAI|BERES|DIBUKA_LAGI|SELESAI_TANPA_KONFIRMASI|DITOLAK'>(
+          'DITERIMA',
+        ),
+      source: oneOfOr<'PETUGAS|TAUTAN'>('PETUGAS'), // TAUTAN = from the tenant link
       due_at: maybeTime, // UTC ISO time by which a first response is due, as stored at the report or a change of urgency
       escalated_at: maybeText, // carried for other devices; not read or written by this app
       cost_idr: maybeInt, // repair cost, rupiah
@@ -78,7 +87,7 @@ export const operationTables = {
   ),
 
   /** Parcels held for tenants. */
-  kos_packages: syncedTable(
+  kos_packages: tenantTable(
     {
       id: key, // parcel; new id
       location_id: maybeText, // locations id of the building of the parcel's room
@@ -87,44 +96,48 @@ export const operationTables = {
       received_by: maybeText, // users id of who took it from the courier
       logged_by: maybeText, // users id of who recorded it
       handed_by: maybeText, // users id of who handed it out or discarded it
-      photo_id: maybeText, // kos_photos id of the parcel and its label
-      number: text, // parcel number P-0001, or P-<device code>-0001
-      kind: textOr('BARANG'), // MAKANAN|MINUMAN|BARANG|DOKUMEN
-      recipient_name: maybeText, // name as written on the parcel, at most 80 characters
-      courier: maybeText, // courier name, at most 40 characters
-      awb: maybeText, // waybill number, at most 60 characters
-      shelf: maybeText, // shelf or rack, at most 20 characters
+      photo_id: personal(maybeText), // kos_photos id of the parcel and its label
+      number: kept(text), // parcel number P-0001, or P-<device code>-0001
+      kind: kept(oneOfOr<'MAKANAN|MINUMAN|BARANG|DOKUMEN'>('BARANG')),
+      recipient_name: personal(maybeText, erasedTenant), // name as written on the parcel, at most 80 characters
+      courier: kept(maybeText), // courier name, at most 40 characters
+      awb: kept(maybeText), // waybill number, at most 60 characters
+      shelf: kept(maybeText), // shelf or rack, at most 20 characters
       cod_idr: maybeInt, // cash-on-delivery amount, rupiah; null = none
-      cod_mode: maybeText, // HUBUNGI|TAGIHAN|LANGSUNG; set only with cod_idr
-      pickup_code: maybeText, // four digits with leading zeros; null = no code needed
+      cod_mode: kept(maybeOneOf<'HUBUNGI|TAGIHAN|LANGSUNG'>()), // set only with cod_idr
+      pickup_code: kept(maybeText), // four digits with leading zeros; null = no code needed
       code_fails: intOr(0), // wrong pickup codes since intake or unlock; locked at 5
-      status: textOr('MENUNGGU'), // MENUNGGU|TERKUNCI|DIAMBIL|DIBUANG|HILANG
-      picked_by_name: maybeText, // name of another person who took it
-      picked_proof: maybeText, // NO_CODE|CODE|PHOTO|SIGNATURE|TANPA_KODE
-      picked_proof_photo_id: maybeText, // kos_photos id of the hand-out photo or signature, or of the discard photo
+      status: kept(oneOfOr<'MENUNGGU|TERKUNCI|DIAMBIL|DIBUANG|HILANG'>('MENUNGGU')),
+      picked_by_name: personal(maybeText, erasedGuest), // name of another person who took it
+      picked_proof: kept(maybeOneOf<'NO_CODE|CODE|PHOTO|SIGNATURE|TANPA_KODE'>()),
+      picked_proof_photo_id: personal(maybeText), // kos_photos id of the hand-out photo or signature, or of the discard photo
       picked_at: maybeTime, // UTC ISO time of hand-out or discard
       photo_purge_at: maybeTime, // UTC ISO time after which the parcel's photo files may be deleted
-      claim_note: maybeText, // note on a claim, at most 300 characters
+      claim_note: personal(maybeText), // note on a claim, at most 300 characters
       ...stamps,
     },
     {
+      tenant: { column: 'customer_id', in: 'people' },
       indexes: { kos_packages_location_status_idx: ['location_id', 'status'] },
     },
   ),
 
   /** What happened to a parcel. */
-  kos_package_logs: syncedTable(
+  kos_package_logs: tenantTable(
     {
       id: key, // new id; claims from the tenant link use a stable id of the request id
       package_id: text, // the parcel (kos_packages.id)
-      event: text, // MASUK|UBAH_PENERIMA|KODE_SALAH|TERKUNCI|BUKA_KUNCI|DIAMBIL|DIBUANG|PENGINGAT|KLAIM|KLAIM_SELESAI
-      detail_json: maybeText, // JSON object with the details of the event, or null; a claim from the link: note, awb, by, request
+      event: kept(
+        oneOf<'MASUK|UBAH_PENERIMA|KODE_SALAH|TERKUNCI|BUKA_KUNCI|DIAMBIL|DIBUANG|PENGINGAT|KLAIM|KLAIM_SELESAI'>(),
+      ),
+      detail_json: personal(maybeText), // JSON object with the details of the event, or null; a claim from the link: note, awb, by, request
       user_id: maybeText, // who did it (users.id); null when it came from the tenant link
-      device_code: maybeText, // sync device code of the recording phone; null when sync is off
+      device_code: kept(maybeText), // sync device code of the recording phone; null when sync is off
       at: time, // UTC ISO time of the event
       ...stamps,
     },
     {
+      tenant: { column: 'package_id', in: 'parcels' },
       indexes: { kos_package_logs_package_idx: ['package_id'] },
     },
   ),
@@ -136,10 +149,10 @@ export const operationTables = {
       location_id: maybeText, // locations id of the building
       kind: text, // GAS|GALON|APAR|SAMPAH|LAMPU|MESIN_CUCI|POMPA|WIFI|CCTV|KULKAS|LAIN
       name: text, // display name
-      status: textOr('NORMAL'), // NORMAL|HABIS|RUSAK|PERLU_CEK
+      status: oneOfOr<'NORMAL|HABIS|RUSAK|PERLU_CEK'>('NORMAL'),
       stock_json: maybeText, // whole counts {inUse, spare}; only GAS and GALON
       expires_on: maybeDay, // expiry day yyyy-MM-dd
-      cost_rule: textOr('TERMASUK'), // TERMASUK|PATUNGAN; PATUNGAN = gas shared over the occupied rooms
+      cost_rule: oneOfOr<'TERMASUK|PATUNGAN'>('TERMASUK'), // PATUNGAN = gas shared over the occupied rooms
       show_on_link: intOr(1), // 0 or 1; 1 = the tenant link may show it
       ...stamps,
     },
@@ -176,7 +189,7 @@ export const operationTables = {
       photo_id: maybeText, // photo taken with the check (kos_photos.id)
       expense_id: maybeText, // expense of a paid purchase (expenses.id)
       due_on: maybeDay, // due day that a check answers, yyyy-MM-dd; null for an event
-      status: maybeText, // check: NORMAL|PERLU_CEK|HABIS|RUSAK; event: SWAP|BUY|EMPTY|BROKEN|FIXED
+      status: maybeOneOf<'NORMAL|PERLU_CEK|HABIS|RUSAK|SWAP|BUY|EMPTY|BROKEN|FIXED'>(), // a check: the first four; an event: the others
       stock_json: maybeText, // event on gas or gallons: stock after it, JSON object with inUse and spare, and bought when it was a purchase
       note: maybeText, // trimmed free text; may be empty
       user_id: maybeText, // user who recorded it (users.id)

@@ -4,12 +4,16 @@ import {
   intOr,
   key,
   maybeInt,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
+  personal,
   stamps,
   syncedTable,
+  tenantTable,
   text,
-  textOr,
   time,
 } from '../table'
 
@@ -25,11 +29,11 @@ export const roomTables = {
       water_json: maybeText, // water rule {mode, amount_idr, per, price_per_m3_idr, fixed_idr}, mode TERMASUK|TETAP|METERAN; null = follow the building
       size_m2_x10: maybeInt, // floor area in square metres times ten
       size_label: maybeText, // size as text, such as 3 × 3,5 m
-      bed: maybeText, // TANPA|SINGLE|SUPER_SINGLE|DOUBLE|QUEEN|KING|TINGKAT
+      bed: maybeOneOf<'TANPA|SINGLE|SUPER_SINGLE|DOUBLE|QUEEN|KING|TINGKAT'>(),
       bed_count: maybeInt, // number of beds, 1 or more
-      window: maybeText, // ADA|KE_LUAR|KE_LORONG|TANPA
-      bathroom: maybeText, // DALAM|LUAR; DALAM = inside the room, LUAR = shared
-      ac: maybeText, // cooling: AC|KIPAS|TANPA
+      window: maybeOneOf<'ADA|KE_LUAR|KE_LORONG|TANPA'>(),
+      bathroom: maybeOneOf<'DALAM|LUAR'>(), // DALAM = inside the room, LUAR = shared
+      ac: maybeOneOf<'AC|KIPAS|TANPA'>(), // cooling
       facilities_json: maybeText, // JSON list of texts: facility codes in catalogue order, then free texts
       photo_ids_json: maybeText, // JSON list of kos_photos ids, at most 6
       inspection_template_json: maybeText, // JSON list of check-list texts; empty = default list of the rent kind
@@ -53,9 +57,9 @@ export const roomTables = {
       code: text, // room code shown everywhere, at most 20 characters; unique per building without case by a service check
       floor: maybeInt, // floor number; null reads as 1
       features_json: maybeText, // overrides of the type: sizeM2x10, sizeLabel, bed, bedCount, window, bathroom, ac, other, priceDeltaIdr, facilitiesAdd, facilitiesRemove
-      gender_rule: maybeText, // PUTRA|PUTRI|CAMPUR|PASUTRI; null = follow the building
-      status: textOr('KOSONG'), // KOSONG|DIPESAN|TERISI|AKAN_KOSONG|PERBAIKAN|NONAKTIF
-      rent_kind: textOr('KOS'), // KOS|UNIT_UTUH; UNIT_UTUH = whole house or apartment
+      gender_rule: maybeOneOf<'PUTRA|PUTRI|CAMPUR|PASUTRI'>(), // null = follow the building
+      status: oneOfOr<'KOSONG|DIPESAN|TERISI|AKAN_KOSONG|PERBAIKAN|NONAKTIF'>('KOSONG'),
+      rent_kind: oneOfOr<'KOS|UNIT_UTUH'>('KOS'), // UNIT_UTUH = whole house or apartment
       electricity_json: maybeText, // electricity rule {mode, price_per_kwh_idr, fixed_idr, meter_no}, mode TERMASUK|TOKEN|SUBMETER; null = follow the type
       water_json: maybeText, // water rule {mode, amount_idr, per, price_per_m3_idr, fixed_idr}, mode TERMASUK|TETAP|METERAN; null = follow the type
       meter_json: maybeText, // meter numbers {submeter_no, water_no, token_no}
@@ -71,42 +75,47 @@ export const roomTables = {
   ),
 
   /** What is known of a tenant beyond the customer row. */
-  kos_tenant_profiles: syncedTable(
+  kos_tenant_profiles: tenantTable(
     {
       id: key, // stable id of "kos-profile|<customer id>"
       customer_id: text, // customers id; one profile per customer, deleted ones included
-      nickname: maybeText, // name shown on the room board and to guards
-      gender: maybeText, // L|P; L = male, P = female
-      origin_city: maybeText, // city of origin
-      campus_or_work: maybeText, // campus or workplace
-      emergency_name: maybeText, // name of the emergency contact
-      emergency_phone: maybeText, // phone of the emergency contact as typed, trimmed
+      nickname: personal(maybeText), // name shown on the room board and to guards
+      gender: personal(maybeText), // L|P; L = male, P = female
+      origin_city: personal(maybeText), // city of origin
+      campus_or_work: personal(maybeText), // campus or workplace
+      emergency_name: personal(maybeText), // name of the emergency contact
+      emergency_phone: personal(maybeText), // phone of the emergency contact as typed, trimmed
       rt_reported_at: maybeText, // business date yyyy-MM-dd on which the tenant was reported to the neighbourhood head
-      note: maybeText, // free note
+      note: personal(maybeText), // free note
       ...stamps,
     },
     {
+      tenant: { column: 'customer_id', in: 'people' },
       unique: { kos_tenant_profiles_customer_idx: ['customer_id'] },
     },
   ),
 
   /** Identity data that other devices keep in the cloud. */
-  kos_identity_cloud: syncedTable({
-    id: key, // row id; rows come from other devices
-    customer_id: maybeText, // customers id of the tenant
-    photo_id: maybeText, // id of the identity-card photo; cleared by the data erase
-    nik_enc: maybeText, // encrypted identity number; never exported; cleared by the data erase
-    created_at: maybeTime,
-    updated_at: maybeText,
-    deleted_at: maybeText,
-    version: intOr(1),
-  }),
+  kos_identity_cloud: tenantTable(
+    {
+      id: key, // row id; rows come from other devices
+      customer_id: maybeText, // customers id of the tenant
+      photo_id: personal(maybeText), // id of the identity-card photo; cleared by the data erase
+      nik_enc: personal(maybeText), // encrypted identity number; never exported; cleared by the data erase
+      created_at: maybeTime,
+      updated_at: maybeText,
+      deleted_at: maybeText,
+      version: intOr(1),
+    },
+    { tenant: { column: 'customer_id', in: 'people' } },
+  ),
 
   /** Photos of rooms, meters, parcels and tickets; the pictures are files. */
   kos_photos: syncedTable(
     {
       id: key, // new id; the picture file is kos_photos/<id>.jpg beside the database
-      owner_type: text, // UNIT_TYPE|METER|TICKET|PACKAGE|FACILITY|EMERGENCY_INFO|LEASE_DOC|INSPECTION_ITEM|SIGNATURE|HITUNG_KELUAR
+      owner_type:
+        oneOf<'UNIT_TYPE|METER|TICKET|PACKAGE|FACILITY|EMERGENCY_INFO|LEASE_DOC|INSPECTION_ITEM|SIGNATURE|HITUNG_KELUAR'>(),
       owner_id: text, // id of the owning row; for EMERGENCY_INFO the photo slot key
       kind: maybeText, // the owner's sort of photo, such as LISTRIK|AIR|TOKEN_KWH, SEBELUM|SESUDAH, LABEL|PENGAMBIL|TTD|DIBUANG, MASUK|KELUAR|RUTIN
       cloud: intOr(0), // 0 or 1; 1 = a cloud copy is wanted
@@ -131,9 +140,10 @@ export const roomTables = {
       unit_id: text, // the room (kos_units.id)
       lease_id: maybeText, // open lease of the room at that time (kos_leases.id); null when vacant or only booked
       photo_id: maybeText, // photo of the meter (kos_photos.id)
-      meter: text, // LISTRIK|AIR|TOKEN_KWH
+      meter: oneOf<'LISTRIK|AIR|TOKEN_KWH'>(),
       meter_no: maybeText, // number of the meter as recorded on the room then; empty text when it has none
-      context: textOr('BULANAN'), // BULANAN|MASUK|KELUAR|GANTI_METER_TUTUP|GANTI_METER_BUKA|GANTI_CARA
+      context:
+        oneOfOr<'BULANAN|MASUK|KELUAR|GANTI_METER_TUTUP|GANTI_METER_BUKA|GANTI_CARA'>('BULANAN'),
       period: maybeText, // billing period yyyy-MM of a BULANAN reading; else null
       value_milli: int, // meter value in thousandths of kWh or m3, 0 to 999999999999
       rollover: intOr(0), // 1 = the meter passed its highest value and restarted from zero since the previous reading

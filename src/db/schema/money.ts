@@ -4,12 +4,14 @@ import {
   key,
   maybeInt,
   maybeIntOr,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOf,
+  oneOfOr,
   stamps,
   syncedTable,
   text,
-  textOr,
   time,
 } from '../table'
 
@@ -35,7 +37,7 @@ export const moneyTables = {
       user_id: text, // users row of the person whose shift it is
       location_id: text, // locations row the device worked in at the opening
       number: text, // shift number with prefix SFT
-      status: textOr('OPEN'), // OPEN|CLOSED
+      status: oneOfOr<'OPEN|CLOSED'>('OPEN'),
       opened_at: time, // UTC time of the opening
       closed_at: maybeTime, // UTC time of the close; null while open
       opening_cash: intOr(0), // cash in the drawer at the opening, rupiah, never negative
@@ -63,8 +65,8 @@ export const moneyTables = {
       number: text, // sale number
       idempotency_key: text, // key of the request; a second sale with the same key replays the first
       at: time, // UTC time of the sale
-      status: textOr('COMPLETED'), // COMPLETED|VOIDED; VOIDED is final in sync merges
-      payment_status: maybeText, // PAID|PARTIAL|UNPAID
+      status: oneOfOr<'COMPLETED|VOIDED'>('COMPLETED'), // VOIDED is final in sync merges
+      payment_status: maybeOneOf<'PAID|PARTIAL|UNPAID'>(),
       subtotal: intOr(0), // sum of the lines before discounts, rupiah
       discount_total: intOr(0), // sum of all discounts, rupiah
       tax_total: intOr(0), // tax, rupiah
@@ -137,10 +139,11 @@ export const moneyTables = {
       sale_id: text, // sales row
       shift_id: maybeText, // shifts row open at the payment
       at: time, // UTC time of the payment
-      method: text, // CASH|TRANSFER|CARD|QRIS_STATIC|QRIS_DYNAMIC|EWALLET|STORE_CREDIT|GIFT_CARD|OTHER
+      method:
+        oneOf<'CASH|TRANSFER|CARD|QRIS_STATIC|QRIS_DYNAMIC|EWALLET|STORE_CREDIT|GIFT_CARD|OTHER'>(),
       amount: intOr(0), // amount handed over in rupiah, for CASH before the change is taken off
       reference: maybeText, // payment reference; null from the phone
-      verification_status: maybeText, // PENDING|VERIFIED|MISMATCH; null for CASH, STORE_CREDIT and GIFT_CARD
+      verification_status: maybeOneOf<'PENDING|VERIFIED|MISMATCH'>(), // null for CASH, STORE_CREDIT and GIFT_CARD
       verified_by: maybeText, // users row of who verified the payment
       verified_at: maybeTime, // UTC time of the verification
       verify_note: maybeText, // note on the verification
@@ -175,9 +178,9 @@ export const moneyTables = {
       account_id: text, // cash_accounts row that the money enters or leaves
       user_id: maybeText, // users row of who caused it
       at: time, // UTC time of the movement
-      direction: text, // IN|OUT
+      direction: oneOf<'IN|OUT'>(),
       amount: int, // rupiah, always above 0
-      category: text, // SALE|REFUND|EXPENSE|CASH_IN|CASH_OUT|OTHER_IN|OTHER_OUT
+      category: oneOf<'SALE|REFUND|EXPENSE|CASH_IN|CASH_OUT|OTHER_IN|OTHER_OUT'>(),
       ref_type: maybeText, // kind of the causing document, such as sale, refund, expense, cash_movement, shift_close, kos_deposit
       ref_id: maybeText, // id of the causing document
       transfer_group_id: maybeText, // joins the two rows of a transfer between accounts; null from the phone
@@ -203,7 +206,7 @@ export const moneyTables = {
       number: text, // refund number with prefix RFD
       idempotency_key: maybeText, // key of the request, 8 to 100 characters; a second refund with the same key replays the first
       at: time, // UTC time of the refund
-      method: text, // CASH|TRANSFER|STORE_CREDIT
+      method: oneOf<'CASH|TRANSFER|STORE_CREDIT'>(),
       total: intOr(0), // value of the returned lines, rupiah
       receivable_credit: intOr(0), // part taken off the sale's open receivable instead of being paid out, rupiah
       reason: maybeText, // reason given, trimmed
@@ -245,7 +248,7 @@ export const moneyTables = {
       due_date: maybeText, // yyyy-MM-dd
       amount: intOr(0), // amount owed, rupiah; lowered by refunds
       paid_amount: intOr(0), // amount paid so far, rupiah
-      status: textOr('OPEN'), // OPEN|PAID|CANCELLED
+      status: oneOfOr<'OPEN|PAID|CANCELLED'>('OPEN'),
       note: maybeText, // free text; Saldo awal impor marks an imported opening balance
       created_at: time,
       updated_at: text,
@@ -316,7 +319,7 @@ export const moneyTables = {
       payment_id: text, // payment that the photo proves (payments.id); at most one live row per payment, kept by the service
       sale_id: text, // sale of that payment (sales.id)
       user_id: maybeText, // user who took the photo (users.id)
-      source: text, // CAMERA|GALLERY
+      source: oneOf<'CAMERA|GALLERY'>(),
       taken_at: time, // UTC ISO time at which the photo was saved
       bytes: maybeInt, // size of the stored file in bytes, at most 8388608
       sha256: maybeText, // SHA-256 of the stored bytes, 64 lower-case hex digits

@@ -2,8 +2,10 @@ import {
   intOr,
   key,
   maybeInt,
+  maybeOneOf,
   maybeText,
   maybeTime,
+  oneOfOr,
   stamps,
   syncedTable,
   text,
@@ -42,7 +44,7 @@ export const storeTables = {
     id: key, // row id of an outlet; for boarding houses one building
     manager_user_id: maybeText, // users row of the person in charge
     name: text, // outlet or building name, 2 to 100 characters
-    type: textOr('STORE'), // STORE|WAREHOUSE
+    type: oneOfOr<'STORE|WAREHOUSE'>('STORE'),
     code: maybeText, // outlet code, 2 to 4 capitals or digits; unique among live rows by check in code; head of document numbers
     is_default: intOr(0), // 1 = main outlet; written once by the first set-up
     active: intOr(1), // 1 = in use
@@ -108,8 +110,9 @@ export const storeTables = {
   roles: syncedTable({
     id: key, // row id; role-manager and role-petugas are fixed ids
     name: text, // display name
-    system_role: maybeText, // OWNER|ADMIN|SUPERVISOR|MANAGER|CASHIER|GUDANG|PELAYAN|PETUGAS; null = made in the role editor
-    position: maybeText, // job position: OWNER|ADMIN|MANAGER|SUPERVISOR|CASHIER|GUDANG|PELAYAN|PETUGAS|COURIER|STAFF
+    system_role: maybeOneOf<'OWNER|ADMIN|SUPERVISOR|MANAGER|CASHIER|GUDANG|PELAYAN|PETUGAS'>(), // null = made in the role editor
+    position:
+      maybeOneOf<'OWNER|ADMIN|MANAGER|SUPERVISOR|CASHIER|GUDANG|PELAYAN|PETUGAS|COURIER|STAFF'>(), // job position
     permissions_json: text, // JSON list of permission keys
     ...stamps,
   }),

@@ -4,8 +4,11 @@ import { customerCard, todayHoursText } from './customer-card'
 import { type ListingForm, listingForm } from './listing-form'
 
 const outlet = {
-  ...{ businessName: 'Kos Melati', outletName: 'Cimahi', hasSeveralOutlets: true },
-  ...{ openingHoursJson: null, today: '2030-03-06' },
+  businessName: 'Kos Melati',
+  outletName: 'Cimahi',
+  hasSeveralOutlets: true,
+  openingHoursJson: null,
+  today: '2030-03-06',
 }
 
 const card = (changes: Partial<ListingForm> = {}, place = outlet) =>
@@ -20,7 +23,8 @@ test('customers read the name, what it is, where, and when it is open', () => {
   })
   expect(card({}, { ...outlet, hasSeveralOutlets: false }).name).toBe('Kos Melati')
   expect(card({ name: ' Melati ', types: [], hideExact: true })).toMatchObject({
-    ...{ name: 'Melati', category: 'Penginapan' },
+    name: 'Melati',
+    category: 'Penginapan',
     address: 'Cibiru, Kota Bandung, Jawa Barat · alamat persis disembunyikan',
   })
 })

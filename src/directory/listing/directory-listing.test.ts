@@ -8,33 +8,55 @@ const rowOf = (columns: object) => columns as Row<'locations'>
 test('a listing comes back from its row as it was kept', () => {
   const listing = {
     ...completeListing,
-    ...{ name: 'Kos Melati', whatsapp: '+6281234567890', timezone: 'Asia/Jakarta' },
-    ...{ social: { instagram: 'kos.melati' }, amenities: ['AC'], serviceAreas: ['32.73'] },
+    name: 'Kos Melati',
+    whatsapp: '+6281234567890',
+    timezone: 'Asia/Jakarta',
+    social: { instagram: 'kos.melati' },
+    amenities: ['AC'],
+    serviceAreas: ['32.73'],
   }
   expect(listingOf(rowOf(listingColumns(listing)))).toEqual(listing)
 })
 
 test('what other devices left damaged counts as not set', () => {
   const row = {
-    ...{ public_types_json: '["inap.kos", 5]', amenities_json: 'AC', latitude_e6: -6.9 },
-    ...{ service_areas_json: '{}', social_json: '{"instagram":"","website":"https://a.id"}' },
-    ...{ region_id: '', region_code: '', region_name: 'Jawa Barat', public_listed: '1' },
+    public_types_json: '["inap.kos", 5]',
+    amenities_json: 'AC',
+    latitude_e6: -6.9,
+    service_areas_json: '{}',
+    social_json: '{"instagram":"","website":"https://a.id"}',
+    region_id: '',
+    region_code: '',
+    region_name: 'Jawa Barat',
+    public_listed: '1',
   }
   expect(listingOf(rowOf(row))).toMatchObject({
-    ...{ listed: false, types: ['inap.kos'], amenities: [], serviceAreas: [] },
-    ...{ latitudeE6: -6, social: { website: 'https://a.id' }, region: null },
+    listed: false,
+    types: ['inap.kos'],
+    amenities: [],
+    serviceAreas: [],
+    latitudeE6: -6,
+    social: { website: 'https://a.id' },
+    region: null,
   })
 })
 
 test('texts are kept clean, and nothing as null', () => {
   const columns = listingColumns({
     ...completeListing,
-    ...{ name: '  ', extraTypes: [], subarea: { id: '', code: ' ', name: 'Cipadung' } },
+    name: '  ',
+    extraTypes: [],
+    subarea: { id: '', code: ' ', name: 'Cipadung' },
     social: { instagram: ' @kos.melati ', tiktok: ' ' },
   })
   expect(columns).toMatchObject({
-    ...{ public_name: null, public_extra_types_json: null, region_id: null, region_code: '32' },
-    ...{ subarea_id: null, subarea_code: null, subarea_name: null },
+    public_name: null,
+    public_extra_types_json: null,
+    region_id: null,
+    region_code: '32',
+    subarea_id: null,
+    subarea_code: null,
+    subarea_name: null,
     social_json: '{"instagram":"kos.melati"}',
   })
 })

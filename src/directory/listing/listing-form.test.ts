@@ -27,7 +27,8 @@ test('a form that nobody touched gives the listing it was filled from', () => {
     ...fromGps,
     serviceRadiusM: 2500,
     social: { instagram: 'kosmelati' },
-    ...{ tempClosedUntil: '2030-03-06', tempClosedNote: 'Libur Lebaran' },
+    tempClosedUntil: '2030-03-06',
+    tempClosedNote: 'Libur Lebaran',
   }
   expect(read({}, full)).toEqual(full)
 })
@@ -43,16 +44,23 @@ test.each([
 
 test('what depends on another choice goes with it', () => {
   const typed = {
-    ...{ categorySuggestion: ' Kos hewan ', tempClosedNote: 'Libur', classFormats: ['PRIVATE'] },
-    ...{ timezone: 'Asia/Kuala_Lumpur', social: { instagram: ' ', tiktok: '', website: '' } },
+    categorySuggestion: ' Kos hewan ',
+    tempClosedNote: 'Libur',
+    classFormats: ['PRIVATE'],
+    timezone: 'Asia/Kuala_Lumpur',
+    social: { instagram: ' ', tiktok: '', website: '' },
   }
   expect(read(typed)).toMatchObject({
-    ...{ categorySuggestion: null, tempClosedNote: null, classFormats: [] },
-    ...{ timezone: null, social: null },
+    categorySuggestion: null,
+    tempClosedNote: null,
+    classFormats: [],
+    timezone: null,
+    social: null,
   })
   const elsewhere = { ...typed, group: 'lainnya', countryCode: 'MY', types: ['belajar.les-privat'] }
   expect(read(elsewhere)).toMatchObject({
-    ...{ categorySuggestion: 'Kos hewan', timezone: 'Asia/Kuala_Lumpur' },
+    categorySuggestion: 'Kos hewan',
+    timezone: 'Asia/Kuala_Lumpur',
   })
 })
 
@@ -66,7 +74,8 @@ test('what can not be read is refused at its field, and never saved as nothing',
   }
   const point = refusal({ location: 'https://maps.app.goo.gl/AbC' })
   expect(point).toMatchObject({
-    ...{ field: 'location', message: expect.stringMatching('^Titik lokasi: Tautan pendek') },
+    field: 'location',
+    message: expect.stringMatching('^Titik lokasi: Tautan pendek'),
   })
   expect(isDetailRefused(point)).toBe(false)
   expect(isDetailRefused(refusal({ serviceRadiusM: 'lima' }))).toBe(true)

@@ -129,13 +129,17 @@ function checkOptions(
 
 function checkService(listing: DirectoryListing, report: Report) {
   checkOptions(report, 'serviceModes', {
-    ...{ codes: listing.serviceModes, options: serviceModes, label: 'Cara melayani' },
+    codes: listing.serviceModes,
+    options: serviceModes,
+    label: 'Cara melayani',
   })
   if (listing.listed && listing.serviceModes.length === 0) {
     report('serviceModes', 'REQUIRED', 'Pilih minimal satu cara melayani')
   }
   checkOptions(report, 'classFormats', {
-    ...{ codes: listing.classFormats, options: classFormats, label: 'Format kelas' },
+    codes: listing.classFormats,
+    options: classFormats,
+    label: 'Format kelas',
   })
   if (listing.classFormats.length > 0 && !isEducation(listing)) {
     const message = 'Privat / kelompok hanya untuk kategori Pendidikan'

@@ -46,8 +46,13 @@ function refusalOf(work: () => unknown) {
 test('a listing is saved once, with who switched it on and a blurred point in the log', () => {
   expect([save(), save()]).toEqual([true, false])
   expect(row()).toMatchObject({
-    ...{ public_listed: 1, public_listed_at: at, public_listed_by: store.ownerId, version: 2 },
-    ...{ public_consent_version: 2, address: 'Jl. Melati 5', timezone: 'Asia/Jakarta' },
+    public_listed: 1,
+    public_listed_at: at,
+    public_listed_by: store.ownerId,
+    version: 2,
+    public_consent_version: 2,
+    address: 'Jl. Melati 5',
+    timezone: 'Asia/Jakarta',
   })
   expect(readPushState(store.db).due).toBe(true)
   expect(log()).toMatchObject([
@@ -55,7 +60,10 @@ test('a listing is saved once, with who switched it on and a blurred point in th
       note: 'Tampil di peta dinyalakan',
       before: { listed: false, address: null, region: null },
       after: {
-        ...{ listed: true, address: 'Jl. Melati 5', latitudeE6: -6915000, longitudeE6: 107610000 },
+        listed: true,
+        address: 'Jl. Melati 5',
+        latitudeE6: -6915000,
+        longitudeE6: 107610000,
         region: { id: null, code: '32', name: 'Jawa Barat' },
       },
     },
@@ -63,7 +71,10 @@ test('a listing is saved once, with who switched it on and a blurred point in th
 
   expect(save({ listed: false }, ' ')).toBe(true)
   expect(row()).toMatchObject({
-    ...{ public_listed_at: null, public_listed_by: null, public_consent_version: 2, address: null },
+    public_listed_at: null,
+    public_listed_by: null,
+    public_consent_version: 2,
+    address: null,
   })
   expect(log()[1]).toMatchObject({ note: 'Tampil di peta dimatikan' })
 })
@@ -71,11 +82,13 @@ test('a listing is saved once, with who switched it on and a blurred point in th
 test('every field that is wrong is marked at once, and nothing is saved', () => {
   const refusal = refusalOf(() => save({ types: [], whatsapp: '1' }))
   expect(refusal).toMatchObject({
-    ...{ code: 'VALIDATION', message: 'Periksa 2 isian yang ditandai merah' },
+    code: 'VALIDATION',
+    message: 'Periksa 2 isian yang ditandai merah',
     problems: { types: 'Pilih minimal satu jenis usaha', whatsapp: expect.any(String) },
   })
   expect(refusalOf(() => save({}, 'x'.repeat(301)))).toMatchObject({
-    ...{ message: 'Alamat maksimal 300 huruf', problems: { address: expect.any(String) } },
+    message: 'Alamat maksimal 300 huruf',
+    problems: { address: expect.any(String) },
   })
   expect(row()).toMatchObject({ version: 1, public_listed: 0 })
 })
@@ -120,7 +133,8 @@ test('a closing lasts to the end of its last day where the business is', async (
   const tile = () => store.core.listing.tile(house)
   // Nobody sees either before there is an owner's account.
   expect(await tile()).toMatchObject({
-    ...{ status: 'Tampil di peta · tutup sementara', isWaiting: true },
+    status: 'Tampil di peta · tutup sementara',
+    isWaiting: true,
   })
   change({ temp_closed_until: '2030-03-05' })
   expect(await tile()).toMatchObject({ status: 'Tampil di peta Dravio' })
@@ -147,8 +161,10 @@ test('what was listed under the older text is looked at again, and the log tells
 })
 
 const proposal = {
-  ...{ pending_point_lat_e6: -6920400, pending_point_lng_e6: 107600600 },
-  ...{ pending_point_by: 'gone', pending_point_at: '2030-03-04T00:00:00.000Z' },
+  pending_point_lat_e6: -6920400,
+  pending_point_lng_e6: 107600600,
+  pending_point_by: 'gone',
+  pending_point_at: '2030-03-04T00:00:00.000Z',
 }
 const none = Object.fromEntries(Object.keys(proposal).map((column) => [column, null]))
 
@@ -168,8 +184,11 @@ test('a point that staff sent is taken or thrown away, as it was looked at', asy
   change(proposal)
   decide(true)
   expect(row()).toMatchObject({
-    ...{ ...none, latitude_e6: -6920400, longitude_e6: 107600600 },
-    ...{ location_source: 'GPS', location_accuracy_m: 0 },
+    ...none,
+    latitude_e6: -6920400,
+    longitude_e6: 107600600,
+    location_source: 'GPS',
+    location_accuracy_m: 0,
   })
   expect(log().slice(1)).toMatchObject([
     { note: 'Titik lokasi dari Staf ditolak', after: { latitudeE6: -6915000 } },

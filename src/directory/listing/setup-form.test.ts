@@ -5,8 +5,14 @@ const usual = newSetupListing('KOS')
 
 test('a new kos is a kos on the map, unless its owner says otherwise', () => {
   expect(readSetupListing(usual)).toMatchObject({
-    ...{ listed: true, group: 'inap', types: ['inap.kos'], serviceModes: ['IN_STORE'] },
-    ...{ countryCode: 'ID', region: null, latitudeE6: null, locationSource: null },
+    listed: true,
+    group: 'inap',
+    types: ['inap.kos'],
+    serviceModes: ['IN_STORE'],
+    countryCode: 'ID',
+    region: null,
+    latitudeE6: null,
+    locationSource: null,
   })
   expect(readSetupListing({ ...usual, wanted: false })).toBeUndefined()
 })

@@ -12,10 +12,12 @@ test('what is damaged in the setting of trips counts as not chosen', async () =>
   expect(readTripServiceSettings(db)).toEqual({ mode: 'BOTH', freeFeeMinTotal: null })
   expect(read({ mode: 'PICKUP', freeFeeMinTotal: 0 }).freeFeeMinTotal).toBeNull()
   expect(read({ mode: 'PICKUP', freeFeeMinTotal: 50_000 })).toEqual({
-    ...{ mode: 'PICKUP', freeFeeMinTotal: 50_000 },
+    mode: 'PICKUP',
+    freeFeeMinTotal: 50_000,
   })
   expect(read({ mode: 'X', freeFeeMinTotal: '5000' })).toEqual({
-    ...{ mode: 'BOTH', freeFeeMinTotal: null },
+    mode: 'BOTH',
+    freeFeeMinTotal: null,
   })
   db.execute("UPDATE settings SET value_json = '{' WHERE key = 'laundry.trips'")
   expect(readTripServiceSettings(db).mode).toBe('BOTH')

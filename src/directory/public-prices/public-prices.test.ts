@@ -15,7 +15,11 @@ beforeEach(async () => {
 function addItem(id: string, item: Partial<NewRow<'items'>> = {}, is_default = true) {
   insertRow(store.db, 'items', { ...newRow(), id, name: id, item_type: 'SERVICE', ...item })
   insertRow(store.db, 'item_variants', {
-    ...{ ...newRow(), id: `${id}-v`, item_id: id, sell_price: 7_000, is_default },
+    ...newRow(),
+    id: `${id}-v`,
+    item_id: id,
+    sell_price: 7_000,
+    is_default,
   })
 }
 

@@ -30,7 +30,11 @@ export function publicPriceCandidates(store: StoreService): PublicPriceCandidate
        ORDER BY i.public_price DESC, coalesce(i.public_sort, 1000000), i.name COLLATE NOCASE, i.id`,
     )
     .map(({ id, name, unit, pp, price }) => ({
-      ...{ itemId: id, name, unit: unit || null, price: price ?? 0, isPublic: pp === 1 },
+      itemId: id,
+      name,
+      unit: unit || null,
+      price: price ?? 0,
+      isPublic: pp === 1,
     }))
 }
 

@@ -25,7 +25,12 @@ const prices = () => {
 
 function addItem(id: string, variantPrices: number[], item: Partial<NewRow<'items'>> = {}) {
   insertRow(store.db, 'items', {
-    ...{ ...newRow(), id, name: id, item_type: 'SERVICE', public_price: true, ...item },
+    ...newRow(),
+    id,
+    name: id,
+    item_type: 'SERVICE',
+    public_price: true,
+    ...item,
   })
   for (const [index, sell_price] of variantPrices.entries()) {
     const variant = { ...newRow(), id: `${id}-${index}`, item_id: id, name: ` ${index} ` }
@@ -64,7 +69,10 @@ test('the same data gives the same text', () => {
   expect(text()).toBe(before)
   updateRow(store.db, 'business_profile', { opening_hours_json: '{' }, 'id IS NOT NULL', [])
   expect(JSON.parse(text()).business).toEqual({
-    ...{ name: 'Kos Melati', businessType: 'KOS', timezone: 'Asia/Jakarta', paymentMethods: [] },
+    name: 'Kos Melati',
+    businessType: 'KOS',
+    timezone: 'Asia/Jakarta',
+    paymentMethods: [],
   })
 })
 
@@ -77,7 +85,10 @@ test('an item shows its lowest price, and its variants where there is a choice',
   expect(prices()).toEqual([
     { itemId: 'galon', name: 'galon', unit: null, price: 7_000, variants: [] },
     {
-      ...{ itemId: 'laundry', name: 'laundry', unit: null, price: 12_000 },
+      itemId: 'laundry',
+      name: 'laundry',
+      unit: null,
+      price: 12_000,
       variants: [
         { name: '0', price: 15_000 },
         { name: '1', price: 12_000 },
@@ -109,7 +120,11 @@ test.each<[number, Change[]]>([
   addItem('galon', [10_000])
   for (const [index, change] of changes.entries()) {
     insertRow(store.db, 'price_changes', {
-      ...{ id: `${index}`, variant_id: 'galon-0', price: 8_000, starts_at: at, ...change },
+      id: `${index}`,
+      variant_id: 'galon-0',
+      price: 8_000,
+      starts_at: at,
+      ...change,
     })
   }
   expect(prices()).toMatchObject([{ price }])

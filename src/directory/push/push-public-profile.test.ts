@@ -62,10 +62,14 @@ test('what is taken off the map is told once more', async () => {
   save()
   await tick()
   expect(shop.cloud.directory.outlets.get(house)?.profile).toMatchObject({
-    ...{ public_listed: 1, public_types_json: '["inap.kos"]', latitude_e6: -6914744 },
+    public_listed: 1,
+    public_types_json: '["inap.kos"]',
+    latitude_e6: -6914744,
   })
   expect(shop.cloud.directory.outlets.get(warehouse)).toEqual({
-    ...{ locationId: warehouse, listed: false, updatedAt: expect.any(String) },
+    locationId: warehouse,
+    listed: false,
+    updatedAt: expect.any(String),
   })
   save({ listed: false })
   expect(await tick()).toBe('SENT')
@@ -101,7 +105,8 @@ test('with sync the listing goes along, and is taken off after it, too', async (
   updateSyncSettings(shop.db, { enabled: true })
   expect([await tick(), await tick()]).toEqual(['CLOUD', undefined])
   expect(await status()).toMatchObject({
-    ...{ title: 'Tampil di dravio.example', isShown: true },
+    title: 'Tampil di dravio.example',
+    isShown: true,
     text: 'Profil ini ikut terkirim lewat sinkronisasi.',
   })
   expect(tries()).toBe(0)

@@ -108,12 +108,20 @@ async function send(
   changePushState(db, { due: false })
   try {
     const answer = await cloud.callJson('POST', '/api/v1/devices/public-profile', {
-      ...{ body, timeoutMs: 30 * SECOND, needsAnswer: true },
+      body,
+      timeoutMs: 30 * SECOND,
+      needsAnswer: true,
     })
     const outlets = readResults(answer)
     changePushState(db, {
-      ...{ sentBody, sentAt: now, lastHeartbeatAt: now, outlets },
-      ...{ failedAt: null, lastError: null, failures: 0, cloud: false },
+      sentBody,
+      sentAt: now,
+      lastHeartbeatAt: now,
+      outlets,
+      failedAt: null,
+      lastError: null,
+      failures: 0,
+      cloud: false,
     })
     return 'SENT'
   } catch (error) {
@@ -123,7 +131,9 @@ async function send(
       return 'CLOUD'
     }
     changePushState(db, {
-      ...{ failedAt: now, lastError: error.code, failures: readPushState(db).failures + 1 },
+      failedAt: now,
+      lastError: error.code,
+      failures: readPushState(db).failures + 1,
       ...(error instanceof ApiStatusError && { cloud: false }),
     })
     return error.code === 'STORE_DELETED' ? 'STOPPED' : 'FAILED'

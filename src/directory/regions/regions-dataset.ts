@@ -127,7 +127,9 @@ function readRow(row: unknown): RegionRow {
   }
   const keys = [normalizeRegionText(name), normalizeRegionText(officialName), ...otherKeys]
   return {
-    ...{ id, code, name },
+    id,
+    code,
+    name,
     officialName: officialName ?? undefined,
     searchKeys: [...new Set(keys.filter(isText))],
   }

@@ -83,7 +83,9 @@ test('for another country the cloud is asked', async () => {
   expect(call?.bearer).toBeUndefined()
   const [damansara] = await core.regions.search('damansara', 'MY')
   expect(damansara).toMatchObject({
-    ...{ region: { name: 'Selangor' }, city: { name: 'Petaling' }, area: { name: 'Damansara' } },
+    region: { name: 'Selangor' },
+    city: { name: 'Petaling' },
+    area: { name: 'Damansara' },
     label: 'Damansara, Petaling, Selangor',
   })
   expect(await core.regions.search('k', 'MY')).toEqual([])
@@ -113,7 +115,9 @@ test('a district without an id has its villages by its code', async () => {
   const area = { id: '', code: '32.73.25', name: 'Cibiru' }
   const [village] = await core.regions.subareas(area)
   expect(village).toEqual({
-    ...{ id: expect.stringMatching(/^[\da-f]{24}$/), code: '32.73.25.1001', name: 'Pasirbiru' },
+    id: expect.stringMatching(/^[\da-f]{24}$/),
+    code: '32.73.25.1001',
+    name: 'Pasirbiru',
   })
   await core.regions.subareas({ ...area, id: 'a/b' })
   expect(cloud.received.map(({ name }) => name)).toEqual([

@@ -79,8 +79,11 @@ const states = (id: string) =>
 test('an announcement is cleaned, fixed in time and recorded, however often the button is hit', () => {
   const id = crypto.randomUUID()
   const typed = {
-    ...{ id, title: ` <b>${'x'.repeat(100)}`, body: ` ${'y'.repeat(700)}` },
-    ...{ level: 'DARURAT', template: 'BANJIR' },
+    id,
+    title: ` <b>${'x'.repeat(100)}`,
+    body: ` ${'y'.repeat(700)}`,
+    level: 'DARURAT',
+    template: 'BANJIR',
   }
   expect([post(typed), post(typed)]).toEqual([id, id])
   expect(stored(id)).toMatchObject({
@@ -128,7 +131,7 @@ test.each([
 ])('at %s an announcement of %o stands unless %s', (time, changes, reason) => {
   const created_at = '2026-03-05T03:00:00.000Z'
   const row = { level: 'DARURAT', starts_at: null, ends_at: null, closed_at: null, created_at }
-  const state = announcementState({ ...row, ...changes }, new Date(`2026-03-${time}:00Z`))
+  const state = announcementState({ ...row, ...changes } as never, new Date(`2026-03-${time}:00Z`))
   expect(state).toMatchObject({ reason, active: reason === null })
 })
 
@@ -144,7 +147,12 @@ test('it reaches whoever lives there today, in the rooms it is meant for', () =>
   const stay = (from_on: string, to_on: string) =>
     insertRow(app.db, 'kos_guest_stays', {
       ...newRow(),
-      ...{ unit_id: unitId, number: 'T-1', guest_name: 'Tio', guest_count: 2, from_on, to_on },
+      unit_id: unitId,
+      number: 'T-1',
+      guest_name: 'Tio',
+      guest_count: 2,
+      from_on,
+      to_on,
     })
   stay('2026-03-05', '2026-03-06')
   stay('2026-03-04', '2026-03-05')
@@ -276,8 +284,15 @@ test('the form offers what there is and sends what was chosen', () => {
   addRoom(app, { code: '301', floor: 3 })
   const { form, send } = app.core.announcements
   const typed: AnnouncementInput = {
-    ...{ level: 'PENTING', template: null, title: 'Air mati', body: '', hours: null },
-    ...{ targetKind: 'FLOOR', locationId: house, floors: [3, 1], unitIds: [unitId] },
+    level: 'PENTING',
+    template: null,
+    title: 'Air mati',
+    body: '',
+    hours: null,
+    targetKind: 'FLOOR',
+    locationId: house,
+    floors: [3, 1],
+    unitIds: [unitId],
   }
   expect(form().targets.map(({ value }) => value)).toEqual(['ALL', 'FLOOR', 'UNITS'])
   expect(form().rooms.map(({ floor }) => floor)).toEqual([1, 3])
@@ -304,12 +319,16 @@ test('an emergency is raised from its template, for everybody or for one buildin
   const raise = (locationId?: string) =>
     stored(
       app.core.announcements.raiseEmergency({
-        ...{ id: crypto.randomUUID(), template: 'GAS_BOCOR' },
+        id: crypto.randomUUID(),
+        template: 'GAS_BOCOR',
         ...(locationId && { locationId }),
       }),
     )
   expect(raise()).toMatchObject({
-    ...{ level: 'DARURAT', title: 'Bau gas', template: 'GAS_BOCOR', target_json: '{"kind":"ALL"}' },
+    level: 'DARURAT',
+    title: 'Bau gas',
+    template: 'GAS_BOCOR',
+    target_json: '{"kind":"ALL"}',
     body: expect.stringMatching(/^Tercium bau gas di gedung\./),
   })
   expect(raise(house).target_json).toBe(`{"kind":"BUILDING","locationIds":["${house}"]}`)

@@ -57,14 +57,29 @@ const addRepair = (lease_id: string, day: Day) => {
 
 const addParcel = (day: Day, parcel: Partial<NewRow<'kos_packages'>> = {}) =>
   insertRow(store.db, 'kos_packages', {
-    ...{ ...newRow(), number: `P-${day}`, unit_id: unitId, status: 'DIAMBIL' },
-    ...{ cod_idr: 45_000, cod_mode: 'TAGIHAN', picked_at: `${day}T03:00:00.000Z`, ...parcel },
+    ...newRow(),
+    number: `P-${day}`,
+    unit_id: unitId,
+    status: 'DIAMBIL',
+    cod_idr: 45_000,
+    cod_mode: 'TAGIHAN',
+    picked_at: `${day}T03:00:00.000Z`,
+    ...parcel,
   })
 
 const addGuest = (lease_id: string, from_on: Day, stay: Partial<NewRow<'kos_guest_stays'>> = {}) =>
   insertRow(store.db, 'kos_guest_stays', {
-    ...{ ...newRow(), number: 'T-1', guest_name: 'Budi', unit_id: unitId, lease_id, from_on },
-    ...{ to_on: '2025-12-31', nights: 2, guest_count: 2, amount_idr: 60_000, ...stay },
+    ...newRow(),
+    number: 'T-1',
+    guest_name: 'Budi',
+    unit_id: unitId,
+    lease_id,
+    from_on,
+    to_on: '2025-12-31',
+    nights: 2,
+    guest_count: 2,
+    amount_idr: 60_000,
+    ...stay,
   })
 
 test('a charge goes on the next bill that can still change, once', () => {
@@ -145,7 +160,9 @@ test('the last period of a lease is paid with the one that renews it, or when th
 test('an unread meter holds up no bill of a lease that was renewed: the next one takes the use', () => {
   const terms = monthlyTerms(byMeter)
   const first = addRunningLease(store.app, unitId, {
-    ...{ start_on: '2025-01-15', end_on: '2025-03-14', terms },
+    start_on: '2025-01-15',
+    end_on: '2025-03-14',
+    terms,
   })
   const { customer_id } = first
   addReading(store.app, unitId, '2025-01-15', 100)

@@ -46,8 +46,14 @@ const linesOf = (period: string) =>
 
 const priceParking = (amount: number) =>
   saveFeeCatalogEntry(store.app.store(), resolveCurrentLocationId(store.db), null, {
-    ...{ label: 'Parkir mobil', amount, per: 'ITEM', unitLabel: 'mobil', quota: null },
-    ...{ needsPlate: true, prorate: 'PRORATA', active: true },
+    label: 'Parkir mobil',
+    amount,
+    per: 'ITEM',
+    unitLabel: 'mobil',
+    quota: null,
+    needsPlate: true,
+    prorate: 'PRORATA',
+    active: true,
   })
 
 const park = (leaseId: string, from: Day) =>

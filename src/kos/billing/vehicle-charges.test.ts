@@ -114,7 +114,11 @@ test('one that stayed to the last day of the tenant is charged, although its mon
 
 test('what a bill has is not charged again, and days paid in advance come back', () => {
   const billed = (line: Partial<MadeUpDays>): MadeUpDays => ({
-    ...{ leaseId: 'lease', code: 'FEE:parkir', label: came(18), on: '2025-02-25', days: 18 },
+    leaseId: 'lease',
+    code: 'FEE:parkir',
+    label: came(18),
+    on: '2025-02-25',
+    days: 18,
     plate: 'B 1 X',
     ...line,
   })

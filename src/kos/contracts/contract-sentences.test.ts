@@ -5,7 +5,7 @@ import { bookingRuleSentence, lateFeeSentence } from './contract-sentences'
 test.each([
   ['LINK', 'Sudah disetujui (lewat tautan)'],
   ['IN_STORE', 'Sudah disetujui (di tempat)'],
-])('an agreement by %s reads "%s"', (agreed_channel, text) => {
+] as const)('an agreement by %s reads "%s"', (agreed_channel, text) => {
   expect(agreementText({ agreed_at: '2026-03-05', agreed_channel })).toBe(text)
 })
 

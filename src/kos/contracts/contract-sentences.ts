@@ -18,7 +18,7 @@ export function lateFeeSentence(late: JsonObject | undefined): string {
       return `${rupiahText(amountIdr)} sekali`
     case 'PERCENT':
       return `${bpsToPercentText(bps)}% dari sisa tagihan${cap}`
-    default:
+    case 'OFF':
       return none
   }
 }

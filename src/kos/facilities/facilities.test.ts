@@ -204,7 +204,9 @@ test('stock is swapped in until nothing is left, and bought by the house', () =>
     { expense_id: expense.id, facility_id: gas, location_id: building },
   ])
   expect(rows('kos_facility_checks').at(-1)).toMatchObject({
-    ...{ status: 'BUY', expense_id: expense.id, stock_json: '{"inUse":1,"spare":5,"bought":3}' },
+    status: 'BUY',
+    expense_id: expense.id,
+    stock_json: '{"inUse":1,"spare":5,"bought":3}',
   })
 
   app.core.facilities.record(extinguisher, { event: 'EMPTY' })

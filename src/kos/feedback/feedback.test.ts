@@ -28,7 +28,12 @@ function addFeedback(
 function addRating({ db }: TestApp, unit_id: string, rating: number, at: string) {
   const ticket = newRow()
   insertRow(db, 'kos_tickets', {
-    ...{ ...ticket, number: 'G-0001', category: 'AC', status: 'BERES', unit_id, rating },
+    ...ticket,
+    number: 'G-0001',
+    category: 'AC',
+    status: 'BERES',
+    unit_id,
+    rating,
     // Written again long after, as by the next pull.
     updated_at: '2026-09-01T00:00:00.000Z',
   })

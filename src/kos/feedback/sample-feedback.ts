@@ -11,7 +11,10 @@ export function seedSampleFeedback({ db }: StoreService, leaseIds: readonly stri
     hoursAgo(hours, () => {
       const row = newRow()
       insertRow(db, 'kos_feedback', {
-        ...{ ...row, kind, at: row.created_at, answers_json: JSON.stringify(answers) },
+        ...row,
+        kind,
+        at: row.created_at,
+        answers_json: JSON.stringify(answers),
         ...(leaseId
           ? { lease_id: leaseId, unit_id: loadKosLease(db, leaseId).unit_id }
           : { anonymous: 1 }),

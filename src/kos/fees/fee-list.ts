@@ -11,13 +11,15 @@ import {
   seedFeeCatalogIfEmpty,
 } from './fee-catalog'
 
+const countedAs: Record<string, string | undefined> = { UNIT: 'kamar', PERSON: 'orang' }
+
 /** "Rp50.000 per motor" */
 export const feePriceText = ({
   amount_idr,
   per,
   unit_label,
 }: Pick<FeeCatalogEntry, 'amount_idr' | 'per' | 'unit_label'>) =>
-  `${rupiahText(amount_idr)} per ${{ UNIT: 'kamar', PERSON: 'orang' }[per] ?? unit_label ?? 'barang'}`
+  `${rupiahText(amount_idr)} per ${countedAs[per] ?? unit_label ?? 'barang'}`
 
 /** How many vehicles have a place in the building on that day, by the code of their fee. */
 export const usedParkingSlots = (

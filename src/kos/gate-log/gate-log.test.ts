@@ -31,7 +31,9 @@ test('a day of the log shows its movements as their corrections left them', asyn
   const next = pass('2027-03-05T00:10:00', 'MASUK')
   core.gatePost.setVehicle(next, tenant.vehicleIds[0])
   const { eventId: guests } = core.gate.recordGuestArrival({
-    ...{ unitId: tenant.unitId, guestCount: 2, name: 'Dewi' },
+    unitId: tenant.unitId,
+    guestCount: 2,
+    name: 'Dewi',
   })
   setClock('2027-03-05T09:00:00')
   core.gateLog.flip(late)

@@ -21,8 +21,8 @@ interface CountedMove extends GateMove {
 
 type PackedMove = [
   id: string,
-  direction: string,
-  subject: string,
+  direction: CountedMove['direction'],
+  subject: CountedMove['subject'],
   occupant_id: string | null,
   happened_at: string,
   at: string | null,

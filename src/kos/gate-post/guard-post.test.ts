@@ -40,7 +40,9 @@ test('shows who is where, since when, and counts everybody', () => {
   tap(maya.occupantId)
   tap(maya.occupantId)
   expect(post()).toMatchObject({
-    ...{ inside: 1, outside: 2, todayText: 'Hari ini 1 keluar · 1 masuk' },
+    inside: 1,
+    outside: 2,
+    todayText: 'Hari ini 1 keluar · 1 masuk',
     vehiclesText: 'Motor di dalam 0 dari 1 (menurut Buku Keluar Masuk)',
     tenants: [
       { name: 'Sari', unitCode: '101', isOut: true, presenceText: 'keluar kemarin 20.00' },
@@ -158,7 +160,8 @@ test('the sheet of a tenant offers what can be put right', () => {
   })
   const { eventId } = tap(occupantId)
   expect(sheet().last).toMatchObject({
-    ...{ eventId, vehicleId: null },
+    eventId,
+    vehicleId: null,
     vehicles: [{ vehicleId: vehicleIds[0], label: 'D 0 101 (motor)' }],
     flip: { title: 'Ubah catatan terakhir ke Masuk', details: 'Catatan 20.00 salah arah' },
     away: {
@@ -181,11 +184,14 @@ test('a scanned sticker says why it is refused, or who may drive', () => {
   const { code } = findRow(app.db, 'kos_gate_cards', cardId)!
   const scan = () => app.core.gatePost.scan(code)
   expect(app.core.gatePost.scan('8991234567890')).toEqual({
-    ...{ message: 'Kode ini tidak terdaftar di Kos Melati.', isRefused: true, passage: undefined },
+    message: 'Kode ini tidak terdaftar di Kos Melati.',
+    isRefused: true,
+    passage: undefined,
   })
   const passage = { vehicleId: vehicleIds[0]!, cardId, direction: 'KELUAR' as const }
   expect(scan()).toMatchObject({
-    ...{ message: undefined, isRefused: false },
+    message: undefined,
+    isRefused: false,
     passage: { ...passage, unitCode: '101', drivers: [{ value: occupantId, label: 'Sari' }] },
   })
   app.core.gatePost.recordScan({ ...passage, driverId: null })
@@ -209,12 +215,22 @@ test('a scanned vehicle passes with or without a known driver', () => {
     ),
   ).toEqual([
     {
-      ...{ subject: 'KENDARAAN', occupant_id: null, hasRoom: 1, plate: 'D 0 101' },
-      ...{ via: 'STIKER', card_id: 'card', after_gate: 0 },
+      subject: 'KENDARAAN',
+      occupant_id: null,
+      hasRoom: 1,
+      plate: 'D 0 101',
+      via: 'STIKER',
+      card_id: 'card',
+      after_gate: 0,
     },
     {
-      ...{ subject: 'PENGHUNI', occupant_id: occupantId, hasRoom: 1, plate: 'D 0 101' },
-      ...{ via: 'STIKER', card_id: 'card', after_gate: 1 },
+      subject: 'PENGHUNI',
+      occupant_id: occupantId,
+      hasRoom: 1,
+      plate: 'D 0 101',
+      via: 'STIKER',
+      card_id: 'card',
+      after_gate: 1,
     },
   ])
   expect(() => pass('KELUAR', stranger.occupantId)).toThrow('Penghuni tidak ditemukan')

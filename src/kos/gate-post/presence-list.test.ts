@@ -7,7 +7,13 @@ const people: PostTenant[] = [
   ['Budi', 'A-12', 2, true, '2027-03-05T02:00:00.000Z'],
   ['Maya', '120', 2, false, '2027-03-05T01:00:00.000Z'],
 ].map(([name, unitCode, floor, isOut, since]) => ({
-  ...{ occupantId: name, name, unitCode, floor, isOut, since, presenceText: '' },
+  occupantId: name,
+  name,
+  unitCode,
+  floor,
+  isOut,
+  since,
+  presenceText: '',
 })) as PostTenant[]
 
 const names = (list: PostTenant[]) => list.map(({ name }) => name).join(' ')

@@ -31,14 +31,23 @@ const change = (changes: RowChanges<'kos_gate_cards'>) =>
 function pass(direction: 'KELUAR' | 'MASUK') {
   const { locationId: location_id, vehicleIds } = house
   return insertGateEvent(app.app.store(), {
-    ...{ location_id, direction, subject: 'KENDARAAN', vehicle_id: vehicleIds[0]! },
-    ...{ card_id: cardId, via: 'STIKER', happened_at: new Date(now).toISOString() },
+    location_id,
+    direction,
+    subject: 'KENDARAAN',
+    vehicle_id: vehicleIds[0]!,
+    card_id: cardId,
+    via: 'STIKER',
+    happened_at: new Date(now).toISOString(),
   })
 }
 
 test('a sticker tells the vehicle, its room, who may drive it and where it goes next', () => {
   expect(scan(` ${code}\r\n`)).toMatchObject({
-    ...{ result: 'OK', cardId, isOld: false, direction: 'KELUAR', unitCode: '101' },
+    result: 'OK',
+    cardId,
+    isOld: false,
+    direction: 'KELUAR',
+    unitCode: '101',
     vehicle: { plate: 'D 0 101' },
     tenants: [{ displayName: 'Sari' }],
   })

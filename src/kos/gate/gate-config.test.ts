@@ -20,7 +20,10 @@ test('what a building sets stands above what the business sets', () => {
   const barat = addLocation(app, { name: 'Barat' })
   store({ gate: { enabled: true, guests: null }, buildings: { [barat]: { gate: { enabled: 1 } } } })
   expect(effectiveGateSettings(app.db, home)).toMatchObject({
-    ...{ enabled: true, guests: true, vehicles: true, retentionDays: 90 },
+    enabled: true,
+    guests: true,
+    vehicles: true,
+    retentionDays: 90,
   })
   expect(effectiveGateSettings(app.db, barat).enabled).toBe(false)
 })

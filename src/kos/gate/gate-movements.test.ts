@@ -25,8 +25,14 @@ test('a tap records who passes now, and offers the vehicle that probably goes al
   expect(first).toMatchObject({ direction: 'KELUAR', message: 'Sari keluar 08.10' })
   expect(first.suggestedVehicle).toBeUndefined()
   expect(findRow(app.db, 'kos_gate_events', first.eventId)).toMatchObject({
-    ...{ occupant_id: occupantId, unit_id: tenant.unitId, lease_id: tenant.leaseId, via: 'DAFTAR' },
-    ...{ vehicle_id: null, late_entry: 0, late_reason: null, after_gate: 0 },
+    occupant_id: occupantId,
+    unit_id: tenant.unitId,
+    lease_id: tenant.leaseId,
+    via: 'DAFTAR',
+    vehicle_id: null,
+    late_entry: 0,
+    late_reason: null,
+    after_gate: 0,
   })
   app.core.gatePost.setVehicle(first.eventId, vehicleIds[1])
   expect(tap()).toMatchObject({
@@ -48,12 +54,10 @@ test('what was missed is entered afterwards with its reason, and knows the close
     return findRow(app.db, 'kos_gate_events', eventId)
   }
   expect(enter('MASUK')).toMatchObject({
-    ...{
-      happened_at: '2027-03-04T16:30:00.000Z',
-      late_entry: 1,
-      late_reason: 'RAMAI',
-      after_gate: 1,
-    },
+    happened_at: '2027-03-04T16:30:00.000Z',
+    late_entry: 1,
+    late_reason: 'RAMAI',
+    after_gate: 1,
   })
   expect(enter('KELUAR')).toMatchObject({ after_gate: 0 })
   expect(() => enter('ATAS')).toThrow('Pilih arah')

@@ -128,7 +128,9 @@ test('a vehicle is where its last driver took it', async () => {
   const { app, store, tap, vehicleIds, locationId, occupantId } = await house(2)
   const replaced = setGateEventVehicle(store, tap().eventId, vehicleIds[1])
   expect(vehiclePresenceAt(app.db, locationId, vehicleIds[1]!)).toMatchObject({
-    ...{ status: 'DI_LUAR', eventId: replaced, occupantId },
+    status: 'DI_LUAR',
+    eventId: replaced,
+    occupantId,
   })
   expect([...gatePresenceAt(app.db, locationId).vehicles.keys()]).toEqual([vehicleIds[1]])
 })

@@ -43,7 +43,10 @@ test('visitors leave once, also after days', () => {
   const exit = app.core.gate.recordGuestExit(eventId)
   expect(exit.message).toBe('Tamu kamar 101 pulang 08.00')
   expect(findRow(app.db, 'kos_gate_events', exit.eventId)).toMatchObject({
-    ...{ guest_of_event_id: eventId, guest_count: 3, unit_id: room.unitId, direction: 'KELUAR' },
+    guest_of_event_id: eventId,
+    guest_count: 3,
+    unit_id: room.unitId,
+    direction: 'KELUAR',
   })
   expect(inside()).toEqual([])
   expect(() => app.core.gate.recordGuestExit(eventId)).toThrow('Tamu ini sudah pulang')
@@ -73,7 +76,11 @@ test.each([
   if (stay) {
     const { unitId: unit_id } = room
     insertRow(app.db, 'kos_guest_stays', {
-      ...{ ...newRow(), unit_id, number: 'T-0001', guest_name: 'Budi', ...stay },
+      ...newRow(),
+      unit_id,
+      number: 'T-0001',
+      guest_name: 'Budi',
+      ...stay,
     })
   }
   setClock(time)

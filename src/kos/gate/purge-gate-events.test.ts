@@ -32,9 +32,17 @@ interface OldEvent {
 function addEvent(id: string, locationId: string | null, days: number, event: OldEvent = {}) {
   const { at = daysAgo(days), fixOf = null, occupantId = null } = event
   insertRow(app.db, 'kos_gate_events', {
-    ...{ id, location_id: locationId, occupant_id: occupantId, direction: 'KELUAR' },
-    ...{ subject: 'PENGHUNI', fix_of: fixOf, fix_kind: fixOf && 'BATAL' },
-    ...{ happened_at: at, at, created_at: at, updated_at: at },
+    id,
+    location_id: locationId,
+    occupant_id: occupantId,
+    direction: 'KELUAR',
+    subject: 'PENGHUNI',
+    fix_of: fixOf,
+    fix_kind: fixOf ? 'BATAL' : null,
+    happened_at: at,
+    at,
+    created_at: at,
+    updated_at: at,
   })
 }
 

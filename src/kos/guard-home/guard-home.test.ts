@@ -77,8 +77,13 @@ test('parcels that wait are counted by the limits of the house, and the oldest f
   const unit_id = addRoom(store, { code: 'A1', status: 'TERISI' })
   const add = (parcel: Partial<NewRow<'kos_packages'>>) =>
     insertRow(db, 'kos_packages', {
-      ...{ ...newRow(), kind: 'BARANG', status: 'MENUNGGU', unit_id },
-      ...{ created_at: '2026-03-10T02:00:00.000Z', number: 'P-0009', ...parcel },
+      ...newRow(),
+      kind: 'BARANG',
+      status: 'MENUNGGU',
+      unit_id,
+      created_at: '2026-03-10T02:00:00.000Z',
+      number: 'P-0009',
+      ...parcel,
     })
   updateComfortSettings(app.store(), { foodWaitHours: 3, packageWaitDays: 2 })
   add({ number: 'P-0001', kind: 'MAKANAN', created_at: '2026-03-09T23:30:00.000Z' })
@@ -123,8 +128,14 @@ test('each job finds its own work at the home', async () => {
   addRoom(store, { code: 'A3', status: 'KOSONG' })
   const leaseId = addLease(store, unit_id)
   insertRow(db, 'kos_guest_stays', {
-    ...{ ...newRow(), number: 'T-0001', guest_name: 'Dewi', guest_count: 2, unit_id },
-    ...{ from_on: '2026-03-10', to_on: '2026-03-11', status: 'DILAPOR' },
+    ...newRow(),
+    number: 'T-0001',
+    guest_name: 'Dewi',
+    guest_count: 2,
+    unit_id,
+    from_on: '2026-03-10',
+    to_on: '2026-03-11',
+    status: 'DILAPOR',
   })
   core.facilities.add(['GAS'], listActiveLocations(db)[0]!.id)
   expect(core.kosHome.view().house).toMatchObject({ gateButton: undefined, tasks: undefined })

@@ -33,8 +33,16 @@ function addGuardian(id: string, guardian: Partial<NewRow<'kos_guardians'>> = {}
   const { occupantId, leaseId } = tenant
   const { customer_id } = findRow(app.db, 'kos_leases', leaseId)!
   insertRow(app.db, 'kos_guardians', {
-    ...{ id, occupant_id: occupantId, lease_id: leaseId, customer_id, relation: 'IBU' },
-    ...{ name: 'Ratna', status: 'MENUNGGU', created_at: '2026', updated_at: 'x', ...guardian },
+    id,
+    occupant_id: occupantId,
+    lease_id: leaseId,
+    customer_id,
+    relation: 'IBU',
+    name: 'Ratna',
+    status: 'MENUNGGU',
+    created_at: '2026',
+    updated_at: 'x',
+    ...guardian,
   })
 }
 
@@ -43,8 +51,13 @@ type Request = Partial<Row<'kos_guardian_requests'>> & { id: string; kind: strin
 /** As it lies here after a pull; without a time it has just been asked. */
 const ask = ({ at = isoUtc(appClock()), ...request }: Request) =>
   insertRow(app.db, 'kos_guardian_requests', {
-    ...{ guardian_id: 'mother', occupant_id: tenant.occupantId, location_id: tenant.locationId },
-    ...{ at, created_at: at, updated_at: at, ...request },
+    guardian_id: 'mother',
+    occupant_id: tenant.occupantId,
+    location_id: tenant.locationId,
+    at,
+    created_at: at,
+    updated_at: at,
+    ...request,
   })
 
 const apply = (...ids: string[]) =>
@@ -67,9 +80,16 @@ test('what a tenant decides about a guardian is stored once, for that guardian a
   expect(guardian('aunt')).toMatchObject({ status: 'MENUNGGU', version: 1 })
   expect(consents()).toMatchObject([
     {
-      ...{ id: consent, granted: 1, text_version: 'w1', text_hash: textHash, channel: 'LINK' },
-      ...{ signer_name: 'Ade Putra', guardian_name: 'Ratna', item_id: 'mother' },
-      ...{ at: '2027-03-05T01:00:00.000Z', customer_id: guardian().customer_id },
+      id: consent,
+      granted: 1,
+      text_version: 'w1',
+      text_hash: textHash,
+      channel: 'LINK',
+      signer_name: 'Ade Putra',
+      guardian_name: 'Ratna',
+      item_id: 'mother',
+      at: '2027-03-05T01:00:00.000Z',
+      customer_id: guardian().customer_id,
     },
   ])
   // Later than that of a phone that can't tell the text any more.
@@ -79,8 +99,12 @@ test('what a tenant decides about a guardian is stored once, for that guardian a
   ask({ id: 'stop', kind: 'CABUT_WALI' })
   apply()
   expect(guardian()).toMatchObject({
-    ...{ status: 'DICABUT', revoked_by: 'PENGHUNI', revoke_reason: 'DIMINTA_PENGHUNI' },
-    ...{ revoked_at: '2027-03-05T03:00:00.000Z', consent_id: consent, version: 3 },
+    status: 'DICABUT',
+    revoked_by: 'PENGHUNI',
+    revoke_reason: 'DIMINTA_PENGHUNI',
+    revoked_at: '2027-03-05T03:00:00.000Z',
+    consent_id: consent,
+    version: 3,
   })
   expect(consents().slice(1)).toMatchObject([{ granted: 0, item_id: 'mother', text_hash: null }])
   expect(await sentBy(app.db, apply)).toEqual([])
@@ -97,8 +121,16 @@ test('what a guardian asks becomes a task of the guard, until the tenant has rea
   apply('mother', 'father')
   const { occupantId: occupant_id, unitId: unit_id, locationId: location_id } = tenant
   expect(task('wake')).toMatchObject({
-    ...{ occupant_id, unit_id, location_id, guardian_id: 'mother', request_id: 'wake' },
-    ...{ kind: 'BANGUNKAN', status: 'BARU', due_at, created_at: due_at, urgent: 0 },
+    occupant_id,
+    unit_id,
+    location_id,
+    guardian_id: 'mother',
+    request_id: 'wake',
+    kind: 'BANGUNKAN',
+    status: 'BARU',
+    due_at,
+    created_at: due_at,
+    urgent: 0,
     note: 'Kereta jam 6',
   })
   expect(task('call')).toMatchObject({ due_at: '2027-03-05T03:00:00.000Z', urgent: 1 })

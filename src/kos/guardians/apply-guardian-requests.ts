@@ -1,7 +1,7 @@
 import { isoUtc, timeOfContent } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
-import type { NewRow } from '../../db/schema/tables'
+import type { NewRow, Row } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { gateConfig } from '../gate/gate-config'
 import { consentHashSeenAt } from './consent-text'
@@ -87,8 +87,11 @@ function noteConsent(
 ) {
   if (!findRow(db, 'customer_consents', consent.id)) {
     insertRow(db, 'customer_consents', {
-      ...{ at, created_at: at, item_id, customer_id: customer_id ?? '' },
+      at,
+      created_at: at,
       updated_at: timeOfContent(at, consent.text_hash ?? null),
+      item_id,
+      customer_id: customer_id ?? '',
       kind: gateConfig.consentKind,
       guardian_name: name,
       channel: gateConfig.consentChannelLink,
@@ -113,7 +116,10 @@ const effects: Record<string, Effect | undefined> = {
     const task = findRow(db, 'kos_guard_tasks', note && sharedIds.guardTask(note))
     if (!task || task.deleted_at || !isOpenTask(task)) return
     changeRow(db, 'kos_guard_tasks', task, {
-      ...{ status: 'SELESAI', result: 'DISAMPAIKAN', done_by: 'PENGHUNI', done_at: at },
+      status: 'SELESAI',
+      result: 'DISAMPAIKAN',
+      done_by: 'PENGHUNI',
+      done_at: at,
     })
   },
 }
@@ -129,8 +135,16 @@ function addTask(db: LocalDb, request: GuardianRequest) {
     [occupant_id],
   )
   insertRow(db, 'kos_guard_tasks', {
-    ...{ id: sharedIds.guardTask(request_id), request_id, location_id, occupant_id, guardian_id },
-    ...{ kind, note, due_at: due, created_at: due, updated_at: at },
+    id: sharedIds.guardTask(request_id),
+    request_id,
+    location_id,
+    occupant_id,
+    guardian_id,
+    kind: kind as Row<'kos_guard_tasks'>['kind'],
+    note,
+    due_at: due,
+    created_at: due,
+    updated_at: at,
     unit_id: home?.unit_id ?? null,
     urgent: request.urgent === 1 ? 1 : 0,
   })

@@ -1,4 +1,4 @@
-import type { Row, RowChanges } from '../../db/schema/tables'
+import type { Row } from '../../db/schema/tables'
 import { gateConfig } from '../gate/gate-config'
 
 export type GuardTask = Row<'kos_guard_tasks'>
@@ -15,7 +15,7 @@ export interface GuardTaskStep {
   error?: 'SUDAH_SELESAI' | 'HASIL_SALAH'
   /** NAIK: nobody has taken the task, and the owner is to know. */
   effect?: 'NAIK' | 'TIDAK_TERJAWAB' | 'DIAMBIL' | 'HASIL' | 'DIBATALKAN'
-  changes: RowChanges<'kos_guard_tasks'>
+  changes: Partial<GuardTask>
 }
 
 export interface GuardTaskView {
@@ -73,7 +73,8 @@ function finish(
   { by, result }: { by: string; result: string },
   now: string,
 ): GuardTaskStep {
-  if (!resultsFor(task.kind).some(({ code }) => code === result)) {
+  const known = resultsFor(task.kind).find(({ code }) => code === result)
+  if (!known) {
     return { error: 'HASIL_SALAH', changes: {} }
   }
   if (!isOpenTask(task) && task.status !== 'TIDAK_TERJAWAB') {
@@ -82,7 +83,10 @@ function finish(
   return {
     effect: 'HASIL',
     changes: {
-      ...{ status: 'SELESAI', result, done_by: by, done_at: now },
+      status: 'SELESAI',
+      result: known.code,
+      done_by: by,
+      done_at: now,
       ...(!task.taken_by && { taken_by: by, taken_at: now }),
     },
   }

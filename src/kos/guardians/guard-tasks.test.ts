@@ -27,8 +27,15 @@ function addTask(due: string, task: Partial<NewRow<'kos_guard_tasks'>> = {}) {
   const { occupantId: occupant_id, unitId: unit_id, locationId: location_id } = tenant
   const [id, at] = [newId(), day(due)]
   insertRow(app.db, 'kos_guard_tasks', {
-    ...{ id, request_id: id, kind: 'BANGUNKAN', occupant_id, unit_id, location_id },
-    ...{ due_at: at, created_at: at, updated_at: at },
+    id,
+    request_id: id,
+    kind: 'BANGUNKAN',
+    occupant_id,
+    unit_id,
+    location_id,
+    due_at: at,
+    created_at: at,
+    updated_at: at,
     ...task,
   })
   return id
@@ -73,9 +80,13 @@ test.each([
 test('the guard takes a task, says what came of it, and each is recorded once', () => {
   const id = addTask('20:00', { urgent: 1, note: 'Ujian' })
   expect(card(id)).toMatchObject({
-    ...{ title: 'Bangunkan Ade, 101', details: 'Diminta Wali (Lainnya) · jam 03.00' },
-    ...{ urgent: 'Penting, kabar keluarga', note: 'Catatan: Ujian', state: 'Sekarang' },
-    ...{ canTake: true, pause: null },
+    title: 'Bangunkan Ade, 101',
+    details: 'Diminta Wali (Lainnya) · jam 03.00',
+    urgent: 'Penting, kabar keluarga',
+    note: 'Catatan: Ujian',
+    state: 'Sekarang',
+    canTake: true,
+    pause: null,
   })
   app.core.guardians.takeTask(id)
   app.core.guardians.takeTask(id)
@@ -144,7 +155,8 @@ test('the requests of a guardian rest for a day', () => {
   app.core.guardians.pauseRequests(guardian_id, 'TERLALU_SERING')
   const until = '2027-01-05T20:00:00.000Z'
   expect(findRow(app.db, 'kos_guardians', guardian_id)).toMatchObject({
-    ...{ paused_until: until, version: 3 },
+    paused_until: until,
+    version: 3,
   })
   expect(activityLog(app, { action: 'KOS_GUARDIAN_PAUSE' })).toMatchObject([
     { entity_id: guardian_id, after: { reason: 'TERLALU_SERING', until } },

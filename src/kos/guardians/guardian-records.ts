@@ -6,7 +6,7 @@ import { AppError, notFound } from '../../values/app-error'
 import { readJsonObject } from '../../values/json'
 import { gateConfig, kosGateText } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
-import { staffJob } from '../staff-jobs/staff-jobs'
+import { jobRights } from '../staff-jobs/staff-jobs'
 import {
   type GuardianRequest,
   type GuardianRow,
@@ -22,7 +22,8 @@ export interface Guardian {
 
 /** Guards at the gate see the guardians of a tenant, but not their numbers. */
 export const canWorkGuardians = (store: StoreService) =>
-  isKosManager(store) || (store.hasPermission('services.operate') && staffJob(store) === 'PENJAGA')
+  isKosManager(store) ||
+  (store.hasPermission('services.operate') && jobRights(store)?.guardians === true)
 
 export function requireGuardianWork(store: StoreService) {
   if (!canWorkGuardians(store)) throw new AppError('FORBIDDEN', kosGateText('waliNoSatpam'))

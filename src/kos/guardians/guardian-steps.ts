@@ -141,7 +141,10 @@ function insertConsent(
 ) {
   const id = newId()
   insertRow(db, 'customer_consents', {
-    ...{ id, at, created_at: at, updated_at: at },
+    id,
+    at,
+    created_at: at,
+    updated_at: at,
     ...consent,
     customer_id,
     item_id,

@@ -37,7 +37,11 @@ const card = (id: string) => cards().find((guardian) => guardian.id === id)!
 /** As the cloud stores what was done on a web page. */
 function onPage(guardian_id: string, kind: string, at = '2027-01-05T03:00:00.000Z') {
   insertRow(app.db, 'kos_guardian_requests', {
-    ...{ ...newRow(), guardian_id, occupant_id: occupantId, kind, at },
+    ...newRow(),
+    guardian_id,
+    occupant_id: occupantId,
+    kind,
+    at,
   })
 }
 
@@ -54,12 +58,12 @@ test('a guard notes a guardian down, a manager approves, and the tenant agrees t
   const guard = signInStaff('PENJAGA')
   const id = add({ name: '  Ratna   <b>Dewi ', phone: ' +62 812-3456-7890 ', vehicle: true })
   expect(stored(id)).toMatchObject({
-    ...{ name: 'Ratna bDewi', phone: '+62 812-3456-7890', status: 'MENUNGGU' },
-    ...{
-      added_by: guard,
-      approved_by: null,
-      scope_json: expect.stringContaining('"vehicle":true'),
-    },
+    name: 'Ratna bDewi',
+    phone: '+62 812-3456-7890',
+    status: 'MENUNGGU',
+    added_by: guard,
+    approved_by: null,
+    scope_json: expect.stringContaining('"vehicle":true'),
   })
   expect(stored(id).track_code).toMatch(/^[\w-]{16}$/)
   expect(card(id)).toMatchObject({ canApprove: false, askLabel: null, canStop: false })
@@ -81,9 +85,16 @@ test('a guard notes a guardian down, a manager approves, and the tenant agrees t
   const consentId = agree(id)
   expect(consents()).toMatchObject([
     {
-      ...{ id: consentId, granted: 1, text_version: 'w1', text_hash: sha256Hex(text) },
-      ...{ signer_name: 'Ade Putra', guardian_name: 'Ratna bDewi', channel: 'IN_STORE' },
-      ...{ item_id: id, witness_user_id: app.ownerId, customer_id: stored(id).customer_id },
+      id: consentId,
+      granted: 1,
+      text_version: 'w1',
+      text_hash: sha256Hex(text),
+      signer_name: 'Ade Putra',
+      guardian_name: 'Ratna bDewi',
+      channel: 'IN_STORE',
+      item_id: id,
+      witness_user_id: app.ownerId,
+      customer_id: stored(id).customer_id,
     },
   ])
   expect(() => agree(id)).toThrow('sudah tidak menunggu persetujuan')
@@ -97,9 +108,15 @@ test('a guard notes a guardian down, a manager approves, and the tenant agrees t
 
 test('the consent names all that is seen, for a minor in the words of the guardian', () => {
   const scope = {
-    ...{ tenantName: 'Ade Putra', guardianName: 'Ratna {hari}', relation: 'Ibu' },
-    ...{ houseName: 'Kos Melati', historyDays: 90, minor: false },
-    ...{ away: true, vehicle: false, afterGate: true },
+    tenantName: 'Ade Putra',
+    guardianName: 'Ratna {hari}',
+    relation: 'Ibu',
+    houseName: 'Kos Melati',
+    historyDays: 90,
+    minor: false,
+    away: true,
+    vehicle: false,
+    afterGate: true,
   }
   expect(consentScopePhrases(scope).text).toBe(
     'Saya, Ade Putra, setuju Ratna {hari} (Ibu) melihat jam keluar dan masuk saya di Kos Melati yang dicatat pos jaga, untuk 7 hari terakhir, termasuk saat saya pulang kampung, termasuk tanda bila saya pulang lewat jam gerbang. Ratna {hari} juga bisa meminta petugas membangunkan saya atau meminta saya menghubunginya. Saya bisa menghentikan izin ini kapan saja dari tautan penghuni saya atau lewat pengelola kos. Catatan pos jaga disimpan 90 hari.',
@@ -149,7 +166,9 @@ test('access ends with a reason, and the consent with it', () => {
     { granted: 0, item_id: active, signer_name: 'Sari Dewi', text_hash: null, text_version: null },
   ])
   expect(stored(active)).toMatchObject({
-    ...{ status: 'DICABUT', revoke_reason: 'SALAH_ORANG', revoked_by: app.ownerId },
+    status: 'DICABUT',
+    revoke_reason: 'SALAH_ORANG',
+    revoked_by: app.ownerId,
     revoked_at: consents()[1]?.at,
   })
 })
@@ -214,7 +233,8 @@ test('guards at the gate see who the guardians are, but neither numbers nor butt
   const id = add({ relation: 'LAIN', relationNote: 'Bagian SDM' })
   signInStaff('SATPAM')
   expect(app.core.guardians.list(occupantId)).toMatchObject({
-    ...{ title: 'Wali Ade', canWork: false },
+    title: 'Wali Ade',
+    canWork: false,
     guardians: [{ title: 'Ratna (Bagian SDM)', phone: null, askLabel: null, chat: null }],
   })
   updateRow(app.db, 'kos_tenant_profiles', { emergency_name: 'Ibu Ade' }, '1 = 1', [])

@@ -33,8 +33,15 @@ const addGuardian = (
   guardian: Partial<NewRow<'kos_guardians'>> & { status: string },
 ) =>
   insertRow(app.db, 'kos_guardians', {
-    ...{ id, occupant_id: tenant.occupantId, lease_id: tenant.leaseId, relation: 'IBU' },
-    ...{ name: 'Ratna', phone: '0812', track_code: id, ...stampsOf(days), ...guardian },
+    id,
+    occupant_id: tenant.occupantId,
+    lease_id: tenant.leaseId,
+    relation: 'IBU',
+    name: 'Ratna',
+    phone: '0812',
+    track_code: id,
+    ...stampsOf(days),
+    ...guardian,
   })
 
 test('guardians end with the lease, once, and all phones hear of it', async () => {
@@ -74,8 +81,12 @@ test('under a renewal the tenant keeps the guardians, their consent and their li
   updateRow(app.db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [tenant.leaseId])
   expect(endGuardiansOfEndedLeases(app.db)).toBe(1)
   expect(stored('mother')).toMatchObject({
-    ...{ status: 'AKTIF', occupant_id, lease_id: renewal, version: 2 },
-    ...{ consent_id: 'consent', track_code: 'mother' },
+    status: 'AKTIF',
+    occupant_id,
+    lease_id: renewal,
+    version: 2,
+    consent_id: 'consent',
+    track_code: 'mother',
   })
   expect(stored('aunt').status).toBe('SELESAI')
   // What the tenant decided on the web page still holds.
@@ -106,12 +117,21 @@ test('requests and tasks go after 90 days, but not what a tenant decided and no 
     const id = `${guardian_id} ${kind} ${days}`
     const at = daysAgo(days)
     insertRow(app.db, 'kos_guardian_requests', {
-      ...{ id, guardian_id, kind, at, occupant_id: tenant.occupantId, ...stampsOf(days) },
+      id,
+      guardian_id,
+      kind,
+      at,
+      occupant_id: tenant.occupantId,
+      ...stampsOf(days),
     })
   }
   const addTask = (id: string, task: Partial<NewRow<'kos_guard_tasks'>>, days = 100) =>
     insertRow(app.db, 'kos_guard_tasks', {
-      ...{ id, request_id: id, kind: 'HUBUNGI', ...stampsOf(days), ...task },
+      id,
+      request_id: id,
+      kind: 'HUBUNGI',
+      ...stampsOf(days),
+      ...task,
     })
   addGuardian('watching', 100, { status: 'AKTIF' })
   addRequest('watching', 'SETUJU_WALI', 95)

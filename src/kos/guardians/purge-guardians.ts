@@ -1,10 +1,11 @@
 import { appClock, isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, deleteByIds } from '../../db/rows'
+import { erasedGuardian } from '../../db/schema/erased'
+import { erasedValues } from '../../db/schema/tables'
 import { DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
 import { groupBy } from '../../values/group-by'
-import { forgottenGuardian } from './forgotten-guardian'
 import { type GuardianRequest, type GuardianRow, guardianStatusNow } from './guardian-status'
 
 const daysAgo = (days: number) => isoUtc(new Date(appClock().getTime() - days * DAY))
@@ -15,11 +16,12 @@ export function anonymiseOldGuardians(db: LocalDb) {
     `SELECT * FROM kos_guardians
      WHERE deleted_at IS NULL AND status IN ('DICABUT', 'SELESAI', 'DITOLAK') AND name <> ?
        AND coalesce(revoked_at, updated_at) < ?`,
-    [forgottenGuardian.name, daysAgo(30)],
+    [erasedGuardian, daysAgo(30)],
   )
   if (old.length === 0) return 0
   db.transaction(() => {
-    for (const guardian of old) changeRow(db, 'kos_guardians', guardian, forgottenGuardian)
+    for (const guardian of old)
+      changeRow(db, 'kos_guardians', guardian, erasedValues('kos_guardians'))
   })
   return old.length
 }

@@ -18,8 +18,15 @@ export function seedSampleGuardians(store: StoreService) {
   // As it arrives from the page on which she asks.
   const at = nowIso()
   insertRow(store.db, 'kos_guard_tasks', {
-    ...{ id: sharedIds.guardTask('contoh'), request_id: 'contoh', guardian_id },
-    ...{ occupant_id: occupantId, unit_id: unitId, location_id: gatePostLocationId(store.db) },
-    ...{ kind: 'HUBUNGI', due_at: at, created_at: at, updated_at: at },
+    id: sharedIds.guardTask('contoh'),
+    request_id: 'contoh',
+    guardian_id,
+    occupant_id: occupantId,
+    unit_id: unitId,
+    location_id: gatePostLocationId(store.db),
+    kind: 'HUBUNGI',
+    due_at: at,
+    created_at: at,
+    updated_at: at,
   })
 }

@@ -122,8 +122,12 @@ function priceOf(db: LocalDb, stay: GuestStay) {
     db,
     loadKosUnit(db, unit_id),
     {
-      ...{ leaseId: lease_id ?? '', fromOn: from_on, toOn: to_on, guestCount: guest_count },
-      ...{ guestGender: null, payMode: pay_mode as GuestPayMode },
+      leaseId: lease_id ?? '',
+      fromOn: from_on,
+      toOn: to_on,
+      guestCount: guest_count,
+      guestGender: null,
+      payMode: pay_mode as GuestPayMode,
     },
     { exceptId: id },
   )

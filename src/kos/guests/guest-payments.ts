@@ -147,8 +147,13 @@ export function refundGuestOverpayment(actor: Actor, stay: GuestStay) {
     if (sale.paid <= 0 || isBack) continue
     if (!customerId) throw notFound('Penghuni')
     postCustomerCredit(actor, {
-      ...{ id: creditId, customerId, amount: sale.paid, kind: 'TOPUP' },
-      ...{ note: `Kelebihan bayar tamu ${number}`, refType: 'kos_guest_stay', refId: id },
+      id: creditId,
+      customerId,
+      amount: sale.paid,
+      kind: 'TOPUP',
+      note: `Kelebihan bayar tamu ${number}`,
+      refType: 'kos_guest_stay',
+      refId: id,
     })
   }
 }

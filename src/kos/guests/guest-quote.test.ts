@@ -68,7 +68,10 @@ test.each<[string, Partial<PlannedStay>, [number, number, number, string[]]]>([
   addStay(addLease(app, addRoom(app)), '2027-01-05', 7, { free_nights: 2 })
   const quote = checkGuestStay(app.db, unitOf(leaseId), { leaseId, ...one, ...planned })
   expect(quote).toEqual({
-    ...{ nights, freeNights, amountIdr, warnings },
+    nights,
+    freeNights,
+    amountIdr,
+    warnings,
     payMode: planned.payMode ?? 'TAGIHAN',
   })
 })
@@ -118,7 +121,10 @@ test('the type of the room may price guests its own way, and what cannot be read
   })
   const leaseId = addLease(app, addRoom(app, { type_id }))
   expect(guestRulesForUnit(app.db, unitOf(leaseId))).toMatchObject({
-    ...{ maxNightsInRow: 3, maxNightsPerMonth: 7, freeNightsPerMonth: 0, payMode: 'TAGIHAN' },
+    maxNightsInRow: 3,
+    maxNightsPerMonth: 7,
+    freeNightsPerMonth: 0,
+    payMode: 'TAGIHAN',
   })
   const stay = { leaseId, ...one, guestCount: 4 }
   expect(checkGuestStay(app.db, unitOf(leaseId), stay).amountIdr).toBe(75_000)

@@ -6,13 +6,10 @@ import { effectiveHouseRules, type HouseRules } from '../settings/house-rules'
 
 const { guestDefaults } = moduleCatalog.kos
 
-/** On the next bill, at the desk, or for nothing. */
-export type GuestPayMode = 'TAGIHAN' | 'LANGSUNG' | 'GRATIS'
+export const { guestPayModes } = moduleCatalog.kos
 
-export const guestPayModes = moduleCatalog.kos.guestPayModes as {
-  code: GuestPayMode
-  label: string
-}[]
+/** On the next bill, at the desk, or for nothing. */
+export type GuestPayMode = (typeof guestPayModes)[number]['code']
 
 export const isGuestPayMode = (code: unknown): code is GuestPayMode =>
   guestPayModes.some((mode) => mode.code === code)

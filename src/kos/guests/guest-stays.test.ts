@@ -24,8 +24,14 @@ beforeEach(async () => {
 
 const stay = (changes: Partial<GuestStayInput> = {}): GuestStayInput => ({
   leaseId: lease.leaseId,
-  ...{ guestName: ' Budi ', relation: 'TEMAN', guestGender: 'L', guestCount: 1, note: ' ' },
-  ...{ fromOn: '2026-02-27', toOn: '2026-03-01', payMode: null },
+  guestName: ' Budi ',
+  relation: 'TEMAN',
+  guestGender: 'L',
+  guestCount: 1,
+  note: ' ',
+  fromOn: '2026-02-27',
+  toOn: '2026-03-01',
+  payMode: null,
   ...changes,
 })
 
@@ -43,8 +49,14 @@ test('a guest is recorded once, however often the form is sent', () => {
   const id = newId()
   for (const _ of [1, 2]) expect(app.core.guests.record(stay(), id)).toBe(id)
   expect(stayOf(id)).toMatchObject({
-    ...{ number: 'T-0001', guest_name: 'Budi', nights: 2, amount_idr: 150_000, note: null },
-    ...{ status: 'MENGINAP', pay_mode: 'TAGIHAN', host_customer_id: lease.customerId },
+    number: 'T-0001',
+    guest_name: 'Budi',
+    nights: 2,
+    amount_idr: 150_000,
+    note: null,
+    status: 'MENGINAP',
+    pay_mode: 'TAGIHAN',
+    host_customer_id: lease.customerId,
   })
   expect(activityLog(app, { entityId: id }).map(({ after }) => after)).toEqual([
     { nights: 2, amount: 150_000, payMode: 'TAGIHAN', warnings: [] },
@@ -99,7 +111,9 @@ test('the lease that follows bills the last guests, and after its end none is ca
   updateRow(app.db, 'bill_schedules', { end_on: '2026-02-28' }, 'id = ?', [lease.scheduleId])
   const { unit_id } = findRow(app.db, 'kos_leases', lease.leaseId)!
   const next = addBilledLease(app, unit_id, {
-    ...{ start_on: '2026-03-01', prev_lease_id: lease.leaseId, number: 'KS0002' },
+    start_on: '2026-03-01',
+    prev_lease_id: lease.leaseId,
+    number: 'KS0002',
   })
   issueBills(app, lease.scheduleId)
   const id = record()
@@ -205,8 +219,12 @@ test('money for a guest who does not come is the tenant’s, once', async () => 
   const [line] = app.db.select<{ id: string }>('SELECT id FROM sale_items')
   // Of the two nights one was given back at the till.
   refundApprovedSale(app.app.store(), {
-    ...{ saleId, lines: [{ saleItemId: line!.id, qtyMilli: 500, restock: false }] },
-    ...{ method: 'TRANSFER', reason: 'Satu malam', idempotencyKey: newId(), approvedBy: 'x' },
+    saleId,
+    lines: [{ saleItemId: line!.id, qtyMilli: 500, restock: false }],
+    method: 'TRANSFER',
+    reason: 'Satu malam',
+    idempotencyKey: newId(),
+    approvedBy: 'x',
   })
   expect(app.core.guests.due(id)?.amountIdr).toBe(75_000)
   for (const _ of [1, 2]) app.core.guests.cancel(id)

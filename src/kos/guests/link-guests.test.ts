@@ -26,10 +26,21 @@ function report(name: string, changes: object = {}) {
   const requestId = receiveRequest(app, lease, 'TAMU', { ...days, guestName: name })
   const stayId = sharedIds.linkGuest(requestId)
   insertRow(app.db, 'kos_guest_stays', {
-    ...{ ...newRow(), id: stayId, number: 'T-AB12', guest_name: name, relation: 'TEMAN' },
-    ...{ unit_id: findRow(app.db, 'kos_leases', lease.leaseId)!.unit_id, lease_id: lease.leaseId },
-    ...{ host_customer_id: lease.customerId, from_on: days.fromOn, to_on: days.toOn, nights: 2 },
-    ...{ amount_idr: 150_000, status: 'MENUNGGU', reported_via: 'TAUTAN', note: 'Adik' },
+    ...newRow(),
+    id: stayId,
+    number: 'T-AB12',
+    guest_name: name,
+    relation: 'TEMAN',
+    unit_id: findRow(app.db, 'kos_leases', lease.leaseId)!.unit_id,
+    lease_id: lease.leaseId,
+    host_customer_id: lease.customerId,
+    from_on: days.fromOn,
+    to_on: days.toOn,
+    nights: 2,
+    amount_idr: 150_000,
+    status: 'MENUNGGU',
+    reported_via: 'TAUTAN',
+    note: 'Adik',
     ...changes,
   })
   return { requestId, stayId }

@@ -26,8 +26,15 @@ test.each<[string, Deed[], Deed[], number]>([
   changeSetting(first.db, 'kos', { rules: { overnightPriceIdr: 75_000 } })
   const lease = addBilledLease(first, addRoom(first), { start_on: '2026-01-01' })
   const id = recordGuestStay(first.app.store(), {
-    ...{ leaseId: lease.leaseId, guestName: 'Budi', relation: 'TEMAN', guestGender: null },
-    ...{ guestCount: 1, fromOn: '2026-02-27', toOn: '2026-02-28', payMode: 'LANGSUNG', note: '' },
+    leaseId: lease.leaseId,
+    guestName: 'Budi',
+    relation: 'TEMAN',
+    guestGender: null,
+    guestCount: 1,
+    fromOn: '2026-02-27',
+    toOn: '2026-02-28',
+    payMode: 'LANGSUNG',
+    note: '',
   })
   await sync(first, first)
   const second = await join()

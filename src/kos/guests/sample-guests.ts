@@ -10,11 +10,21 @@ export function seedSampleGuests(store: StoreService, [onBill, atDesk]: readonly
   const fromOn = businessToday(store.db)
   const stay = { guestCount: 1, fromOn, note: '' }
   recordGuestStay(store, {
-    ...{ ...stay, leaseId: onBill!, guestName: 'Laila Rahmawati', relation: 'SAUDARA' },
-    ...{ guestGender: 'P', toOn: addDays(fromOn, 2), payMode: 'TAGIHAN' },
+    ...stay,
+    leaseId: onBill!,
+    guestName: 'Laila Rahmawati',
+    relation: 'SAUDARA',
+    guestGender: 'P',
+    toOn: addDays(fromOn, 2),
+    payMode: 'TAGIHAN',
   })
   recordGuestStay(store, {
-    ...{ ...stay, leaseId: atDesk!, guestName: 'Dimas Ardi', relation: 'TEMAN' },
-    ...{ guestGender: 'L', toOn: addDays(fromOn, 1), payMode: 'LANGSUNG' },
+    ...stay,
+    leaseId: atDesk!,
+    guestName: 'Dimas Ardi',
+    relation: 'TEMAN',
+    guestGender: 'L',
+    toOn: addDays(fromOn, 1),
+    payMode: 'LANGSUNG',
   })
 }

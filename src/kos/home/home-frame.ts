@@ -1,19 +1,11 @@
 import { kosRoleLabel } from '../../admin/staff/role-names'
-import type { StaffJob } from '../../store/staff-job'
+import type { OwnHome } from '../../store/staff-job'
 import type { StoreService } from '../../store/store-service'
 import { kosDisplayName } from '../settings/kos-display-name'
-import { staffJob, staffJobLabel } from '../staff-jobs/staff-jobs'
-
-/** Who has one of these jobs finds their own work at the home, and a short menu beside it. */
-const ownHomes = ['SATPAM', 'TEKNISI'] as const satisfies readonly StaffJob[]
-
-export type OwnHome = (typeof ownHomes)[number]
+import { jobRights, staffJob, staffJobLabel } from '../staff-jobs/staff-jobs'
 
 /** undefined: the home of the whole house. */
-export const ownHomeOf = (store: StoreService): OwnHome | undefined => {
-  const job = staffJob(store)
-  return ownHomes.find((own) => own === job)
-}
+export const ownHomeOf = (store: StoreService) => jobRights(store)?.ownHome ?? undefined
 
 /** What stands round every part of the home. */
 export interface KosHomeFrame {

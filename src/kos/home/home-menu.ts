@@ -1,15 +1,15 @@
 import type { PermissionKey } from '../../catalog/access-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { canEditAnyProfile } from '../../directory/listing/edit-rights'
+import type { OwnHome } from '../../store/staff-job'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
 import { canOperateGate } from '../gate/gate-rights'
 import { countWaitingPackages } from '../parcels/parcel-alerts'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
-import { staffJob } from '../staff-jobs/staff-jobs'
+import { jobRights } from '../staff-jobs/staff-jobs'
 import { countOpenTickets } from '../tickets/open-tickets'
-import type { OwnHome } from './home-frame'
 import { mayCheckProofs } from './link-counters'
 
 /**
@@ -159,7 +159,7 @@ const offers: readonly Offer[] = [
     group: 'operational',
     path: '/pos-jaga',
     // A caretaker has a large button for it.
-    when: (store) => staffJob(store) !== 'PENJAGA' && canOperateGate(store),
+    when: (store) => !jobRights(store)?.houseTasks && canOperateGate(store),
   },
   {
     at: 'home',

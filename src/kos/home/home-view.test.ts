@@ -92,7 +92,9 @@ test('a lease that has run out stays on the home until it is renewed or settled'
   setMoment('2026-01-20T03:00:00Z')
   const lease = (code: string, end_on: string, changes = {}) =>
     addBilledLease(store, addRoom(store, { code }), {
-      ...{ start_on: '2026-01-01', end_on, number: code },
+      start_on: '2026-01-01',
+      end_on,
+      number: code,
       ...changes,
     }).leaseId
   lease('A1', '2026-01-31')
@@ -225,7 +227,11 @@ test('a technician finds own tickets at the home, the rest of the house does not
   core.staffJobs.setRights(budi, { job: 'TEKNISI' })
   const add = (ticket: Partial<NewRow<'kos_tickets'>>) =>
     insertRow(db, 'kos_tickets', {
-      ...{ ...newRow(), number: 'G-0001', category: 'AC', assignee_user_id: budi, ...ticket },
+      ...newRow(),
+      number: 'G-0001',
+      category: 'AC',
+      assignee_user_id: budi,
+      ...ticket,
     })
   add({ number: 'G-0002', urgency: 'DARURAT', created_at: '2026-03-10T01:00:00Z' })
   add({ number: 'G-0003', status: 'DIKERJAKAN', created_at: '2026-03-01T01:00:00Z' })
@@ -270,8 +276,12 @@ test('what tenants sent waits on the home of those who may answer it', async () 
   receiveRequest(store, from, 'PERPANJANG', { months: 3 })
   receiveRequest(store, from, 'KELUAR', { date: '2026-12-31' })
   const guest = {
-    ...{ number: 'T-0001', guest_name: 'Dewi', unit_id, reported_via: 'TAUTAN' },
-    ...{ from_on: '2026-03-10', to_on: '2026-03-11' },
+    number: 'T-0001',
+    guest_name: 'Dewi',
+    unit_id,
+    reported_via: 'TAUTAN',
+    from_on: '2026-03-10',
+    to_on: '2026-03-11',
   }
   for (const status of ['MENUNGGU', 'DILAPOR']) {
     insertRow(db, 'kos_guest_stays', { ...newRow(), ...guest, status })

@@ -25,7 +25,7 @@ import { countDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
 import { zoneQuestion } from '../settings/house-zone'
 import { kosMode } from '../settings/kos-settings'
-import { staffJob } from '../staff-jobs/staff-jobs'
+import { jobRights } from '../staff-jobs/staff-jobs'
 import { technicianTickets } from '../tickets/technician-tickets'
 import {
   customersWithKosOverpayment,
@@ -63,7 +63,7 @@ function houseToday(store: StoreService, part: ReadPart) {
   const rooms = board ?? []
   const isManager = store.hasPermission('settings.manage')
   const isOperator = store.hasPermission('services.operate')
-  const isCaretaker = isOperator && staffJob(store) === 'PENJAGA'
+  const isCaretaker = isOperator && jobRights(store)?.houseTasks
   const meters = (isOperator && part('meters', () => metersOfRooms(store, rooms))) || []
   const withRooms = isOperator && rooms.length > 0
   return {

@@ -6,7 +6,13 @@ import type { RoomBoardRow } from '../rooms/room-listing'
 /** Rooms by their status. One with late bills counts as late as well. */
 export function unitStatusCounts(rows: readonly Pick<RoomBoardRow, 'unit' | 'lateDays'>[]) {
   const counts: Record<string, number> = {
-    ...{ TOTAL: 0, KOSONG: 0, TERISI: 0, DIPESAN: 0, AKAN_KOSONG: 0, PERBAIKAN: 0, TELAT: 0 },
+    TOTAL: 0,
+    KOSONG: 0,
+    TERISI: 0,
+    DIPESAN: 0,
+    AKAN_KOSONG: 0,
+    PERBAIKAN: 0,
+    TELAT: 0,
   }
   const add = (key: string) => {
     counts[key] = (counts[key] ?? 0) + 1

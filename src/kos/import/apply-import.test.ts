@@ -28,17 +28,28 @@ const apply = async (...rooms: ImportedCells[]) =>
   app.core.kosImport.apply(await importSheet(...rooms))
 
 const budi = {
-  ...{ kamar: '001', lantai: 2, jenis_kamar: 'Standar', harga_bulanan: 1_500_000 },
-  ...{ nama_penghuni: 'Budi Santoso', hp: '0813-1111-2222', tanggal_masuk: '15/08/2025' },
+  kamar: '001',
+  lantai: 2,
+  jenis_kamar: 'Standar',
+  harga_bulanan: 1_500_000,
+  nama_penghuni: 'Budi Santoso',
+  hp: '0813-1111-2222',
+  tanggal_masuk: '15/08/2025',
 }
 
 test('a house comes in with its tenants, their money and their guardians', async () => {
   changeSetting(app.db, 'kos', { meterPhotoRequired: true })
   const result = await apply(
     {
-      ...{ ...budi, cara_listrik: 'Token', nomor_meter_token: '14012345678', deposit: 1_000_000 },
-      ...{ tunggakan_awal: 250_000, meteran_listrik: '1.245,6' },
-      ...{ nama_wali: 'Rina <b>', hp_wali: '081322223333', hubungan_wali: 'Tante jauh' },
+      ...budi,
+      cara_listrik: 'Token',
+      nomor_meter_token: '14012345678',
+      deposit: 1_000_000,
+      tunggakan_awal: 250_000,
+      meteran_listrik: '1.245,6',
+      nama_wali: 'Rina <b>',
+      hp_wali: '081322223333',
+      hubungan_wali: 'Tante jauh',
     },
     { ...budi, kamar: '002', jenis_kamar: 'standar', nama_penghuni: 'Eka', hp: '081355556666' },
   )
@@ -58,8 +69,12 @@ test('a house comes in with its tenants, their money and their guardians', async
   const { id: owner } = app.db.selectOne<{ id: string }>('SELECT id FROM users')!
   expect(rowsOf('kos_guardians')).toMatchObject([
     {
-      ...{ name: 'Rina b', relation: 'LAIN', relation_note: 'Tante jauh', status: 'MENUNGGU' },
-      ...{ approved_by: owner, track_code: expect.stringMatching(/^[\w-]{16}$/) },
+      name: 'Rina b',
+      relation: 'LAIN',
+      relation_note: 'Tante jauh',
+      status: 'MENUNGGU',
+      approved_by: owner,
+      track_code: expect.stringMatching(/^[\w-]{16}$/),
     },
   ])
   expect(countRows('customer_consents')).toBe(0)
@@ -88,9 +103,13 @@ test('money stands where it would if it had been entered by hand', async () => {
   app = await testStore()
   const type_id = addRoomType(app, { prices_json: '{"1":1500000}' })
   const { leaseId, firstInvoiceId } = app.core.leases.create({
-    ...{ ...plainLease, unitId: addRoom(app, { type_id, code: '001' }) },
-    ...{ name: 'Budi Santoso', phone: '081311112222', depositIdr: 1_000_000 },
-    ...{ startOn: '2025-08-15', billingStartOn: '2026-02-15' },
+    ...plainLease,
+    unitId: addRoom(app, { type_id, code: '001' }),
+    name: 'Budi Santoso',
+    phone: '081311112222',
+    depositIdr: 1_000_000,
+    startOn: '2025-08-15',
+    billingStartOn: '2026-02-15',
   })
   addLeaseDeposit(app.app.store(), leaseId, 1_000_000, { opening: true })
   const debt = { kind: 'OPENING', label: 'Tunggakan sebelumnya (impor)', amountIdr: 250_000 }

@@ -143,7 +143,11 @@ function moveIn(target: Target, row: PlannedRow, resident: Resident, unit: KosUn
   const { startOn, months: periodMonths, depositIdr, electricityMilli } = resident
   const customer_id = tenantId(target, resident)
   const lease = {
-    ...{ ...plainLease, unitId: unit.id, customerId: customer_id, startOn, periodMonths },
+    ...plainLease,
+    unitId: unit.id,
+    customerId: customer_id,
+    startOn,
+    periodMonths,
     depositIdr,
     billingStartOn: row.firstBillOn,
     // They were let in long ago.

@@ -95,8 +95,11 @@ test.each<[string, ImportedCells, string[]]>([
   [
     'a debt that no bill would carry',
     {
-      ...{ ...budi, tanggal_masuk: '01/03/2026', lama_sewa: 1 },
-      ...{ sudah_bayar_sampai: '03/2026', tunggakan_awal: 50_000 },
+      ...budi,
+      tanggal_masuk: '01/03/2026',
+      lama_sewa: 1,
+      sudah_bayar_sampai: '03/2026',
+      tunggakan_awal: 50_000,
     },
     [
       'Tunggakan awal tidak punya tagihan: kontrak 1 bulan ini sudah lunas. Isi lama sewa 0, atau kosongkan tunggakannya.',
@@ -204,8 +207,14 @@ test.each<[string, ImportedCells, string[]]>([
   [
     'all that a tenant brings',
     {
-      ...{ ...tenant, kamar: 'B1', jenis_kamar: 'VIP', harga_bulanan: 2_000_000, deposit: 500_000 },
-      ...{ tunggakan_awal: 75_000, nama_wali: 'Rina', hp_wali: '081322223333' },
+      ...tenant,
+      kamar: 'B1',
+      jenis_kamar: 'VIP',
+      harga_bulanan: 2_000_000,
+      deposit: 500_000,
+      tunggakan_awal: 75_000,
+      nama_wali: 'Rina',
+      hp_wali: '081322223333',
       hubungan_wali: 'Ibu kandung',
     },
     [

@@ -211,7 +211,8 @@ test('whoever stays longer is checked again: what was found stays, the meters ar
     expect(page(id)).toMatchObject({ isDone: false, canFinish: true })
     expect(row(id, 'meter_listrik')).toMatchObject({ photoIds: [], meter: { value: null } })
     expect(row(id, 'kunci')).toMatchObject({
-      ...{ note: 'Satu', photoIds: [photoId] },
+      note: 'Satu',
+      photoIds: [photoId],
       thing: { condition: 'HILANG', deduction: { amountIdr: 50_000 } },
     })
     expect(kwh().filter(([context]) => context === 'KELUAR')).toEqual([])

@@ -33,9 +33,12 @@ test('a tenant moves in with a friend and a motorbike', () => {
   // Both lived here before.
   for (const customer_id of [holder, friend]) {
     insertRow(app.db, 'kos_identity_docs', {
-      ...{ id: `papers of ${customer_id}`, customer_id },
-      ...{ captured_at: '2026-01-01', purge_at: '2027-02-01' },
-      ...{ created_at: '2026-01-01', updated_at: '2026-01-01' },
+      id: `papers of ${customer_id}`,
+      customer_id,
+      captured_at: '2026-01-01',
+      purge_at: '2027-02-01',
+      created_at: '2026-01-01',
+      updated_at: '2026-01-01',
     })
   }
   const { leaseId, firstInvoiceId } = create({

@@ -6,7 +6,7 @@ import { leaseStanding } from './lease-standing'
 const today = '2026-03-05'
 const bill = (daysLate: number, pendingLateFeeIdr = 0) =>
   ({ daysLate, balanceIdr: 500_000, pendingLateFeeIdr }) as KosInvoiceRow
-const ending = { status: 'AKTIF', end_on: '2026-03-06' }
+const ending = { status: 'AKTIF', end_on: '2026-03-06' } as const
 
 test.each<[string, string[], Partial<KosLease>, { bills?: KosInvoiceRow[]; isRenewed?: boolean }]>([
   ['TERISI', [], { status: 'AKTIF', end_on: null }, { bills: [bill(0)] }],

@@ -60,9 +60,16 @@ test('a fault becomes a ticket of the tenant’s room, once', async () => {
   expect(db.writtenRows() - written).toBe(4)
   const [gas, other] = rows('kos_tickets')
   expect(gas).toMatchObject({
-    ...{ id: sharedIds.linkTicket('9fa0-1'), number: 'G-9FA0', created_at: sentAt, unit_id: null },
-    ...{ internal_note: 'Tombol tautan: BAU_GAS', photo_ids_json: '["f1"]', status: 'DITERIMA' },
-    ...{ location_id, due_at: '2027-03-05T03:00:00.000Z', request_id: '9fa0-1' },
+    id: sharedIds.linkTicket('9fa0-1'),
+    number: 'G-9FA0',
+    created_at: sentAt,
+    unit_id: null,
+    internal_note: 'Tombol tautan: BAU_GAS',
+    photo_ids_json: '["f1"]',
+    status: 'DITERIMA',
+    location_id,
+    due_at: '2027-03-05T03:00:00.000Z',
+    request_id: '9fa0-1',
   })
   expect(store.core.tickets.page(gas!.id).internalNote).toBe('Tombol tautan: Bau gas / gas bocor')
   expect(findRow(db, 'kos_facilities', gas?.facility_id)?.name).toBe('2027-01-01')
@@ -174,7 +181,8 @@ test('a tenant agrees to the text as it stands; an older one is shown', async ()
   await apply()
   expect(rows('kos_lease_agreements')).toMatchObject([{ text_hash: 'new', channel: 'LINK' }])
   expect(findRow(db, 'kos_leases', leaseId)).toMatchObject({
-    ...{ agreed_at: '2027-03-06T03:00:00.000Z', agreed_channel: 'LINK' },
+    agreed_at: '2027-03-06T03:00:00.000Z',
+    agreed_channel: 'LINK',
   })
   expect(inbox()).toEqual([])
   // What was agreed to stays agreed, whatever the contract says later.

@@ -43,7 +43,10 @@ test('a request is decided once, and keeps what the tenant wrote', async () => {
   decideLinkRequest(store, id, { decision: 'ACCEPTED', amount: 4 })
   const { payload_json, version } = findRow(db, 'kos_link_requests', id)!
   expect(jsonMapOrEmpty(payload_json)).toMatchObject({
-    ...{ invoiceId: 'i1', amount: 4, decision: 'ACCEPTED', decided_by: store.session.userId },
+    invoiceId: 'i1',
+    amount: 4,
+    decision: 'ACCEPTED',
+    decided_by: store.session.userId,
   })
   expect(version).toBe(2)
   expect(countLinkInbox(db)).toBe(0)

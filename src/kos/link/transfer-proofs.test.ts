@@ -33,7 +33,10 @@ test('what arrived in the bank pays the bill, once, and the proof is gone from t
     { id, details: expect.stringMatching(/^Rp1\.050\.000 · tagihan 101-2601 · 27 Feb 2026/) },
   ])
   expect(core.links.proof(id)).toMatchObject({
-    ...{ amountIdr: 1_050_000, open: 'Sisa tagihan Rp1.000.000', problem: null, fileIds: [] },
+    amountIdr: 1_050_000,
+    open: 'Sisa tagihan Rp1.000.000',
+    problem: null,
+    fileIds: [],
   })
   const paid = core.links.acceptProof(id, 1_200_000)
   expect(paid).toMatchObject({ appliedIdr: 1_000_000, excessIdr: 200_000 })
@@ -63,7 +66,8 @@ test('money counts from the day on which the tenant sent it, however late somebo
   setMoment('2026-03-20T03:00:00Z')
   expect(billOf(house, february)).toEqual({ status: 'PART', total: 1_280_000, paid: 1_000_000 })
   expect(kosInvoiceById(house.app.store(), february)).toMatchObject({
-    ...{ balanceIdr: 280_000, pendingLateFeeIdr: 0 },
+    balanceIdr: 280_000,
+    pendingLateFeeIdr: 0,
   })
 })
 

@@ -3,7 +3,7 @@ import { readSettingObject } from '../../store/settings'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { isText } from '../../values/json'
-import { isGuardJob, isTechnicianJob } from '../staff-jobs/staff-jobs'
+import { jobRights } from '../staff-jobs/staff-jobs'
 
 /** The web page of whoever holds a contract; null: none, or not for this person. */
 export const leaseTenantLink = (store: StoreService, leaseId: string) =>
@@ -25,8 +25,7 @@ export const tenantLinkUrl = (store: StoreService, trackCode: string | null | un
   seesTenantLinks(store) ? personalPageUrl(store.db, trackCode) : null
 
 /** The page shows the codes of a tenant's parcels to whoever opens it. */
-export const seesTenantLinks = (store: StoreService) =>
-  !isGuardJob(store) && !isTechnicianJob(store)
+export const seesTenantLinks = (store: StoreService) => jobRights(store)?.tenantLinks !== false
 
 /** Of a tenant or a guardian. */
 export function personalPageUrl(db: LocalDb, trackCode: string | null | undefined): string | null {

@@ -96,7 +96,10 @@ test('over a year each tenant pays for what the meter counted between their firs
 
   const type = (room: Room, kwh: number, context: string, more = {}) =>
     writeMeterReading(store(), {
-      ...{ unitId: room.id, meter: 'LISTRIK', valueMilli: kwh * 1000, context },
+      unitId: room.id,
+      meter: 'LISTRIK',
+      valueMilli: kwh * 1000,
+      context,
       ...more,
     })
 

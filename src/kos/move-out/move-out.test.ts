@@ -248,7 +248,8 @@ test.each([
     save(leaseId)
     expect(app.core.moveOuts.page(leaseId, nothing)).toMatchObject({
       notOwedText: 'Sewa dan biaya bulanan sesudah 28 Feb tidak ditagih: Rp1.000.000.',
-      ...{ held: 'Rp500.000', creditText: null },
+      held: 'Rp500.000',
+      creditText: null,
     })
     expect(compute(leaseId).totals.lines).toMatchObject([{ label, amount }])
     expect(finish(leaseId)).toBe(refund)
@@ -422,7 +423,10 @@ test('use is charged only while the room paid by its meter', () => {
     terms.electricity.mode = mode
     const row = newRow()
     insertRow(app.db, 'bill_schedule_terms', {
-      ...{ ...row, schedule_id: scheduleId, effective_on, at: `${effective_on}T09:00:00.000Z` },
+      ...row,
+      schedule_id: scheduleId,
+      effective_on,
+      at: `${effective_on}T09:00:00.000Z`,
       terms_json: JSON.stringify(terms),
     })
   }

@@ -11,7 +11,7 @@ import { AppError } from '../../values/app-error'
 import { cleanPublicText } from '../../values/texts'
 import { nextPhoneNumber } from '../leases/kos-document-numbers'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
-import { isGuardJob, mayReceivePackages } from '../staff-jobs/staff-jobs'
+import { jobRights, mayReceivePackages } from '../staff-jobs/staff-jobs'
 import { isFood, packageSettings } from './parcel-age'
 import { addPackageLog } from './parcel-records'
 import { makePickupCode } from './pickup-code'
@@ -110,7 +110,7 @@ function requireReceiver(store: StoreService) {
 
 /** Whether this person keeps the cash that couriers get and tenants pay back. */
 export const keepsCash = (store: StoreService) =>
-  store.hasPermission('sales.checkout') && !isGuardJob(store)
+  store.hasPermission('sales.checkout') && jobRights(store)?.parcelCash !== false
 
 /** What somebody may do about a parcel that has to be paid for. */
 export const codModesFor = (store: StoreService) =>

@@ -21,8 +21,15 @@ async function parcelOnTwoPhones() {
   for (const unitId of [room, other]) addBilledLease(first, unitId, { start_on: '2026-01-01' })
   updateComfortSettings(first.app.store(), { codAdvance: true })
   const id = recordPackage(first.app.store(), {
-    ...{ kind: 'BARANG', recipientName: 'Sari', unitId: room, customerId: null },
-    ...{ courier: 'JNE', shelf: '', awb: '', codIdr: 50_000, codMode: 'LANGSUNG' },
+    kind: 'BARANG',
+    recipientName: 'Sari',
+    unitId: room,
+    customerId: null,
+    courier: 'JNE',
+    shelf: '',
+    awb: '',
+    codIdr: 50_000,
+    codMode: 'LANGSUNG',
   })
   await sync(first, first)
   const second = await join()
@@ -74,7 +81,10 @@ test('two phones that both gave it away sell its advance once, and once more whe
   setMoment('2026-02-27T04:00:00Z')
   recordPackageClaim(first.app.store(), id)
   expect(await onBoth(second, first)).toMatchObject({
-    ...{ status: 'MENUNGGU', unit_id: other, pickup_code: code, picked_at: null },
+    status: 'MENUNGGU',
+    unit_id: other,
+    pickup_code: code,
+    picked_at: null,
   })
   expect(room).not.toBe(other)
   handOut(first, id)

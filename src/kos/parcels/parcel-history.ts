@@ -36,8 +36,14 @@ const roomIn = (owner: unknown) => textOrNull(isObject(owner) ? owner.unitId : n
 export function parcelState(history: readonly Entry[]): ParcelState | undefined {
   if (!history.some(({ event }) => event === 'MASUK')) return undefined
   const state: ParcelState = {
-    ...{ status: 'MENUNGGU', codeFails: 0, returns: 0, hasClaim: undefined, endedAt: null },
-    ...{ leftWith: undefined, movedBy: undefined, recodedBy: undefined },
+    status: 'MENUNGGU',
+    codeFails: 0,
+    returns: 0,
+    hasClaim: undefined,
+    endedAt: null,
+    leftWith: undefined,
+    movedBy: undefined,
+    recodedBy: undefined,
   }
   for (const entry of history) {
     const isSettled = entry.event === 'KLAIM_SELESAI'

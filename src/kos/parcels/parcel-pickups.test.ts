@@ -43,8 +43,15 @@ afterEach(() => setAppClock(undefined))
 
 const receive = (intake: Partial<PackageIntake> = {}) =>
   recordPackage(app.app.store(), {
-    ...{ kind: 'BARANG', recipientName: 'Sari', unitId: roomId, customerId: null },
-    ...{ courier: 'JNE', shelf: '', awb: '', codIdr: 0, codMode: null },
+    kind: 'BARANG',
+    recipientName: 'Sari',
+    unitId: roomId,
+    customerId: null,
+    courier: 'JNE',
+    shelf: '',
+    awb: '',
+    codIdr: 0,
+    codMode: null,
     ...intake,
   })
 
@@ -124,8 +131,12 @@ test('the tenant says the code; too many wrong ones lock the parcel until a mana
   expect(() => app.core.parcels.unlock(id)).toThrow('Paket ini tidak terkunci')
   await withCode(id, ` ${row(id).pickup_code!.slice(0, 2)} ${row(id).pickup_code!.slice(2)}`)
   expect(row(id)).toMatchObject({
-    ...{ status: 'DIAMBIL', code_fails: 0, handed_by: app.ownerId, picked_by_name: null },
-    ...{ picked_proof: 'CODE', picked_at: '2026-03-05T03:00:00.000Z' },
+    status: 'DIAMBIL',
+    code_fails: 0,
+    handed_by: app.ownerId,
+    picked_by_name: null,
+    picked_proof: 'CODE',
+    picked_at: '2026-03-05T03:00:00.000Z',
     photo_purge_at: '2026-04-04T03:00:00.000Z',
   })
   await expect(withCode(id)).rejects.toThrow('Paket ini sudah tidak menunggu')
@@ -188,7 +199,9 @@ const giveBack = (saleId: string) =>
     lines: app.db
       .select<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ?', [saleId])
       .map((line) => ({ saleItemId: line.id, qtyMilli: 1000, restock: false })),
-    ...{ method: 'CASH', reason: 'Paket tertukar', idempotencyKey: `retur-${saleId}` },
+    method: 'CASH',
+    reason: 'Paket tertukar',
+    idempotencyKey: `retur-${saleId}`,
   })
 
 test('what the house paid to the courier comes back in cash, also from the second one who fetches', async () => {
@@ -322,8 +335,14 @@ test('a manager settles what a tenant misses', async () => {
   settle('TERTUKAR', otherRoomId)()
   expect(row(id).location_id).not.toBe(location)
   expect(row(id)).toMatchObject({
-    ...{ status: 'MENUNGGU', unit_id: otherRoomId, customer_id: null, claim_note: null },
-    ...{ handed_by: null, picked_proof: null, picked_proof_photo_id: null, picked_at: null },
+    status: 'MENUNGGU',
+    unit_id: otherRoomId,
+    customer_id: null,
+    claim_note: null,
+    handed_by: null,
+    picked_proof: null,
+    picked_proof_photo_id: null,
+    picked_at: null,
     photo_purge_at: null,
   })
   expect(events(id).slice(-3)).toEqual([

@@ -24,8 +24,15 @@ let rooms: Record<'A2' | 'A10' | 'B1', string>
 
 const at = (moment: string) => setAppClock(() => new Date(moment))
 const intake = (changes: Partial<PackageIntake> = {}): PackageIntake => ({
-  ...{ kind: 'MAKANAN', recipientName: '', unitId: null, customerId: null, courier: null },
-  ...{ shelf: '', awb: '', codIdr: 0, codMode: null },
+  kind: 'MAKANAN',
+  recipientName: '',
+  unitId: null,
+  customerId: null,
+  courier: null,
+  shelf: '',
+  awb: '',
+  codIdr: 0,
+  codMode: null,
   ...changes,
 })
 const receive = async (changes?: Partial<PackageIntake>, picture?: Uint8Array) =>
@@ -90,8 +97,13 @@ test('a parcel gets a number, a code, its photo and its traces, or nothing of it
   await expect(receive(goods)).rejects.toThrow('Foto paket & label wajib')
   const parcel = await receive(goods, photo)
   expect(parcel).toMatchObject({
-    ...{ number: 'P-0001', recipient_name: 'bWulan/b', shelf: 'A-1', received_by: ownerId },
-    ...{ pickup_code: expect.stringMatching(/^\d{4}$/), status: 'MENUNGGU', cod_idr: null },
+    number: 'P-0001',
+    recipient_name: 'bWulan/b',
+    shelf: 'A-1',
+    received_by: ownerId,
+    pickup_code: expect.stringMatching(/^\d{4}$/),
+    status: 'MENUNGGU',
+    cod_idr: null,
     location_id: findRow(db, 'kos_units', rooms.A2)!.location_id,
   })
   const photos = async () => (await app.phone.files.list('kos_photos')).map(({ name }) => name)
@@ -100,7 +112,8 @@ test('a parcel gets a number, a code, its photo and its traces, or nothing of it
   expect(log).toMatchObject({ package_id: parcel.id, event: 'MASUK', user_id: ownerId })
   expect(JSON.parse(log!.detail_json!)).toMatchObject({ owner: 'OCCUPANT', courier: null })
   expect(activityLog(store, { action: 'KOS_PACKAGE_IN' })[0]?.after).toEqual({
-    ...{ number: 'P-0001', kind: 'BARANG' },
+    number: 'P-0001',
+    kind: 'BARANG',
   })
   expect(await receive({ unitId: rooms.A2 })).toMatchObject({ pickup_code: null })
 
@@ -180,7 +193,7 @@ test.each([
   ['MAKANAN', 'DIAMBIL', '2027-03-09T03:00:00Z', []],
   ['BARANG', 'MENUNGGU', '2027-03-07T16:59:00Z', []],
   ['BARANG', 'TERKUNCI', '2027-03-07T17:00:00Z', ['old']], // the third midnight in Jakarta
-])('%s that is %s is at %s: %j', (kind, status, now, expected) => {
+] as const)('%s that is %s is at %s: %j', (kind, status, now, expected) => {
   const parcel = { kind, status, created_at: '2027-03-05T03:00:00.000Z' }
   const state = Object.entries(packageAgeState(parcel, limits, 'WIB', now))
   expect(state.flatMap(([name, is]) => (is ? [name] : []))).toEqual(expected)
@@ -225,7 +238,12 @@ test('each list holds what it names, and the home tells what needs somebody', ()
   })
 
   expect(countWaitingPackages(db)).toEqual({
-    ...{ total: 3, noOwner: 1, locked: 1, old: 1, foodToRemind: 1, openClaims: 1 },
+    total: 3,
+    noOwner: 1,
+    locked: 1,
+    old: 1,
+    foodToRemind: 1,
+    openClaims: 1,
   })
   expect(packageAlerts(app.store()).map(({ text }) => text)).toEqual([
     '1 paket menunggu lebih dari 3 hari',

@@ -2,7 +2,7 @@ import { businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
-import { isGuardJob } from '../staff-jobs/staff-jobs'
+import { jobRights, staffJob, staffJobLabel } from '../staff-jobs/staff-jobs'
 import { isFood, packageAgeState, packageSettings } from './parcel-age'
 import { addPackageLog, loadPackage, type PackageView } from './parcel-records'
 import { packageOwnerUnknown } from './parcel-texts'
@@ -16,9 +16,11 @@ interface PackageTenant {
   phone: string | null
 }
 
+const tellsTenants = (store: StoreService) => jobRights(store)?.parcelNotices !== false
+
 /** Who can be told that a parcel waits. Guards leave that to the tenants' own pages. */
 export function packageTenants(store: StoreService, parcel: PackageView): PackageTenant[] {
-  if (isGuardJob(store) || !store.hasPermission('customers.view')) return []
+  if (!tellsTenants(store) || !store.hasPermission('customers.view')) return []
   if (packageOwnerUnknown(parcel)) return []
   const { db } = store
   const { customer_id: customerId, unit_id: unitId, recipient_name: recipientName } = parcel.row
@@ -43,8 +45,9 @@ export function packageTenants(store: StoreService, parcel: PackageView): Packag
 export function remindOfPackage(store: StoreService, packageId: string, occupantId: string) {
   store.requirePermission('services.operate')
   const { db } = store
-  if (isGuardJob(store)) {
-    throw new AppError('FORBIDDEN', 'Satpam memberi kabar paket lewat tautan penghuni')
+  if (!tellsTenants(store)) {
+    const job = staffJobLabel(staffJob(store))
+    throw new AppError('FORBIDDEN', `${job} memberi kabar paket lewat tautan penghuni`)
   }
   const parcel = loadPackage(store, packageId)
   const tenant = packageTenants(store, parcel).find(({ id }) => id === occupantId)

@@ -56,7 +56,7 @@ test('a prospect is kept as typed, and shown with what they asked for', () => {
   expect(details).toBe('Sudah survei · Spanduk · kamar A1 · Standar · masuk 5 Mar 2026')
 
   // What other devices store may lack a source, or have one that is not known here.
-  updateRow(app.db, 'kos_prospects', { source: 'RADIO', status: 'BARU' }, 'id = ?', [id])
+  updateRow(app.db, 'kos_prospects', { source: 'RADIO' as string, status: 'BARU' }, 'id = ?', [id])
   expect(app.core.prospects.list()).toMatchObject({
     rows: [{ details: 'Baru · kamar A1 · Standar · masuk 5 Mar 2026' }],
     sources: [{ label: 'RADIO' }],

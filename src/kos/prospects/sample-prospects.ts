@@ -14,7 +14,11 @@ export function seedSampleProspects(
 ) {
   const ask = (name: string, phone: string, source: string, unitId: string, note = '') =>
     saveProspect(store, {
-      ...{ name, source, note, wantedUnitId: unitId, phone },
+      name,
+      source,
+      note,
+      wantedUnitId: unitId,
+      phone,
       wantedTypeId: loadKosUnit(store.db, unitId).type_id,
       moveInPlan: addDays(businessToday(store.db), 7),
     })

@@ -49,7 +49,10 @@ test('money belongs to the month in which it came, on the clocks of the house', 
   expect(february2026.figures).toMatchObject({ moneyIn: 1_000_000, expenses: 0 })
   const inMarch = reportOf(store, '2026-03')
   expect(inMarch.figures).toMatchObject({
-    ...{ moneyIn: 2_000_000, expenses: 200_000, profit: 1_800_000, depositsHeld: 700_000 },
+    moneyIn: 2_000_000,
+    expenses: 200_000,
+    profit: 1_800_000,
+    depositsHeld: 700_000,
     // Of January for 55 days, of February for 25.
     unpaid: 80 * 5000,
   })

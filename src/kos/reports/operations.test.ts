@@ -43,7 +43,12 @@ test('faults count from the report to the work and to the word of the tenant', (
   ) => {
     const row = { ...newRow(), created_at }
     insertRow(app.db, 'kos_tickets', {
-      ...{ ...row, number: row.id, unit_id, category, urgency: 'BIASA', status: 'DITERIMA' },
+      ...row,
+      number: row.id,
+      unit_id,
+      category,
+      urgency: 'BIASA',
+      status: 'DITERIMA',
       source: 'PETUGAS',
     })
     for (const [at, to_status] of Object.entries(logs)) {
@@ -122,9 +127,18 @@ test('guests, fees and sources of tenants; rooms of two buildings never mix', ()
   const guest = (unit_id: string, changes: Partial<NewRow<'kos_guest_stays'>> = {}) => {
     const row = newRow()
     insertRow(app.db, 'kos_guest_stays', {
-      ...{ ...row, number: row.id, unit_id, guest_name: 'Adi', from_on: '2026-03-31' },
-      ...{ to_on: '2026-04-02', nights: 2, amount_idr: 50_000, pay_mode: 'LANGSUNG' },
-      ...{ reported_via: 'PETUGAS', status: 'SELESAI', ...changes },
+      ...row,
+      number: row.id,
+      unit_id,
+      guest_name: 'Adi',
+      from_on: '2026-03-31',
+      to_on: '2026-04-02',
+      nights: 2,
+      amount_idr: 50_000,
+      pay_mode: 'LANGSUNG',
+      reported_via: 'PETUGAS',
+      status: 'SELESAI',
+      ...changes,
     })
   }
   guest(rooms[0]!)
@@ -134,16 +148,24 @@ test('guests, fees and sources of tenants; rooms of two buildings never mix', ()
   guest(rooms[1]!, { from_on: '2026-04-01' })
   for (const [source, status] of [
     ['SPANDUK', 'MASUK'],
-    ['SPANDUK', 'TANYA'],
-    [null, 'TANYA'],
+    ['SPANDUK', 'BARU'],
+    [null, 'BARU'],
   ] as const) {
     insertRow(app.db, 'kos_prospects', { ...newRow(), name: 'Rina', source, status })
   }
   const invoice = newRow()
   insertRow(app.db, 'bill_invoices', {
-    ...{ ...invoice, number: 'T1', app: 'KOS', status: 'ISSUED', schedule_id: 's' },
-    ...{ customer_id: 'c', period: '2026-03', period_from: '2026-03-05', period_to: '2026-04-04' },
-    ...{ due_on: '2026-03-05', subtotal_idr: 70_000 },
+    ...invoice,
+    number: 'T1',
+    app: 'KOS',
+    status: 'ISSUED',
+    schedule_id: 's',
+    customer_id: 'c',
+    period: '2026-03',
+    period_from: '2026-03-05',
+    period_to: '2026-04-04',
+    due_on: '2026-03-05',
+    subtotal_idr: 70_000,
   })
   for (const [code, amount_idr] of [
     ['FEE:tamu_menginap', 50_000],
@@ -172,7 +194,11 @@ test('what tenants say counts for their building, and suggestions name no room',
   const lease_id = addLease(app, unitId, { start_on: '2026-01-01', end_on: '2026-05-10' })
   const say = (kind: string, answers: object, at = '2026-03-31T16:59:00.000Z') =>
     insertRow(app.db, 'kos_feedback', {
-      ...{ ...newRow(), kind, at, lease_id, unit_id: unitId },
+      ...newRow(),
+      kind,
+      at,
+      lease_id,
+      unit_id: unitId,
       answers_json: JSON.stringify(answers),
     })
   say('SURVEI', { comfort: 4, stay: 'MUNGKIN', note: 'Wifi lambat' })

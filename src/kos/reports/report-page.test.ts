@@ -57,7 +57,8 @@ test('the PDF holds the same tables', async () => {
   expect(lines).toContain('101 · =SUM(1+1) · Sari · Rp500.000')
   expect(lines.slice(lines.indexOf('TAMU MENGINAP'))[1]).toBe('Belum ada data.')
   expect(fileOf(core.reports.pdf('2026-03'))).toMatchObject({
-    ...{ name: 'laporan-kos-2026-03.pdf', type: 'application/pdf' },
+    name: 'laporan-kos-2026-03.pdf',
+    type: 'application/pdf',
   })
 })
 
@@ -80,7 +81,13 @@ test('deposits are listed by lease, the largest first', async () => {
   const { app, core, leaseId, customerId } = await houseWithDeposit()
   const credit = (refType: string, refId: string, amount: number) =>
     postCustomerCredit(app.store(), {
-      ...{ customerId, amount, kind: 'ADJUST', note: '', at: nowIso(), refType, refId },
+      customerId,
+      amount,
+      kind: 'ADJUST',
+      note: '',
+      at: nowIso(),
+      refType,
+      refId,
     })
   credit('kos_booking', leaseId, 100_000)
   credit('kos_deposit', 'gone', 900_000)

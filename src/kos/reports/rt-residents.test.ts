@@ -29,7 +29,8 @@ test('new residents are due after a day, reported once, and stay reported', asyn
   expect(unreported()).toEqual([customerId, newcomer])
   core.reports.markRtReported([customerId])
   expect(findRow(db, 'kos_tenant_profiles', sharedIds.tenantProfile(customerId))).toMatchObject({
-    ...{ customer_id: customerId, rt_reported_at: '2026-02-27' },
+    customer_id: customerId,
+    rt_reported_at: '2026-02-27',
   })
   expect(due()).toBeUndefined()
   setMoment('2026-02-28T03:00:00Z')
@@ -82,7 +83,8 @@ test('the list has identity numbers only where they are asked for and allowed', 
   )
   expect(await core.reports.rtListText(true)).toContain(`${person} · NIK 3171000000000001 · 0812`)
   expect(await rtListPdf(app.store(), true)).toMatchObject({
-    ...{ subject: 'Daftar penghuni', file: { name: 'daftar-penghuni-rt.pdf' } },
+    subject: 'Daftar penghuni',
+    file: { name: 'daftar-penghuni-rt.pdf' },
   })
   // Looking at the list opens no card.
   const opened = activityLog(store, { action: 'KTP_VIEW' }).length

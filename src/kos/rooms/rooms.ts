@@ -146,7 +146,7 @@ export function unitSpecs(type: UnitTypeSpecs, features: UnitFeatures = {}): Uni
 const labelIn = (choices: readonly { code: string; label: string }[], code: string) =>
   choices.find((choice) => choice.code === code)?.label ?? code
 
-const bathroomFacilities = kos.facilities
+const bathroomFacilities: readonly string[] = kos.facilities
   .filter(({ group }) => group === 'BATHROOM')
   .map(({ code }) => code)
 

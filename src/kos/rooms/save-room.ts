@@ -70,7 +70,7 @@ export function roomForm(store: StoreService, unitId: string) {
       code: unit.code,
       floor: unitFloor(unit),
       typeId: unit.type_id,
-      genderRule: unit.gender_rule,
+      genderRule: unit.gender_rule as RoomInput['genderRule'],
       rentKind: unit.rent_kind,
       specs: { ac, window, facilities, priceDeltaIdr },
       electricity: ownUtilityRule(unit, 'electricity'),

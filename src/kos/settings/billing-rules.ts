@@ -1,4 +1,10 @@
-import { billingConfig, billingPayInfo, billingSettings } from '../../billing/billing-settings'
+import {
+  billingConfig,
+  billingPayInfo,
+  billingSettings,
+  isLateMode,
+  type LateMode,
+} from '../../billing/billing-settings'
 import { nowIso } from '../../db/clock'
 import { findRow } from '../../db/rows'
 import { changeCashMode } from '../../pos/cash/cash-mode'
@@ -50,11 +56,23 @@ export function billingRulesForm(store: StoreService) {
   return {
     values,
     dueText: dueText(store),
-    lateModes: billingConfig.lateModes.map(({ code, label }) => ({ value: code, label })),
+    lateModes: billingConfig.lateModes.map(({ code, label }) => ({
+      value: code,
+      label,
+      amountLabel: lateAmountLabels[code],
+    })),
     suggestedLate: { lateAmountIdr: amount_idr, lateCapIdr: cap_idr },
     canManage: store.hasPermission('settings.manage'),
     isOwner: store.session.systemRole === 'OWNER',
   }
+}
+
+/** null: it has no amount of its own. */
+const lateAmountLabels: Record<LateMode, string | null> = {
+  OFF: null,
+  PER_DAY: 'Denda per hari',
+  ONCE: 'Denda sekali',
+  PERCENT: null,
 }
 
 const lateTerms = ({ db }: StoreService) => ({
@@ -95,7 +113,7 @@ type LateTerms = typeof billingConfig.defaultTerms.late
 
 function checkedLate(typed: BillingRules): LateTerms {
   const { lateMode: mode, lateAmountIdr, lateCapIdr: cap_idr } = typed
-  if (!billingConfig.lateModes.some(({ code }) => code === mode)) {
+  if (!isLateMode(mode)) {
     throw new AppError('INVALID', 'Jenis denda tidak dikenal')
   }
   const isPercent = mode === 'PERCENT'
@@ -104,7 +122,7 @@ function checkedLate(typed: BillingRules): LateTerms {
   if (![amount_idr, bps, cap_idr].every((value) => Number.isSafeInteger(value) && value >= 0)) {
     throw new AppError('INVALID', 'Nominal denda tidak valid')
   }
-  if ((mode === 'PER_DAY' || mode === 'ONCE') && amount_idr === 0) {
+  if (lateAmountLabels[mode] && amount_idr === 0) {
     throw new AppError('INVALID', 'Isi nominal denda').at('lateAmountIdr')
   }
   if (isPercent && bps === 0) throw new AppError('INVALID', 'Isi persen denda').at('latePercent')

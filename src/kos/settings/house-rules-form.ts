@@ -11,7 +11,7 @@ import { refreshLinkRules } from './link-rules'
 
 const times = ['guestFrom', 'guestTo', 'gate'] as const
 const nights = { overnightMaxRow: 3, overnightMaxMonth: 7 }
-const petKinds = moduleCatalog.kos.ruleOptions.petKinds.map(({ code }) => code)
+const petKinds: readonly string[] = moduleCatalog.kos.ruleOptions.petKinds.map(({ code }) => code)
 
 type Time = (typeof times)[number]
 type Typed = Time | keyof typeof nights | 'cookingTools' | 'extra'

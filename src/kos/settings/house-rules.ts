@@ -6,27 +6,30 @@ import { rupiahText } from '../../values/money'
 import { gateRuleSentence } from '../gate/gate-config'
 import { effectiveKosSettings } from './effective-settings'
 
+type RuleOptions = typeof moduleCatalog.kos.ruleOptions
+type Choice<Rule extends keyof RuleOptions> = RuleOptions[Rule][number]['code']
+
 /** Times are "21:00". What is null has no rule. */
 export interface HouseRules {
-  gender: 'PRIA' | 'WANITA' | 'CAMPUR'
+  gender: Choice<'gender'>
   couples: boolean
   couplesNote: string
-  smoking: 'NO' | 'AREA' | 'YES'
+  smoking: Choice<'smoking'>
   smokingArea: string
-  pets: 'NO' | 'SOME' | 'YES'
+  pets: Choice<'pets'>
   petKinds: string[]
   petFeeIdr: number
   guestFrom: string | null
   guestTo: string | null
-  guestOpposite: 'KAMAR' | 'RUANG_TAMU' | 'TIDAK' | null
-  overnight: 'NO' | 'YES'
+  guestOpposite: Choice<'guestOpposite'>
+  overnight: Choice<'overnight'>
   overnightPriceIdr: number
-  overnightPer: 'PERSON' | 'UNIT'
+  overnightPer: Choice<'overnightPer'>
   overnightMaxRow: number
   overnightMaxMonth: number
   overnightOpposite: boolean
   gate: string | null
-  cooking: 'NO' | 'SOME' | 'YES' | null
+  cooking: Choice<'cooking'>
   cookingTools: string[]
   sharedKitchen: boolean | null
   extra: string[]

@@ -53,7 +53,7 @@ export function enabledRentKinds(db: LocalDb): string[] {
 
 /** Stored in their own order, not in that of choosing them. */
 export function saveRentKinds(store: StoreService, codes: readonly string[]) {
-  const known = rentKindChoices.map(({ code }) => code)
+  const known: readonly string[] = rentKindChoices.map(({ code }) => code)
   const rentKinds = known.filter((code) => codes.includes(code))
   if (rentKinds.length === 0 || !codes.every((code) => known.includes(code))) {
     throw new AppError('INVALID', 'Pilih minimal satu jenis sewa')

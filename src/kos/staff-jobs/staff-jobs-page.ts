@@ -1,5 +1,5 @@
 import { kosRoleLabel } from '../../admin/staff/role-names'
-import { type StaffMember, staffJobMap, staffJobOf } from '../../store/staff-job'
+import { jobRightsOf, type StaffMember, staffJobMap, staffJobOf } from '../../store/staff-job'
 import type { StoreService } from '../../store/store-service'
 import { mayTakeParcels, staffHasGateRight, staffJobList } from './staff-jobs'
 
@@ -25,6 +25,10 @@ export function staffJobsPage(store: StoreService) {
         job,
         details: known?.subtitle ?? kosRoleLabel(member.systemRole, roleName),
         packages: mayTakeParcels(staff, member.userId),
+        packagesHint:
+          known && !jobRightsOf(db, member, staff)?.parcels
+            ? `Tidak berlaku selama menjadi ${known.label.toLowerCase()}.`
+            : undefined,
         gate: staffHasGateRight(db, member, staff),
       }
     })

@@ -108,12 +108,21 @@ test('the page shows everybody who works here, with the defaults of their job', 
   app.core.staffJobs.setRights(guard, { job: 'TEKNISI' })
   expect(app.core.staffJobs.page()).toEqual([
     {
-      ...{ id: guard, name: 'Budi', job: 'TEKNISI', details: 'Gangguan yang ditugaskan' },
-      ...{ packages: true, gate: false },
+      id: guard,
+      name: 'Budi',
+      job: 'TEKNISI',
+      details: 'Gangguan yang ditugaskan',
+      packages: true,
+      packagesHint: 'Tidak berlaku selama menjadi teknisi.',
+      gate: false,
     },
     {
-      ...{ id: app.ownerId, name: 'Sari Dewi', job: undefined, details: 'Pemilik' },
-      ...{ packages: true, gate: true },
+      id: app.ownerId,
+      name: 'Sari Dewi',
+      job: undefined,
+      details: 'Pemilik',
+      packages: true,
+      gate: true,
     },
   ])
   signInAs(app, guard)

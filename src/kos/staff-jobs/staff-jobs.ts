@@ -2,6 +2,7 @@ import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import {
   isStaffJob,
+  jobRightsOf,
   type StaffJob,
   type StaffMember,
   staffEntry,
@@ -16,12 +17,11 @@ import { updateComfortSettings } from '../settings/comfort-settings'
 export const staffJobList = moduleCatalog.kos.staffJobs
 
 export const staffJob = ({ db, session }: StoreService) => staffJobOf(db, session)
-export const isGuardJob = (store: StoreService) => staffJob(store) === 'SATPAM'
-export const isTechnicianJob = (store: StoreService) => staffJob(store) === 'TEKNISI'
+export const jobRights = ({ db, session }: StoreService) => jobRightsOf(db, session)
 
 /** May take parcels from couriers and hand them out. */
 export function mayReceivePackages(store: StoreService) {
-  if (!store.hasPermission('services.operate') || isTechnicianJob(store)) return false
+  if (!store.hasPermission('services.operate') || jobRights(store)?.parcels === false) return false
   return mayTakeParcels(staffJobMap(store.db), store.session.userId)
 }
 
@@ -30,13 +30,13 @@ export const mayTakeParcels = (staff: JsonObject, userId: string) =>
   staffEntry(staff, userId).packages !== false
 
 /** "Teknisi" */
-export const staffJobLabel = (job: StaffJob) =>
+export const staffJobLabel = (job: StaffJob | undefined) =>
   staffJobList.find(({ code }) => code === job)?.label ?? 'Petugas'
 
 /** May work at the guard post. */
 export function staffHasGateRight(db: LocalDb, member: StaffMember, staff = staffJobMap(db)) {
   const { gate } = staffEntry(staff, member.userId)
-  return typeof gate === 'boolean' ? gate : staffJobOf(db, member, staff) !== 'TEKNISI'
+  return typeof gate === 'boolean' ? gate : jobRightsOf(db, member, staff)?.gate !== false
 }
 
 /** May make and print stickers for vehicles without being a manager. */
@@ -44,8 +44,7 @@ export function staffHasGatePrintRight(db: LocalDb, member: StaffMember) {
   const staff = staffJobMap(db)
   const { gatePrint } = staffEntry(staff, member.userId)
   if (typeof gatePrint === 'boolean') return gatePrint
-  const job = staffJobOf(db, member, staff)
-  return job === undefined || job === 'PENJAGA'
+  return jobRightsOf(db, member, staff)?.gatePrint !== false
 }
 
 export interface StaffRights {

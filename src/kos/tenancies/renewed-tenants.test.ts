@@ -31,7 +31,10 @@ beforeEach(async () => {
     rules: { overnightPriceIdr: 50_000 },
   })
   const vehicles = ['D 1', 'D 2'].map((plate) => ({
-    ...{ feeCode: null, plate, kind: 'MOTOR', note: null },
+    feeCode: null,
+    plate,
+    kind: 'MOTOR',
+    note: null,
   }))
   const start = { startOn: '2026-01-10', periodMonths: 1, vehicles }
   const { leaseId } = app.core.leases.create(newLease(unitId, start))
@@ -62,7 +65,9 @@ test('free nights and the limit of a month count over a renewal', () => {
   setDay('2026-02-12')
   const now = { ...stay, leaseId: leases[1], fromOn: '2026-02-12', toOn: '2026-02-14' }
   expect(checkGuestStay(app.db, loadKosUnit(app.db, unitId), now)).toMatchObject({
-    ...{ freeNights: 0, amountIdr: 100_000, warnings: ['OVER_MONTH'] },
+    freeNights: 0,
+    amountIdr: 100_000,
+    warnings: ['OVER_MONTH'],
   })
 })
 
@@ -102,7 +107,8 @@ test('who is away stays away with their motorbike, however often the lease is re
   const vehicleId = vehicleOf('D 2', leases[2])
   expect(gatePost.tenant(occupantId)).toMatchObject({ last: { eventId, vehicleId } })
   expect(gatePost.recordMovement({ occupantId })).toMatchObject({
-    ...{ direction: 'MASUK', suggestedVehicle: { vehicleId } },
+    direction: 'MASUK',
+    suggestedVehicle: { vehicleId },
   })
 })
 

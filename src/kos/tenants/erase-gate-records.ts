@@ -1,12 +1,11 @@
 import type { LocalDb } from '../../db/local-db'
 import { deleteByIds } from '../../db/rows'
 import { collectGateEventChain } from '../gate/gate-events'
-import { forgottenGuardian } from '../guardians/forgotten-guardian'
-import { erasedTenant, eraseIn, type TenantRecords } from './erase-rows'
+import { eraseIn, type TenantRecords } from './erase-rows'
 
-/** What the gate book and the guardians' pages know of a tenant. */
+/** What the gate book knows of a tenant; who guarded them went with the personal columns. */
 export function eraseTenantGateAndGuardians(db: LocalDb, tenant: TenantRecords, now: string) {
-  const { people, occupants, heldLeases } = tenant
+  const { heldLeases } = tenant
   deleteByIds(db, 'kos_gate_events', collectGateEventChain(db, gateEventsOf(db, tenant)))
 
   const vehicles = db.select<{ id: string }>(
@@ -27,28 +26,6 @@ export function eraseTenantGateAndGuardians(db: LocalDb, tenant: TenantRecords, 
             deleted_at: now,
           },
   )
-
-  eraseIn(db, 'kos_guardians', 'occupant_id', occupants, ({ status }) => ({
-    ...forgottenGuardian,
-    requests_on: 0,
-    ...((status === 'MENUNGGU' || status === 'AKTIF') && {
-      status: 'DICABUT',
-      revoked_at: now,
-      revoked_by: 'HAPUS_DATA',
-      revoke_reason: 'HAPUS_DATA',
-    }),
-  }))
-  eraseIn(db, 'kos_guardian_requests', 'occupant_id', occupants, ({ kind, note }) => ({
-    // Here the note is the id of the request that was read.
-    note: kind === 'DIBACA_PENGHUNI' ? note : null,
-    ip_hash: null,
-    user_agent: null,
-  }))
-  eraseIn(db, 'kos_guard_tasks', 'occupant_id', occupants, { note: null })
-  eraseIn(db, 'customer_consents', 'customer_id', people, ({ signer_name, guardian_name }) => ({
-    signer_name: signer_name && erasedTenant,
-    guardian_name: guardian_name && forgottenGuardian.name,
-  }))
 }
 
 /** The tenant's own ways in and out, and those of their visitors. */

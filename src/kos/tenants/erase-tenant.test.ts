@@ -37,7 +37,7 @@ type New<T extends TableName> = Omit<NewRow<T>, 'id' | 'created_at' | 'updated_a
 const LATER = '2099-01-01T00:00:00.000Z'
 function add<T extends TableName>(table: T, row: New<T>): string {
   const stamps = { ...newRow(), updated_at: LATER }
-  insertRow(app.db, table, { ...stamps, ...row } as unknown as NewRow<T>)
+  insertRow(app.db, table, { ...stamps, ...row } as never)
   return stamps.id
 }
 
@@ -75,8 +75,12 @@ test('nothing tells any more who somebody was, and what they paid is still there
   add('kos_lease_vehicles', { lease_id: oldLease, plate: 'B 77 SARI' })
   add('kos_gate_cards', { vehicle_id, code: 'DK1.x' })
   add('kos_guest_stays', {
-    ...{ ...lease, unit_id: 'u', number: 'T1', guest_name: 'Tamu Sari Wijaya' },
-    ...{ from_on: '2026-02-01', to_on: '2026-02-02' },
+    ...lease,
+    unit_id: 'u',
+    number: 'T1',
+    guest_name: 'Tamu Sari Wijaya',
+    from_on: '2026-02-01',
+    to_on: '2026-02-02',
   })
   add('kos_prospects', { ...lease, name: 'Sari Wijaya', phone: '081234567890' })
   const guardian = { occupant_id: occupantId, name: 'Ibu Sari Wijaya', relation: 'IBU' }
@@ -86,7 +90,10 @@ test('nothing tells any more who somebody was, and what they paid is still there
   add('kos_guardian_requests', { ...request, kind: 'HUBUNGI', note: 'Telepon Sari Wijaya' })
   add('kos_guardian_requests', { ...request, kind: 'DIBACA_PENGHUNI', note: 'request-1' })
   add('kos_guard_tasks', {
-    ...{ request_id: 'r', occupant_id: occupantId, kind: 'HUBUNGI', note: 'Sari Wijaya' },
+    request_id: 'r',
+    occupant_id: occupantId,
+    kind: 'HUBUNGI',
+    note: 'Sari Wijaya',
   })
   add('kos_identity_cloud', { customer_id: customerId, nik_enc: 'Sari Wijaya' })
   add('kos_link_requests', { ...moment, occupant_id: occupantId, kind: 'BUKTI', typed_name: 'Ayi' })
@@ -224,7 +231,12 @@ test('who lived with somebody takes along only what is their own', async () => {
 
 const credit = (amount: number, ref_type: string | null, ref_id: string | null) =>
   add('customer_credits', {
-    ...{ customer_id: customerId, at: LATER, amount, kind: 'DEPOSIT', ref_type, ref_id },
+    customer_id: customerId,
+    at: LATER,
+    amount,
+    kind: 'DEPOSIT',
+    ref_type,
+    ref_id,
     // Money rows have no time of change.
     ...({ updated_at: undefined } as object),
   })
@@ -242,8 +254,14 @@ test.each<[string | null, () => void]>([
     'Penghuni masih punya tagihan belum lunas',
     () =>
       add('bill_invoices', {
-        ...{ schedule_id: 's', customer_id: customerId, app: 'KOS', number: '1', status: 'PART' },
-        ...{ period: '2026-01', period_from: '2026-01-01', period_to: '2026-01-31' },
+        schedule_id: 's',
+        customer_id: customerId,
+        app: 'KOS',
+        number: '1',
+        status: 'PART',
+        period: '2026-01',
+        period_from: '2026-01-01',
+        period_to: '2026-01-31',
         due_on: '2026-01-01',
       }),
   ],

@@ -3,9 +3,10 @@ import {
   resolveMergedCustomerId,
 } from '../../backoffice/customers/merged-customers'
 import { walkInCustomer } from '../../backoffice/customers/walk-in-customer'
-import { laterThan, nowIso } from '../../db/clock'
+import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
-import { deleteByIds, requireRow, updateRow } from '../../db/rows'
+import { deleteByIds, requireRow } from '../../db/rows'
+import { erasedTenant } from '../../db/schema/erased'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
@@ -16,7 +17,7 @@ import { deleteIdentityRows } from '../identity/delete-identity-docs'
 import { kosPhotoPath } from '../photos/kos-photos'
 import { eraseTenantGateAndGuardians } from './erase-gate-records'
 import { checkTenantErasable } from './erase-refusal'
-import { erasedTenant, eraseIn, type TenantRecords, tenantRecords } from './erase-rows'
+import { eraseIn, erasePersonalColumns, type TenantRecords, tenantRecords } from './erase-rows'
 
 const SHORTEST_REASON = 3
 
@@ -57,44 +58,10 @@ export async function eraseTenant(store: StoreService, customerId: string, reaso
  * again when something comes back from another phone.
  */
 export function eraseTenantRecords(db: LocalDb, tenant: TenantRecords): string[] {
-  const { people, occupants, heldLeases } = tenant
   const now = nowIso()
   // First what is found by a name or number that won't be there any more.
   eraseMessages(db, tenant)
-  eraseIn(db, 'customers', 'id', people, {
-    name: erasedTenant,
-    phone: null,
-    email: null,
-    address: null,
-    notes: null,
-    birth_date: null,
-  })
-  eraseIn(db, 'kos_tenant_profiles', 'customer_id', people, {
-    nickname: null,
-    gender: null,
-    origin_city: null,
-    campus_or_work: null,
-    emergency_name: null,
-    emergency_phone: null,
-    note: null,
-  })
-  eraseCloudIdentity(db, people, now)
-  eraseIn(db, 'kos_lease_occupants', 'id', occupants, ({ track_code }) =>
-    track_code ? { track_code: null, link_rotated_at: now } : {},
-  )
-  const signer = { ip_hash: null, user_agent: null }
-  eraseIn(db, 'kos_link_requests', 'occupant_id', occupants, { typed_name: null, ...signer })
-  eraseIn(db, 'kos_lease_agreements', 'lease_id', heldLeases, {
-    signer_name: erasedTenant,
-    ...signer,
-  })
-  eraseIn(db, 'kos_lease_vehicles', 'lease_id', heldLeases, { plate: '-', note: null })
-  eraseIn(db, 'kos_guest_stays', 'lease_id', heldLeases, { guest_name: 'Tamu', note: null })
-  eraseIn(db, 'kos_prospects', 'lease_id', heldLeases, {
-    name: erasedTenant,
-    phone: null,
-    note: null,
-  })
+  erasePersonalColumns(db, tenant, now)
   const photos = erasePhotos(db, tenant, now)
   eraseTenantGateAndGuardians(db, tenant, now)
   return photos
@@ -110,35 +77,12 @@ function eraseIdentity(store: StoreService, customerId: string): string[] {
   return docs.flatMap(({ photo_file_enc }) => photo_file_enc ?? [])
 }
 
-function eraseCloudIdentity(db: LocalDb, people: readonly string[], now: string) {
-  const rows = db.select<Row<'kos_identity_cloud'>>(
-    `SELECT * FROM kos_identity_cloud WHERE customer_id IN (SELECT value FROM json_each(?))
-       AND (nik_enc IS NOT NULL OR photo_id IS NOT NULL OR deleted_at IS NULL)`,
-    [JSON.stringify(people)],
-  )
-  for (const { id, updated_at, version } of rows) {
-    const erased = { nik_enc: null, photo_id: null, deleted_at: now }
-    const stamps = { updated_at: laterThan(updated_at ?? ''), version: version + 1 }
-    updateRow(db, 'kos_identity_cloud', { ...erased, ...stamps }, 'id = ?', [id])
-  }
-}
-
 /** Texts that went to the tenant begin with their name. */
 function eraseMessages(db: LocalDb, { people, heldLeases }: TenantRecords) {
   const persons = db.select<Pick<Row<'customers'>, 'name' | 'phone'>>(
     'SELECT name, phone FROM customers WHERE id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(people)],
   )
-  const reminders = db.select<{ id: string; updated_at: string }>(
-    `SELECT id, updated_at FROM customer_reminders
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND message IS NOT NULL`,
-    [JSON.stringify(people)],
-  )
-  for (const { id, updated_at } of reminders) {
-    const changes = { message: null, updated_at: laterThan(updated_at) }
-    updateRow(db, 'customer_reminders', changes, 'id = ?', [id])
-  }
-
   const numbers = new Set(persons.map(({ phone }) => normalizePhone(phone)).filter(Boolean))
   const queued = db.select<{ id: string; to: string }>('SELECT id, "to" FROM outgoing_messages')
   deleteByIds(
@@ -178,41 +122,6 @@ function erasePhotos(db: LocalDb, { people, heldLeases, leases }: TenantRecords,
     [lived!, held!, person!],
   )
   const ids = photos.map(({ id }) => id)
-  eraseIn(db, 'kos_photos', 'id', ids, { deleted_at: now })
-  const inspections = db.select<{ id: string }>(
-    'SELECT id FROM kos_inspections WHERE lease_id IN (SELECT value FROM json_each(?))',
-    [lived!],
-  )
-  eraseIn(
-    db,
-    'kos_inspection_items',
-    'inspection_id',
-    inspections.map(({ id }) => id),
-    { photo_ids_json: null, note: null },
-  )
-  eraseIn(db, 'kos_packages', 'customer_id', people, ({ recipient_name, picked_by_name }) => ({
-    recipient_name: recipient_name && erasedTenant,
-    // That it was somebody else stays known.
-    picked_by_name: picked_by_name && 'Tamu',
-    photo_id: null,
-    picked_proof_photo_id: null,
-    claim_note: null,
-  }))
-  const parcels = db.select<{ id: string }>(
-    'SELECT id FROM kos_packages WHERE customer_id IN (SELECT value FROM json_each(?))',
-    [person!],
-  )
-  eraseIn(
-    db,
-    'kos_package_logs',
-    'package_id',
-    parcels.map(({ id }) => id),
-    ({ detail_json }) => {
-      if (!detail_json) return {}
-      const details = readJsonObject(detail_json, 'kos_package_logs.detail_json')
-      const { recipientName, name, note, ...others } = details
-      return { detail_json: JSON.stringify(others) }
-    },
-  )
+  eraseIn(db, 'kos_photos', 'id', ids, () => ({ deleted_at: now }))
   return ids.map(kosPhotoPath)
 }

@@ -56,8 +56,14 @@ test('who lives here today, room by room, the holder of the contract first', asy
     'A1 Eka Putri',
   ])
   expect(residents[3]).toEqual({
-    ...{ customerId: again, name: 'Eka Putri', nik: null, originCity: 'Asal Eka' },
-    ...{ phone: '081599998888', reportedAt: null, movedInOn: addDays(today, -30), roomCode: 'A1' },
+    customerId: again,
+    name: 'Eka Putri',
+    nik: null,
+    originCity: 'Asal Eka',
+    phone: '081599998888',
+    reportedAt: null,
+    movedInOn: addDays(today, -30),
+    roomCode: 'A1',
   })
 
   // A card that can't be opened on this phone leaves out its number only.

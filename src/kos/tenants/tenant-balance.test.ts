@@ -70,8 +70,11 @@ test('credit that somebody left behind pays their debt first, and then goes back
   await expect(giveBack(ownerPin, 0)).rejects.toThrow('Tidak ada saldo')
   expect(moneyOf(house, customerId)).toEqual({
     ...before,
-    ...{ cash: before.cash - 200_000, drawer: before.drawer - 200_000 },
-    ...{ free: 0, held: 0, credit: 0 },
+    cash: before.cash - 200_000,
+    drawer: before.drawer - 200_000,
+    free: 0,
+    held: 0,
+    credit: 0,
   })
   expect(core.tenants.page(customerId).erase).toMatchObject({ canErase: true })
 })

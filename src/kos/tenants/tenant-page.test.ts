@@ -33,8 +33,15 @@ function rent(code: string, lease: { start_on: string; end_on?: string; status?:
 function bill(schedule_id: string, due_on: string, status: string) {
   insertRow(app.db, 'bill_invoices', {
     ...newRow(),
-    ...{ schedule_id, customer_id: id, app: 'KOS', number: due_on, status },
-    ...{ period: due_on.slice(0, 7), period_from: due_on, period_to: due_on, due_on },
+    schedule_id,
+    customer_id: id,
+    app: 'KOS',
+    number: due_on,
+    status,
+    period: due_on.slice(0, 7),
+    period_from: due_on,
+    period_to: due_on,
+    due_on,
     subtotal_idr: 1_200_000,
   })
 }
@@ -42,7 +49,8 @@ function bill(schedule_id: string, due_on: string, status: string) {
 test('the page begins with where somebody lives, what they owe and what comes next', () => {
   const start = addDays(today(), -70)
   const { unitId, scheduleId, leaseId } = rent('A1', {
-    ...{ start_on: addDays(today(), -40), end_on: addDays(today(), 9) },
+    start_on: addDays(today(), -40),
+    end_on: addDays(today(), 9),
   })
   const first = { start_on: start, end_on: addDays(today(), -41), status: 'SELESAI' }
   const before = addBilledLease(app, unitId, { ...first, customer_id: id, number: 'A1-0' })
@@ -106,7 +114,10 @@ test('what is owed beside the bills is told, also once somebody has left', () =>
 test('a lease or room that is not on this phone leaves a message in its place', () => {
   const { leaseId, unitId } = rent('A1', { start_on: today() })
   const gone = insertLeaseOccupant(app.db, {
-    ...{ leaseId: 'taken-away', customerId: id, role: 'TAMBAHAN', fromOn: today() },
+    leaseId: 'taken-away',
+    customerId: id,
+    role: 'TAMBAHAN',
+    fromOn: today(),
   })
   expect(gone).toBeTruthy()
   updateRow(app.db, 'kos_units', { features_json: '{', type_id: 'deleted' }, '1 = 1', [])

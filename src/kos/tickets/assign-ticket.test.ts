@@ -5,7 +5,11 @@ import { findRow, updateRow } from '../../db/rows'
 import { type TicketReport, writeTicketReport } from './report-ticket'
 
 const plain: TicketReport = {
-  ...{ unitId: null, area: 'DAPUR', category: 'AC', urgency: 'BIASA', note: '' },
+  unitId: null,
+  area: 'DAPUR',
+  category: 'AC',
+  urgency: 'BIASA',
+  note: '',
 }
 
 const report = ({ app, db }: TestApp, changes: Partial<TicketReport> = {}) =>
@@ -65,7 +69,10 @@ test('a vendor is changed without losing what others wrote of them', async () =>
   updateRow(db, 'kos_vendors', { skills_json: '["AC"]' }, 'id = ?', [id])
   expect(core.vendors.save({ id, name: 'Pak Lanu AC', phone: ' ' })).toBe(id)
   expect(findRow(db, 'kos_vendors', id)).toMatchObject({
-    ...{ name: 'Pak Lanu AC', phone: null, skills_json: '["AC"]', version: 2 },
+    name: 'Pak Lanu AC',
+    phone: null,
+    skills_json: '["AC"]',
+    version: 2,
   })
   expect(() => core.vendors.save({ name: ' A ', phone: '' })).toThrow('Nama teknisi wajib diisi')
   updateRow(db, 'kos_vendors', { active: 0 }, 'id = ?', [id])

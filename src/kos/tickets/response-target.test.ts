@@ -7,14 +7,14 @@ const targets: ResponseTargets = new Map([
   ['DARURAT', 60],
 ])
 
-const ticket = {
+const ticket: Parameters<typeof ticketSla>[0] = {
   id: 't1',
   status: 'DITERIMA',
   urgency: 'DARURAT',
-  assignee_user_id: null as string | null,
+  assignee_user_id: null,
   created_at: '2025-01-01T10:00:00.000Z',
   updated_at: '2025-01-02T10:00:00.000Z',
-  status_since: null as string | null,
+  status_since: null,
 }
 
 test.each([
@@ -47,7 +47,7 @@ test.each([
   ['2025-01-01T10:00:00.000Z', '2025-01-04T10:00:00.000Z'],
   [null, '2025-01-05T10:00:00.000Z'], // its history has not arrived yet
 ])('a ticket finished at %s closes by itself at %s', (status_since, closeAt) => {
-  const finished = { ...ticket, status: 'SELESAI', status_since }
+  const finished = { ...ticket, status: 'SELESAI' as const, status_since }
   expect(ticketSla(finished, targets, closeAt)).toMatchObject({ closeAt, autoClose: true })
   expect(ticketSla(finished, targets, '2025-01-04T09:59:59.999Z').autoClose).toBe(false)
 })

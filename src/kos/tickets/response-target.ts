@@ -11,7 +11,7 @@ export type ResponseTargets = ReadonlyMap<string, number>
 
 /** As the house has set them, over those that are usual. */
 export function responseTargets(db: LocalDb): ResponseTargets {
-  const targets = new Map(
+  const targets = new Map<string, number>(
     moduleCatalog.kos.ticketUrgencies.map(({ code, targetMinutes }) => [code, targetMinutes]),
   )
   const { responseMinutes } = storedComfortSetting(db)

@@ -23,12 +23,18 @@ async function repair() {
 
 const report = ({ app }: TestApp, unitId: string | null) =>
   writeTicketReport(app.store(), {
-    ...{ unitId, area: 'KAMAR', category: 'AIR', urgency: 'BIASA', note: 'Keran bocor' },
+    unitId,
+    area: 'KAMAR',
+    category: 'AIR',
+    urgency: 'BIASA',
+    note: 'Keran bocor',
   })
 
 const house = (amountIdr: number) => ({ amountIdr, mode: 'GEDUNG', reason: '' })
 const tenant = (amountIdr: number, reason = 'Keran patah') => ({
-  ...{ amountIdr, mode: 'PENGHUNI', reason },
+  amountIdr,
+  mode: 'PENGHUNI',
+  reason,
 })
 
 const costOf = ({ db }: TestApp, ticketId: string) => {
@@ -55,7 +61,9 @@ test('what the house pays is an expense for this ticket, and adds up', async () 
   expect(costOf(app, ticketId)).toEqual([75_000, 0])
   expect(core.tickets.page(ticketId).actions?.costs.text).toBe('Rp75.000 · biaya gedung')
   expect(db.selectOne('SELECT * FROM expenses WHERE id = ?', [expenseId!])).toMatchObject({
-    ...{ amount: 25_000, category: 'Perbaikan', note: 'G-0001 Air & kamar mandi Kamar A1' },
+    amount: 25_000,
+    category: 'Perbaikan',
+    note: 'G-0001 Air & kamar mandi Kamar A1',
   })
   expect(db.select('SELECT unit_id, ticket_id FROM kos_cost_links')).toEqual(
     Array(2).fill({ unit_id: unitId, ticket_id: ticketId }),
@@ -145,7 +153,9 @@ test('staff pay from their own drawer, and charge nobody', async () => {
   expect(costOf(app, ticketId)).toEqual([50_000, 0])
   signInAs(app, addStaff(app, 'PETUGAS'))
   expect(core.tickets.page(ticketId).actions?.costs).toMatchObject({
-    ...{ text: 'Rp50.000 · biaya gedung', canAdd: false, canCharge: false },
+    text: 'Rp50.000 · biaya gedung',
+    canAdd: false,
+    canCharge: false,
   })
   expect(() => core.tickets.addCost(ticketId, tenant(1000))).toThrow('tidak memiliki akses')
 })

@@ -188,7 +188,7 @@ test('the list shows the most urgent first, and what is done apart', async () =>
   at('05T03:00')
   await app.core.tickets.changeStatus(ids[3]!, 'SELESAI')
   await app.core.tickets.changeStatus(ids[4]!, 'DITOLAK', { tenantNote: 'bukan urusan kos' })
-  updateRow(app.db, 'kos_tickets', { status: 'LAMA' }, 'id = ?', [ids[5]!])
+  updateRow(app.db, 'kos_tickets', { status: 'LAMA' as string }, 'id = ?', [ids[5]!])
   updateRow(app.db, 'kos_tickets', { source: 'TAUTAN' }, 'id = ?', [ids[1]!])
   expect(titles('OPEN')).toEqual(['G-0003', 'G-0002', 'G-0001', 'G-0004'])
   expect(titles('LATE')).toEqual(['G-0003', 'G-0002', 'G-0001'])

@@ -11,7 +11,11 @@ import {
 const settings = moduleCatalog.kos.vacancyDefaults
 const today = '2026-03-01'
 
-const lease = (start_on: string | null, end_on: string | null, status = 'AKTIF'): OpenLease => ({
+const lease = (
+  start_on: string | null,
+  end_on: string | null,
+  status: OpenLease['status'] = 'AKTIF',
+): OpenLease => ({
   status,
   start_on,
   end_on,

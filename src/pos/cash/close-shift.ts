@@ -31,7 +31,7 @@ export function closeShiftCounted(
   const expected = shiftSummary(db, shift).expectedCash
   const counted = countedCash ?? expected
   const closed = {
-    status: 'CLOSED',
+    status: 'CLOSED' as const,
     closed_at: now,
     expected_cash: expected,
     counted_cash: counted,

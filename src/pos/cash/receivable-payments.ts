@@ -68,8 +68,13 @@ function payReceivable(
   const [id, at] = [newId(), nowIso()]
   const [refType, note] = ['receivable_payment', `Pelunasan ${receivable.number ?? 'piutang'}`]
   insertRow(db, 'receivable_payments', {
-    ...{ id, at, amount, receivable_id: receivable.id, account_id: accountId },
-    ...{ user_id: session.userId, created_at: at },
+    id,
+    at,
+    amount,
+    receivable_id: receivable.id,
+    account_id: accountId,
+    user_id: session.userId,
+    created_at: at,
   })
   if (accountId) {
     const money = { accountId, amount, at, direction: 'IN', category: 'OTHER_IN' } as const

@@ -28,7 +28,10 @@ const notes = () => app.db.select('SELECT note, points FROM loyalty_ledger ORDER
 
 const giveBack = (saleId: string, qtyMilli: number) =>
   app.core.returns.refund({
-    ...{ saleId, method: 'CASH', reason: 'Salah catat', idempotencyKey: newId() },
+    saleId,
+    method: 'CASH',
+    reason: 'Salah catat',
+    idempotencyKey: newId(),
     lines: [{ ...unreturnedLines(app.db, saleId, { restock: false })[0]!, qtyMilli }],
   })
 
@@ -87,13 +90,26 @@ test('what was taken for points or paid with a voucher comes back with the sale'
     const at = newRow().created_at
     insertRow(app.db, 'reward_redemptions', {
       ...newRow(),
-      ...{ at, number: saleId, reward_id: 'r', customer_id: customerId, sale_id: saleId },
-      ...{ variant_id, reward_name: 'Kopi', type: 'FREE_PRODUCT', points: 100, qty: 2 },
-      ...{ qty_milli: 2000, channel: 'POS' },
+      at,
+      number: saleId,
+      reward_id: 'r',
+      customer_id: customerId,
+      sale_id: saleId,
+      variant_id,
+      reward_name: 'Kopi',
+      type: 'FREE_PRODUCT',
+      points: 100,
+      qty: 2,
+      qty_milli: 2000,
+      channel: 'POS',
     })
     insertRow(app.db, 'loyalty_vouchers', {
       ...newRow(),
-      ...{ id: saleId, code: saleId, kind: 'AMOUNT', value: 1, status: 'USED' },
+      id: saleId,
+      code: saleId,
+      kind: 'AMOUNT',
+      value: 1,
+      status: 'USED',
       used_sale_id: saleId,
     })
   }

@@ -67,11 +67,24 @@ function memberDiscount(db: LocalDb, { customerId, lines }: Cart): Promotion | u
   )
   if (sold.length === 0) return undefined
   return {
-    ...{ id: `tier:${tier.key}`, name: `Diskon member ${tier.name}` },
-    ...{ type: 'PERCENT_OFF', scope: 'VARIANT', targetIds: sold.map(({ id }) => id) },
-    ...{ value: tier.discountBps, active: true, usageCount: 0, usageLimit: null },
-    ...{ buyQty: null, getQty: null, minQtyMilli: null, code: null, startsAt: null, endsAt: null },
-    ...{ daysOfWeek: null, timeFrom: null, timeTo: null },
+    id: `tier:${tier.key}`,
+    name: `Diskon member ${tier.name}`,
+    type: 'PERCENT_OFF',
+    scope: 'VARIANT',
+    targetIds: sold.map(({ id }) => id),
+    value: tier.discountBps,
+    active: true,
+    usageCount: 0,
+    usageLimit: null,
+    buyQty: null,
+    getQty: null,
+    minQtyMilli: null,
+    code: null,
+    startsAt: null,
+    endsAt: null,
+    daysOfWeek: null,
+    timeFrom: null,
+    timeTo: null,
   }
 }
 
@@ -96,7 +109,12 @@ function earnPoints(store: StoreService, sale: PostedSale, { lines, grandTotal }
   if (spent < minSpend || points <= 0) return
   const times = tier && multiplierBps !== 10_000 && `${tier.name} ×${multiplierBps / 10_000}`
   postLoyaltyPoints(store, {
-    ...{ customerId, points, kind: 'EARN', refType: 'sale', refId, at },
+    customerId,
+    points,
+    kind: 'EARN',
+    refType: 'sale',
+    refId,
+    at,
     note: [number, `Rp${groupDigits(spent)}`, times].filter(Boolean).join(' · '),
   })
 }

@@ -75,11 +75,18 @@ function voidRedemptions(store: StoreService, { sale, at }: VoidedSale) {
   for (const redemption of redemptions) {
     const { id: refId, customer_id: customerId, points, reward_name } = redemption
     postLoyaltyPoints(store, {
-      ...{ customerId, points, kind: 'REVERSAL', at, refType: 'reward_redemption_void', refId },
+      customerId,
+      points,
+      kind: 'REVERSAL',
+      at,
+      refType: 'reward_redemption_void',
+      refId,
       note: `Void ${sale.number} · ${reward_name}`,
     })
     changeRedemption(store, redemption, at, {
-      ...{ status: 'VOIDED', voided_at: at, voided_by: store.session.userId },
+      status: 'VOIDED',
+      voided_at: at,
+      voided_by: store.session.userId,
       void_reason: `Void ${sale.number}`,
     })
   }

@@ -21,7 +21,10 @@ beforeEach(async () => {
   addRow(app.db, 'fnb_orders', { id: 'meja', service_charge_bps: 1000 })
   dishes.forEach((variant_id, index) => {
     addRow(app.db, 'fnb_order_items', {
-      ...{ id: `item-${index}`, order_id: 'meja', variant_id, created_at: `${index}` },
+      id: `item-${index}`,
+      order_id: 'meja',
+      variant_id,
+      created_at: `${index}`,
     })
   })
 })
@@ -69,8 +72,11 @@ test('the service charge has an article of its own, which is made again when it 
   db.execute('DELETE FROM item_variants WHERE id = ?', [first])
   const second = ensureServiceChargeVariant(db)
   expect(readFnbSettings(db)).toEqual({
-    ...{ serviceChargeBps: 500, printTickets: false, serviceChargeVariantId: second },
-    ...{ kitchenWarnMinutes: 10, kitchenLateMinutes: 20 },
+    serviceChargeBps: 500,
+    printTickets: false,
+    serviceChargeVariantId: second,
+    kitchenWarnMinutes: 10,
+    kitchenLateMinutes: 20,
   })
   db.execute('DELETE FROM item_variants WHERE id = ?', [second])
   writeSetting(db, 'fnb', { kitchenWarnMinutes: 20 })
@@ -82,12 +88,18 @@ test('a guest sees what is paid, what is open, and what was cancelled', async ()
   addRow(db, 'online_orders', { id: 'order', number: 'W-7', fnb_order_id: 'meja' })
   for (const index of [0, 1]) {
     addRow(db, 'online_order_items', {
-      ...{ id: `web-${index}`, order_id: 'order', fnb_item_id: `item-${index}` },
+      id: `web-${index}`,
+      order_id: 'order',
+      fnb_item_id: `item-${index}`,
     })
   }
   // The cashier split a dish in two: the other half is still the guest's.
   addRow(db, 'fnb_order_items', {
-    ...{ id: 'twin', order_id: 'meja', variant_id: dishes[1]!, note: 'QR W-7', created_at: '9' },
+    id: 'twin',
+    order_id: 'meja',
+    variant_id: dishes[1]!,
+    note: 'QR W-7',
+    created_at: '9',
   })
   const bill = () => {
     const { bill_json } = db.selectOne<{ bill_json: string }>('SELECT * FROM online_orders')!
@@ -112,7 +124,10 @@ test('a guest sees what is paid, what is open, and what was cancelled', async ()
     paid: false,
     receipts: [
       {
-        ...{ saleId: first.saleId, number: first.number, total: 10_000, receiptTotal: 65_000 },
+        saleId: first.saleId,
+        number: first.number,
+        total: 10_000,
+        receiptTotal: 65_000,
         lineIds: ['web-0'],
       },
     ],

@@ -55,7 +55,10 @@ function mirrorSale(
   const lines = webLinesOf(part.lines, links, true)
   const receipt: BillReceipt = {
     ...part.summary,
-    ...{ saleId, number, receiptTotal: priced.grandTotal, couponCode: null },
+    saleId,
+    number,
+    receiptTotal: priced.grandTotal,
+    couponCode: null,
     lineIds: lines.map(({ id }) => id),
     lines,
   }

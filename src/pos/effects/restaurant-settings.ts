@@ -59,11 +59,18 @@ export function ensureServiceChargeVariant(db: LocalDb): string {
   return db.transaction(() => {
     const [item, variant] = [newRow(), newRow()]
     insertRow(db, 'items', {
-      ...{ ...item, name: 'Biaya layanan (service charge)', item_type: 'NON_STOCKED' },
-      ...{ archived: true, taxable: true, station: 'NONE' },
+      ...item,
+      name: 'Biaya layanan (service charge)',
+      item_type: 'NON_STOCKED',
+      archived: true,
+      taxable: true,
+      station: 'NONE',
     })
     insertRow(db, 'item_variants', {
-      ...{ ...variant, item_id: item.id, is_default: true, archived: true },
+      ...variant,
+      item_id: item.id,
+      is_default: true,
+      archived: true,
     })
     saveFnbServiceChargeVariant(db, variant.id)
     return variant.id

@@ -21,7 +21,10 @@ const cancel = (saleId: string) => app.core.voids.cancelSale({ saleId, reason: '
 
 const giveBack = (saleId: string, qtyMilli: number, restock = true) =>
   app.core.returns.refund({
-    ...{ saleId, method: 'CASH', reason: 'Salah catat', idempotencyKey: newId() },
+    saleId,
+    method: 'CASH',
+    reason: 'Salah catat',
+    idempotencyKey: newId(),
     lines: [{ ...unreturnedLines(app.db, saleId, { restock })[0]!, qtyMilli }],
   })
 
@@ -79,7 +82,11 @@ test('lots get back what was taken from them, the first one first', async () => 
   ] as const) {
     addRow(app.db, 'stock_lots', { id, qty_milli: 0 })
     addRow(app.db, 'sale_item_lots', {
-      ...{ id, sale_item_id: itemId, lot_id: id, qty_milli, created_at: id },
+      id,
+      sale_item_id: itemId,
+      lot_id: id,
+      qty_milli,
+      created_at: id,
     })
   }
   const lots = () => rows('SELECT id, qty_milli, version FROM stock_lots ORDER BY id')
@@ -100,7 +107,11 @@ test('a visit that was paid is in service again, without its tip and materials',
   const account = app.db.selectOne<{ id: string }>('SELECT id FROM cash_accounts')!
   const tip = { category: 'OTHER_IN', note: null, refType: 'sale_tip', refId: 'tip', userId: null }
   insertAccountTransaction(app.db, {
-    ...{ ...tip, accountId: account.id, amount: 5000, at: '2026-01-01', direction: 'IN' },
+    ...tip,
+    accountId: account.id,
+    amount: 5000,
+    at: '2026-01-01',
+    direction: 'IN',
   })
   const usage = { type: 'USAGE', refType: 'sale_usage', refId: itemId, locationId } as const
   postStockMovement(app.db, { ...usage, variantId: 'sampo', qtyMilli: -20, unitCost: 90 })
@@ -127,8 +138,13 @@ test('an order paid in advance waits for the sale with which it was picked up', 
   await addTables(app.db, 'service_orders', 'service_order_events', 'laundry_quota_txns')
   const [prepaid, pickup] = [sell(app), sell(app)]
   addRow(app.db, 'service_orders', {
-    ...{ id: 'order', number: 'L-1', status: 'PICKED_UP', picked_up_at: 'x', paid_full_at: 'x' },
-    ...{ sale_id: pickup.saleId, prepaid_sale_id: prepaid.saleId },
+    id: 'order',
+    number: 'L-1',
+    status: 'PICKED_UP',
+    picked_up_at: 'x',
+    paid_full_at: 'x',
+    sale_id: pickup.saleId,
+    prepaid_sale_id: prepaid.saleId,
   })
   await expect(cancel(prepaid.saleId)).rejects.toThrow(
     `Batalkan (void) dulu transaksi pengambilan ${pickup.number} order L-1`,
@@ -150,10 +166,19 @@ test('a package loses what was not used of it, and gets back what was', async ()
   const [granting, using] = [sell(app).saleId, sell(app).saleId]
   const txn = { customer_id: 'rina', package_id: 'cuci', ref_type: 'sale' }
   addRow(app.db, 'laundry_quota_txns', {
-    ...{ ...txn, id: 'grant', kind: 'GRANT', qty_milli: 10_000, ref_id: granting },
+    ...txn,
+    id: 'grant',
+    kind: 'GRANT',
+    qty_milli: 10_000,
+    ref_id: granting,
   })
   addRow(app.db, 'laundry_quota_txns', {
-    ...{ ...txn, id: 'use', kind: 'USE', qty_milli: -3000, ref_id: using, grant_id: 'grant' },
+    ...txn,
+    id: 'use',
+    kind: 'USE',
+    qty_milli: -3000,
+    ref_id: using,
+    grant_id: 'grant',
   })
   await cancel(granting)
   await cancel(using)

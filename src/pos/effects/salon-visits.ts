@@ -63,8 +63,15 @@ function voidTips(store: StoreService, { sale, at }: VoidedSale) {
     )
     if (!booked) continue
     insertAccountTransaction(db, {
-      ...{ accountId: booked.account_id, amount, at, direction: 'OUT', category: 'OTHER_OUT' },
-      ...{ note, refType: 'sale_tip_void', refId: id, userId: session.userId },
+      accountId: booked.account_id,
+      amount,
+      at,
+      direction: 'OUT',
+      category: 'OTHER_OUT',
+      note,
+      refType: 'sale_tip_void',
+      refId: id,
+      userId: session.userId,
     })
   }
 }

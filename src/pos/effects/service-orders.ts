@@ -53,7 +53,9 @@ function reopenPrepaidOrder(store: StoreService, { sale, at }: VoidedSale) {
   }
   const wasPickedUp = order.status === 'PICKED_UP'
   updateOther(db, 'service_orders', order.id, {
-    ...{ prepaid_sale_id: null, paid_full_at: null, updated_at: at },
+    prepaid_sale_id: null,
+    paid_full_at: null,
+    updated_at: at,
     ...(wasPickedUp && backToReady),
   })
   const back = wasPickedUp ? ' dan kembali ke Siap Diambil' : ''
@@ -69,7 +71,12 @@ const noteEvent = (
   note: string,
 ) =>
   insertOther(db, 'service_order_events', {
-    ...{ id: newId(), order_id: orderId, at, status, note, channel: null },
+    id: newId(),
+    order_id: orderId,
+    at,
+    status,
+    note,
+    channel: null,
     user_id: session.userId,
   })
 
@@ -91,11 +98,20 @@ function reversePackageQuota({ db, session }: StoreService, { sale, at }: Voided
     )
   const reverse = (txn: QuotaTxn, qtyMilli: number, note: string) =>
     insertOther(db, 'laundry_quota_txns', {
-      ...{ id: newId(), customer_id: txn.customer_id, package_id: txn.package_id },
-      ...{ kind: 'REVERSAL', qty_milli: -qtyMilli, expires_at: null, note },
+      id: newId(),
+      customer_id: txn.customer_id,
+      package_id: txn.package_id,
+      kind: 'REVERSAL',
+      qty_milli: -qtyMilli,
+      expires_at: null,
+      note,
       grant_id: txn.kind === 'GRANT' ? txn.id : txn.grant_id,
-      ...{ ref_type: 'sale_void', ref_id: sale.id, user_id: session.userId },
-      ...{ at, created_at: at, updated_at: at },
+      ref_type: 'sale_void',
+      ref_id: sale.id,
+      user_id: session.userId,
+      at,
+      created_at: at,
+      updated_at: at,
     })
   for (const use of ofSale('USE')) reverse(use, use.qty_milli, 'Void pengambilan')
   for (const grant of ofSale('GRANT')) {

@@ -49,7 +49,9 @@ test('a person sees the cash of their own shift, with how many payments it came 
   sell(store, { prices: [50_000], payments: [{ method: 'TRANSFER', amount: 50_000 }] })
   moveCash(shiftId, 'OUT', 5000)
   expect(held()).toEqual({
-    ...{ shiftId, cash: 315_000, mayHandOver: true },
+    shiftId,
+    cash: 315_000,
+    mayHandOver: true,
     since: '2 pembayaran hari ini',
   })
   at('2026-01-05T17:00:00Z') // midnight where the business is

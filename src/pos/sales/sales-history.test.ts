@@ -73,7 +73,10 @@ test('a row tells how it was paid and what came of it', async () => {
   ])
   const [line] = unreturnedLines(app.db, sales.returned.saleId, { restock: false })
   await app.core.returns.refund({
-    ...{ saleId: sales.returned.saleId, lines: [line!], method: 'CASH', reason: 'Salah catat' },
+    saleId: sales.returned.saleId,
+    lines: [line!],
+    method: 'CASH',
+    reason: 'Salah catat',
     idempotencyKey: newId(),
   })
   await app.core.voids.cancelSale({ saleId: sales.voided.saleId, reason: 'Salah catat' })

@@ -91,8 +91,13 @@ test('goods go back to stock when the sale took them from there', async () => {
       [JSON.stringify(components), saleId],
     )
     insertRow(app.db, 'sale_items', {
-      ...{ id: newId(), sale_id: saleId, variant_id: 'galon', item_type: 'STOCKED_GOOD' },
-      ...{ name_snapshot: 'Galon', qty_milli: 2000, cost_snapshot: 5000 },
+      id: newId(),
+      sale_id: saleId,
+      variant_id: 'galon',
+      item_type: 'STOCKED_GOOD',
+      name_snapshot: 'Galon',
+      qty_milli: 2000,
+      cost_snapshot: 5000,
     })
   }
   const [tracked, untracked] = [sell(app).saleId, sell(app).saleId]
@@ -167,8 +172,14 @@ test('a cashier needs a supervisor beside them, or asks the owner', async () => 
   const id = voids.askOwner({ saleId, reason })
   expect(app.db.select('SELECT * FROM approval_requests')).toMatchObject([
     {
-      ...{ id, kind: 'VOID', ref_type: 'sale', ref_id: saleId, amount: 100_000, status: 'PENDING' },
-      ...{ requested_by: cashier, summary: `Void ${number} Rp 100.000: ${reason}` },
+      id,
+      kind: 'VOID',
+      ref_type: 'sale',
+      ref_id: saleId,
+      amount: 100_000,
+      status: 'PENDING',
+      requested_by: cashier,
+      summary: `Void ${number} Rp 100.000: ${reason}`,
       payload_json: JSON.stringify({ id: saleId, reason }),
     },
   ])

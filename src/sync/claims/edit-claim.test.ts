@@ -72,7 +72,9 @@ test.each([
   expect(await takeBack(phone, saleId)).not.toHaveProperty('notice')
   expect(isTakenBack(phone, saleId)).toBe(true)
   expect(cloud.receivedBy(CLAIM).at(-1)?.body).toEqual({
-    ...{ key, ttlSeconds: 120, holderName: 'Sari Dewi' },
+    key,
+    ttlSeconds: 120,
+    holderName: 'Sari Dewi',
   })
   await expect.poll(released).toEqual([key, key])
 

@@ -10,14 +10,28 @@ import {
 const at = '2030-01-02T00:00:00.000Z'
 
 const customer: CustomerRow = {
-  ...{ id: 'c1', name: ' Rina ', phone: ' ', email: null, member_no: 'M-1', merged_into: 'c1' },
-  ...{ flags_json: '{"staffKasbon":null}', deleted_at: null, updated_at: at },
+  id: 'c1',
+  name: ' Rina ',
+  phone: ' ',
+  email: null,
+  member_no: 'M-1',
+  merged_into: 'c1',
+  flags_json: '{"staffKasbon":null}',
+  deleted_at: null,
+  updated_at: at,
 }
 
 test('a customer is told as stored, blank texts as nothing', () => {
   expect(customerContact(customer)).toEqual({
-    ...{ kind: 'CUSTOMER', localId: 'c1', name: ' Rina ', phone: null, email: null },
-    ...{ memberNo: 'M-1', mergedInto: null, deleted: false, updatedAt: at },
+    kind: 'CUSTOMER',
+    localId: 'c1',
+    name: ' Rina ',
+    phone: null,
+    email: null,
+    memberNo: 'M-1',
+    mergedInto: null,
+    deleted: false,
+    updatedAt: at,
   })
   expect(customerContact({ ...customer, merged_into: 'c2' })).toMatchObject({ mergedInto: 'c2' })
 })
@@ -37,9 +51,16 @@ const roles = new Map<string, ContactRole>([
 ])
 
 const staff: StaffRow = {
-  ...{ id: 'u1', name: 'Budi', phone: '0812', role_id: 'cashier', active: 1, courier: 0 },
-  ...{ location_ids_json: '["a","a","b c"]', location_roles_json: null },
-  ...{ deleted_at: null, updated_at: at },
+  id: 'u1',
+  name: 'Budi',
+  phone: '0812',
+  role_id: 'cashier',
+  active: 1,
+  courier: 0,
+  location_ids_json: '["a","a","b c"]',
+  location_roles_json: null,
+  deleted_at: null,
+  updated_at: at,
 }
 
 test.each<[Partial<StaffRow>, object]>([

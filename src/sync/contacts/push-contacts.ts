@@ -102,7 +102,10 @@ function changedPeople(db: LocalDb, positions: Positions): ChangedPerson[] {
     limit: PAGE - staff.length,
   })
   const person = (list: List, { updated_at, id }: StaffRow | CustomerRow, contact?: Contact) => ({
-    ...{ list, at: updated_at, id, contact },
+    list,
+    at: updated_at,
+    id,
+    contact,
   })
   return [
     ...staff.map((row) => person('staff', row, staffContact(row, roles))),

@@ -25,8 +25,12 @@ test('a report takes fifty errors along, and after a failure none is lost', asyn
   await sendDeviceReport(app)
   const [report] = cloud.reports.devices
   expect(report).toMatchObject({
-    ...{ appVersion: '0.3.0', platform: 'android', app: 'com.dravio.kos', model: 'SM-A155F' },
-    ...{ osRelease: 'Android 14 (API 34)', arch: 'arm64-v8a' },
+    appVersion: '0.3.0',
+    platform: 'android',
+    app: 'com.dravio.kos',
+    model: 'SM-A155F',
+    osRelease: 'Android 14 (API 34)',
+    arch: 'arm64-v8a',
     health: { syncEnabled: false, outboxCount: 0, dbSizeBytes: expect.any(Number) },
   })
   expect(report?.errors).toHaveLength(50)
@@ -46,7 +50,11 @@ test('a report names no tenant, number or token', async () => {
   const secrets = ['Budi Santoso', '0812-3456-7890', '1370 0123 45678', await app.cloud.apiToken()]
   const [name, phone, account, token] = secrets as [string, string, string, string]
   insertRow(app.db, 'customers', {
-    ...{ id: 'c1', name, phone, created_at: '2030-01-01', updated_at: '2030-01-01' },
+    id: 'c1',
+    name,
+    phone,
+    created_at: '2030-01-01',
+    updated_at: '2030-01-01',
   })
   const message = `Kontrak "${name}" ${phone}, rekening ${account}, ${token}`
   app.errorLog.record(new Error(message), 'app')

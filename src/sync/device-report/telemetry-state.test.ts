@@ -23,6 +23,8 @@ test('a failure keeps the time of the last report, a report keeps the switch', a
   writeSetting(db, 'telemetry', { enabled: false, lastSentAt: '2030-01-01T10:00:00.000Z' })
   saveTelemetryState(db, { lastError: 'Server menolak' })
   expect(loadTelemetryState(db)).toEqual({
-    ...{ enabled: false, lastSentAt: '2030-01-01T10:00:00.000Z', lastError: 'Server menolak' },
+    enabled: false,
+    lastSentAt: '2030-01-01T10:00:00.000Z',
+    lastError: 'Server menolak',
   })
 })

@@ -42,12 +42,19 @@ const fillCloud = () => {
 test('switched on with a code, the phone has all its rows to send', async () => {
   await switchOn(' h2 ')
   expect(loadSyncSettings(phone.db)).toMatchObject({
-    ...{ enabled: true, deviceId: 'dev-1', deviceCode: 'H2', deviceName: 'SM-A155F', cursor: 0 },
+    enabled: true,
+    deviceId: 'dev-1',
+    deviceCode: 'H2',
+    deviceName: 'SM-A155F',
+    cursor: 0,
   })
   expect(pendingRowCount(phone.db)).toBeGreaterThan(20)
   const [entry] = activityLog(phone, { action: 'ENABLE' })
   expect(entry).toMatchObject({
-    ...{ entity_id: 'dev-1', device_code: 'H2', note: null, before: { enabled: false } },
+    entity_id: 'dev-1',
+    device_code: 'H2',
+    note: null,
+    before: { enabled: false },
     after: { enabled: true, deviceCode: 'H2', role: 'POS' },
   })
 })
@@ -69,8 +76,15 @@ test('two stores are mixed only after a yes, and then no number stands twice', a
   const sale = sell(phone)
   const expense = recordExpense(phone.app.store(), { amount: 5000, category: 'Air' })
   insertRow(phone.db, 'reward_redemptions', {
-    ...{ ...newRow(), number: 'RDM-20260315-0001', note: sale.number, at: '', points: 10 },
-    ...{ customer_id: 'c1', reward_id: 'r1', reward_name: 'Kopi', type: 'ITEM' },
+    ...newRow(),
+    number: 'RDM-20260315-0001',
+    note: sale.number,
+    at: '',
+    points: 10,
+    customer_id: 'c1',
+    reward_id: 'r1',
+    reward_name: 'Kopi',
+    type: 'ITEM',
   })
   await expect(switchOn('H3')).rejects.toMatchObject({ code: 'TENANT_HAS_DATA' })
   expect([loadSyncSettings(phone.db).enabled, pendingRowCount(phone.db)]).toEqual([false, 0])

@@ -46,9 +46,13 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
     db.execute('DELETE FROM mobile_meta WHERE key = ?', [COPIED_AT])
     updateSyncSettings(db, {
       ...device,
-      ...{ enabled: true, deviceId, deviceCode, branchChosen: true },
+      enabled: true,
+      deviceId,
+      deviceCode,
+      branchChosen: true,
       cursor: before.deviceId === deviceId ? before.cursor : 0,
-      ...{ ownMark: null, lastError: null },
+      ownMark: null,
+      lastError: null,
     })
     writeAudit(store, 'ENABLE', 'sync', deviceId, summary(db), {
       before: { enabled: before.enabled, deviceCode: before.deviceCode, role: before.role },

@@ -1,4 +1,5 @@
 import type { LocalDb } from '../../db/local-db'
+import { phoneNotesThat } from '../../db/schema/phone-notes'
 import { runWhileApplying, setSyncFlag } from '../../store/sync-flag'
 import { emptyOutbox } from '../outbox'
 import { syncedTables } from '../synced-tables'
@@ -15,8 +16,12 @@ export function wipeLocalStore(db: LocalDb) {
     db.execute('DELETE FROM settings WHERE key IN (SELECT value FROM json_each(?))', [
       JSON.stringify([...db.contract.sharedSettingKeys, ...storeSettings]),
     ])
-    db.execute(`DELETE FROM counters; DELETE FROM sync_row_extras; DELETE FROM kos_settled_requests;
-      DELETE FROM mobile_meta WHERE key IN ('repull_tables', 'repull_cursor') OR key LIKE 'sync_base.%';`)
+    for (const table of ['counters', 'sync_row_extras', 'kos_settled_requests']) {
+      db.execute(`DELETE FROM ${table}`)
+    }
+    db.execute('DELETE FROM mobile_meta WHERE key IN (SELECT value FROM json_each(?))', [
+      JSON.stringify(phoneNotesThat(({ wiped }) => wiped)),
+    ])
     emptyOutbox(db)
     setSyncFlag(db, 'enabled', false)
   })

@@ -1,7 +1,8 @@
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
-import type { Row, RowChanges } from '../../db/schema/tables'
+import type { PhoneNote } from '../../db/schema/phone-notes'
+import type { Row } from '../../db/schema/tables'
 import { ApiStatusError } from '../../platform/http-transport'
 import type { AppContext } from '../../store/app-context'
 import { HOUR, MINUTE } from '../../store/periodic-work'
@@ -16,7 +17,7 @@ export type PhotoTable = 'payment_proofs' | 'kos_photos'
 export interface CloudPhotos<T extends PhotoTable> {
   table: T
   /** Under this key the phone lists those that the cloud will never take. */
-  refusedKey: string
+  refusedKey: PhoneNote
   isWanted: (photo: Row<T>) => boolean
   filePath: (id: string) => string
   uploadPath: (photo: Row<T>) => string
@@ -130,7 +131,7 @@ async function upload(
   return isTaken ? undefined : answer
 }
 
-const unanswered = (table: PhotoTable) => `unanswered_uploads.${table}`
+const unanswered = (table: PhotoTable) => `unanswered_uploads.${table}` as const
 
 /**
  * A picture may have arrived although no answer came, or the app was closed before it did. It is sent
@@ -167,8 +168,7 @@ function noteCopy<T extends PhotoTable>(
   uploaded_at: string | null,
 ) {
   const photo = findRow(db, table, id)
-  const change: object = { uploaded_at }
-  if (photo) changeRow(db, table, photo, change as RowChanges<T>)
+  if (photo) changeRow(db, table, photo, { uploaded_at } as never)
 }
 
 const isPng = ([first, second]: Uint8Array) => first === 0x89 && second === 0x50

@@ -35,7 +35,10 @@ test('the cloud hears who uses the phone, and again only when that changes', asy
   await register()
   await register()
   expect(cloud.phoneMessages.registrations.get(String(deviceId))).toEqual({
-    ...{ token: 'token-1', cashier: false, userId: guardId, roles: ['PETUGAS'] },
+    token: 'token-1',
+    cashier: false,
+    userId: guardId,
+    roles: ['PETUGAS'],
   })
   phone.token = 'token-2'
   // The cloud has forgotten the phone, and its token has run out.

@@ -49,7 +49,9 @@ async function register(app: AppContext) {
 const send = (app: AppContext, body: JsonObject) =>
   withRegistration(app, () =>
     app.cloud.callJson('POST', '/api/v1/sync/push-token', {
-      ...{ body, timeoutMs: 30 * SECOND, needsAnswer: 'any' },
+      body,
+      timeoutMs: 30 * SECOND,
+      needsAnswer: 'any',
     }),
   )
 

@@ -34,8 +34,14 @@ test('what waits, what went wrong and what to do about it stand in one place', a
   await core.sync.switchOn('H1', false)
   await core.sync.run()
   expect(await core.sync.page()).toMatchObject({
-    ...{ isOn: true, isCutOff: false, deviceCode: 'H1', pending: 0, refused: [] },
-    ...{ error: undefined, unapplied: { count: 0 }, lastPush: expect.stringMatching(/\d:\d\d$/) },
+    isOn: true,
+    isCutOff: false,
+    deviceCode: 'H1',
+    pending: 0,
+    refused: [],
+    error: undefined,
+    unapplied: { count: 0 },
+    lastPush: expect.stringMatching(/\d:\d\d$/),
   })
   expect(await core.sync.devices()).toEqual([
     { code: 'H1', name: 'SM-A155F', lastPull: expect.stringMatching(/\d:\d\d$/) },
@@ -55,13 +61,20 @@ test('what waits, what went wrong and what to do about it stand in one place', a
   const at = new Date().toISOString()
   for (let count = 1; count <= 101; count++) {
     cloud.sync.write('users', {
-      ...{ id: `u${count}`, name: 'Sari', username: 'sari', pin_hash: '-', role_id: 'r' },
-      ...{ active: 1, created_at: at, updated_at: at },
+      id: `u${count}`,
+      name: 'Sari',
+      username: 'sari',
+      pin_hash: '-',
+      role_id: 'r',
+      active: 1,
+      created_at: at,
+      updated_at: at,
     })
   }
   await core.sync.run()
   expect(await core.sync.page()).toMatchObject({
-    ...{ error: undefined, pending: 0 },
+    error: undefined,
+    pending: 0,
     refused: [{ name: '1 Kamar & biaya', reason: 'Kamar penuh' }],
     unapplied: { count: 101, names: '101 Staf' },
   })

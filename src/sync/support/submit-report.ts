@@ -40,7 +40,9 @@ export async function submitReport(app: AppContext, report: NewReport, pictures:
     (photos) => {
       const files = photos.map(({ id }) => id)
       addToQueue(app.db, {
-        ...{ kind: 'ticket', clientId, files },
+        kind: 'ticket',
+        clientId,
+        files,
         body: {
           clientId,
           category: knownCategory(report.category),

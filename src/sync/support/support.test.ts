@@ -76,7 +76,9 @@ test('the longest story goes, and a connected phone needs no WhatsApp number', a
   await submit(0, { story: '🏠'.repeat(2000), whatsApp: '', category: 'X' })
   const [call] = phone.cloud.receivedBy(TICKETS)
   expect(call?.body).toMatchObject({
-    ...{ whatsapp: null, category: 'OTHER', reporterName: 'Sari Dewi' },
+    whatsapp: null,
+    category: 'OTHER',
+    reporterName: 'Sari Dewi',
     reporterUserId: phone.ownerId,
   })
 })
@@ -267,7 +269,10 @@ test('the technical facts go as they were shown, and hold nothing about people',
   app.errorLog.record(new Error('Kamar "Budi Santoso" 0812-3456-7890'), 'gate book')
   const { info } = await core.support.reportForm('help', 'id-ID')
   expect(info).toMatchObject({
-    ...{ app: 'com.dravio.kos', locale: 'id-ID', lastScreen: 'help', model: 'SM-A155F' },
+    app: 'com.dravio.kos',
+    locale: 'id-ID',
+    lastScreen: 'help',
+    model: 'SM-A155F',
     errors: [{ source: 'gate-book', message: 'Error: Kamar "…" <angka>' }],
   })
   await submit(0, { info: { ...info, tenants: ['Budi'] } })

@@ -29,7 +29,8 @@ export async function checkRelay({ db, cloud }: AppContext) {
   if (last && now >= last.at && now - last.at < last.pause) return
   checks.set(db, { at: now, pause: MINUTE })
   const { enabled, available } = await cloud.callJson('GET', '/api/v1/devices/whatsapp', {
-    ...{ timeoutMs: RELAY_TIMEOUT, needsAnswer: true },
+    timeoutMs: RELAY_TIMEOUT,
+    needsAnswer: true,
   })
   const isAvailable = available === true
   saveRelayStatus(db, { enabled: enabled === true && isAvailable, available: isAvailable })

@@ -26,8 +26,13 @@ const stored = () =>
 function queue(id: string, message: Partial<NewRow<'outgoing_messages'>> = {}) {
   const created_at = at(0).toISOString()
   insertRow(store.db, 'outgoing_messages', {
-    ...{ id, channel: 'WHATSAPP_CLOUD', to: '0812-3456-7890', body: 'Halo' },
-    ...{ created_at, updated_at: created_at, ...message },
+    id,
+    channel: 'WHATSAPP_CLOUD',
+    to: '0812-3456-7890',
+    body: 'Halo',
+    created_at,
+    updated_at: created_at,
+    ...message,
   })
 }
 

@@ -26,7 +26,9 @@ const MOST_ERROR_SIGNS = 500
 const pauses = [0, 30, 120, 600, 1800, 3600, 10800, 21600, 43200, 86400]
 
 const nothingSent = (status?: SendOutcome['status']): SendOutcome => ({
-  ...{ sent: 0, retried: 0, failed: 0 },
+  sent: 0,
+  retried: 0,
+  failed: 0,
   ...(status && { status }),
 })
 
@@ -90,10 +92,13 @@ const failedAttempts = (error: string | null) => Number(/^#(\d+) /.exec(error ??
 /** The results by the id under which each message was sent. */
 async function send({ cloud }: AppContext, batch: readonly Message[]) {
   const messages = batch.map(({ id, to, body }) => ({
-    ...{ id: relayId(id), to: normalizeWhatsAppPhone(to), body },
+    id: relayId(id),
+    to: normalizeWhatsAppPhone(to),
+    body,
   }))
   const { results } = await cloud.callJson('POST', '/api/v1/devices/whatsapp/send', {
-    ...{ body: { messages }, timeoutMs: RELAY_TIMEOUT },
+    body: { messages },
+    timeoutMs: RELAY_TIMEOUT,
   })
   const list = Array.isArray(results) ? results.filter(isObject) : []
   return new Map(list.map((result) => [String(result.id), result]))

@@ -25,8 +25,12 @@ export function UpdateNotices() {
       if (notice.kind === 'block') return didNotTakeOver() ? undefined : core.updates.require()
       const { title, text } = notice
       const isWanted = await askConfirmation({
-        ...{ title, text, yes: 'Perbarui', no: 'Nanti' },
-        ...{ testId: 'update-accept', noTestId: 'update-later' },
+        title,
+        text,
+        yes: 'Perbarui',
+        no: 'Nanti',
+        testId: 'update-accept',
+        noTestId: 'update-later',
       })
       await core.updates.postpone()
       if (!isWanted) return

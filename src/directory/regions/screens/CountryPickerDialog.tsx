@@ -57,7 +57,8 @@ function OtherCountries({
   const { regions } = useCoreClient()
   const { data, error, refetch, isFetching } = useQuery({
     ...coreQuery(regions.otherCountries),
-    ...{ staleTime: 'static', gcTime: 0 },
+    staleTime: 'static',
+    gcTime: 0,
   })
   if (isFetching) return <LoadingMessage />
   if (error) {

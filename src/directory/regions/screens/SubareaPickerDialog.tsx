@@ -29,7 +29,8 @@ function Subareas({ area, onPick }: Omit<SubareaPickerDialogProps, 'onClose'>) {
   const { regions } = useCoreClient()
   const { data, error, refetch, isFetching } = useQuery({
     ...coreQuery(regions.subareas, area),
-    ...{ staleTime: 'static', gcTime: 0 },
+    staleTime: 'static',
+    gcTime: 0,
   })
   if (isFetching) return <LoadingMessage />
   if (error) {

@@ -3,6 +3,7 @@ import MenuBookOutlined from '@mui/icons-material/MenuBookOutlined'
 import { Box, ListItemIcon } from '@mui/material'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { AddButton } from '../../../ui/AddButton'
 import { coreQuery, useCoreClient } from '../../../ui/core'
 import { FilterBar } from '../../../ui/FilterBar'
@@ -28,7 +29,7 @@ export function Component() {
       floating={
         log.data?.canCorrect && (
           <AddButton
-            label="Tambah yang terlewat"
+            label={gateTexts.late}
             icon={HistoryOutlined}
             to="/pos-jaga/terlewat"
             testId="gate-log-late"

@@ -4,6 +4,7 @@ import TableChartOutlined from '@mui/icons-material/TableChartOutlined'
 import { Button, Card, List, Stack, Typography } from '@mui/material'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { coreQuery, useCoreClient } from '../../../ui/core'
 import { useDelivery } from '../../../ui/delivery'
 import { FilterBar } from '../../../ui/FilterBar'
@@ -18,7 +19,7 @@ export function Component() {
   // The period before stays until the next one is counted.
   const report = useQuery({ ...coreQuery(call, days), placeholderData: keepPreviousData })
   return (
-    <Page title="Laporan Buku Keluar Masuk" width={720}>
+    <Page title={gateTexts.reportTitle} width={720}>
       <Loaded from={report}>
         {(view) =>
           view ? (
@@ -96,10 +97,10 @@ function ExportButton({ from, to }: GateReportView) {
         onClick={() => xlsx.run({ from, to })}
         data-testid="gate-report-export"
       >
-        Ekspor Excel
+        {gateTexts.reportExport}
       </Button>
       <Typography variant="body2" color="textSecondary" sx={{ pt: 1 }}>
-        Hanya Pemilik. Setiap ekspor tercatat di catatan aktivitas.
+        {gateTexts.reportExportHint}
       </Typography>
     </div>
   )

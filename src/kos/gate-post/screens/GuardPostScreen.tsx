@@ -4,6 +4,7 @@ import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import { AppBar, Box, Button, IconButton, Stack, Toolbar, Typography } from '@mui/material'
 import { useEffect } from 'react'
 import { Link } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { useGoBack } from '../../../ui/Page'
@@ -69,7 +70,7 @@ function GuardPost({ view }: { view: GuardPostView }) {
 const StickerScanButton = () => (
   <IconButton
     color="inherit"
-    aria-label="Pindai stiker kendaraan"
+    aria-label={gateTexts.sticker}
     onClick={useStickerCamera()}
     data-testid="gate-sticker"
   >
@@ -88,7 +89,7 @@ const ClosedPost = ({ view: { refusal, canTurnOn } }: { view: GuardPostView }) =
         to="/pengaturan/buku-keluar-masuk"
         data-testid="gate-turn-on"
       >
-        Buku Keluar Masuk
+        {gateTexts.settingTitle}
       </Button>
     )}
   </Stack>

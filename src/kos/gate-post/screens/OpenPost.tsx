@@ -4,6 +4,7 @@ import SwapVert from '@mui/icons-material/SwapVert'
 import { Box, Button, Stack, Typography } from '@mui/material'
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { Link } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { EmptyMessage } from '../../../ui/Loaded'
 import { MaxWidthBox } from '../../../ui/layout'
@@ -61,7 +62,7 @@ export function OpenPost({ post }: { post: NonNullable<GuardPostView['post']> })
       <Box sx={{ mt: 'auto', pb: 1 }}>
         <MaxWidthBox width={1000}>
           {tenants.length === 0 ? (
-            <Nobody icon={<GroupsOutlined />}>Belum ada penghuni aktif di gedung ini.</Nobody>
+            <Nobody icon={<GroupsOutlined />}>{gateTexts.noTenants}</Nobody>
           ) : shown.length === 0 ? (
             <Nobody icon={<FilterAltOff />}>{nobodyText(search, filter.state)}</Nobody>
           ) : (

@@ -4,8 +4,10 @@ import Search from '@mui/icons-material/Search'
 import TwoWheeler from '@mui/icons-material/TwoWheeler'
 import { Box, Button, ButtonBase, Typography } from '@mui/material'
 import { type ReactNode, useRef } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBottomEdge } from '../../../ui/bottom-edge'
 import { SearchField } from '../../../ui/search'
+import { fillPlaceholders } from '../../../values/texts'
 import { directionLooks } from '../../gate/screens/directions'
 import type { GuardPostView } from '../guard-post'
 import type { PresenceState } from '../presence-list'
@@ -109,7 +111,7 @@ export function StateFilter({ inside, outside, chosen, onChoose, onSearch }: Sta
   return (
     <Box
       role="group"
-      aria-label={`Di dalam ${inside} · Di luar ${outside}`}
+      aria-label={fillPlaceholders(gateTexts.summary, { dalam: inside, luar: outside })}
       data-testid="gate-summary"
       sx={{ display: 'flex', gap: 1 }}
     >

@@ -2,6 +2,7 @@ import MoreVert from '@mui/icons-material/MoreVert'
 import { IconButton, Menu, MenuItem } from '@mui/material'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { askConfirmation } from '../../../ui/confirm'
 import { useAction } from '../../../ui/core'
@@ -42,7 +43,7 @@ export function PostMenu({ entries, onLeave }: PostMenuProps) {
           </MenuItem>
         ))}
         <MenuItem onClick={closeAnd(changeGuard)} sx={tall} data-testid="gate-menu-guard">
-          Ganti petugas
+          {gateTexts.changeShift}
         </MenuItem>
         <MenuItem onClick={closeAnd(night.turn)} sx={tall} data-testid="gate-menu-dark">
           {night.isDark ? 'Tampilan terang' : 'Tampilan gelap'}
@@ -75,7 +76,7 @@ function useGuardChange() {
     const told = await handover.run()
     if (!told) return
     const sure = await askConfirmation({
-      title: 'Ganti petugas',
+      title: gateTexts.changeShift,
       text: told.value,
       yes: 'Kunci & ganti petugas',
       no: 'Tutup',

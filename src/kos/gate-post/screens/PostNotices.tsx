@@ -1,6 +1,7 @@
 import LockClockOutlined from '@mui/icons-material/LockClockOutlined'
 import ScheduleOutlined from '@mui/icons-material/ScheduleOutlined'
 import { Box, Button, Card, Typography } from '@mui/material'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useAction } from '../../../ui/core'
 import { directionLooks } from '../../gate/screens/directions'
 import { GuestGroupTile } from '../../gate/screens/GuestGroupTile'
@@ -69,7 +70,7 @@ function DutyCard({ text }: { text: string }) {
         onClick={() => accept.run()}
         data-testid="gate-accept"
       >
-        Terima jaga
+        {gateTexts.acceptShift}
       </Button>
     </Card>
   )

@@ -1,5 +1,6 @@
 import { Alert, Box, Drawer, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useAction } from '../../../ui/core'
@@ -75,9 +76,9 @@ function Passage({ passage, onClose }: PassageProps) {
       </div>
       {drivers.length > 1 ? (
         <Box>
-          <Typography sx={{ pb: 1 }}>Siapa yang membawa?</Typography>
+          <Typography sx={{ pb: 1 }}>{gateTexts.whoDrove}</Typography>
           <OptionChips
-            options={[...drivers, { value: UNKNOWN, label: 'Tidak tahu' }]}
+            options={[...drivers, { value: UNKNOWN, label: gateTexts.dontKnow }]}
             value={driver}
             onChange={setDriver}
             testId="gate-driver"

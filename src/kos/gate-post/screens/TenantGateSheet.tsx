@@ -5,6 +5,7 @@ import HistoryOutlined from '@mui/icons-material/HistoryOutlined'
 import LuggageOutlined from '@mui/icons-material/LuggageOutlined'
 import SwapHoriz from '@mui/icons-material/SwapHoriz'
 import { Box, Drawer, List, ListItem, ListItemIcon, ListItemText, Typography } from '@mui/material'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useAction, useCore } from '../../../ui/core'
@@ -44,14 +45,14 @@ export function TenantGateSheet({ occupantId, onClose }: TenantGateSheetProps) {
             <List>
               <ListRow
                 icon={FamilyRestroomOutlined}
-                title="Wali"
+                title={gateTexts.waliTitle}
                 to={`/wali/${occupantId}`}
                 testId="gate-sheet-wali"
               />
               {last && <LastMovement last={last} onClose={onClose} />}
               <ListRow
                 icon={HistoryOutlined}
-                title="Tambah yang terlewat"
+                title={gateTexts.late}
                 to={`/pos-jaga/terlewat?penghuni=${occupantId}`}
                 testId="gate-sheet-late"
               />
@@ -93,7 +94,7 @@ function LastMovement({ last, onClose }: LastMovementProps) {
       {vehicles.length > 0 && (
         <ListItem sx={chips}>
           <Typography>Bawa:</Typography>
-          {vehicleChip(null, 'Tanpa kendaraan', 'gate-sheet-novehicle')}
+          {vehicleChip(null, gateTexts.noVehicle, 'gate-sheet-novehicle')}
           {vehicles.map(({ vehicleId, label }) =>
             vehicleChip(vehicleId, label, `gate-sheet-vehicle-${vehicleId}`),
           )}
@@ -115,7 +116,7 @@ function LastMovement({ last, onClose }: LastMovementProps) {
             <ListItemIcon>
               <LuggageOutlined />
             </ListItemIcon>
-            <ListItemText primary="Pulang kampung" />
+            <ListItemText primary={gateTexts.away} />
           </ListItem>
           <ListItem sx={{ ...chips, pl: 6.5 }}>
             {away.choices.map(({ days, label, until }) => (

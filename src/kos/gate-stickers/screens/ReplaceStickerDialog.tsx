@@ -6,6 +6,7 @@ import {
   DialogContentText,
   DialogTitle,
 } from '@mui/material'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { useAction } from '../../../ui/core'
 
@@ -30,7 +31,7 @@ export function ReplaceStickerDialog({ vehicleId, plate, onClose }: ReplaceStick
     <Dialog open onClose={onClose}>
       <DialogTitle>Ganti stiker {plate}?</DialogTitle>
       <DialogContent>
-        <DialogContentText>Stiker lama tidak bisa dipakai lagi.</DialogContentText>
+        <DialogContentText>{gateTexts.stickerReplaceHint}</DialogContentText>
       </DialogContent>
       <DialogActions>
         <Button onClick={onClose}>Batal</Button>

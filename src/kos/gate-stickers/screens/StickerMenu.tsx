@@ -1,6 +1,7 @@
 import MoreVert from '@mui/icons-material/MoreVert'
 import { IconButton, Menu, MenuItem, Tooltip } from '@mui/material'
 import { useState } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { askConfirmation } from '../../../ui/confirm'
 import { useAction } from '../../../ui/core'
@@ -22,8 +23,8 @@ export function StickerMenu({ row }: { row: StickerView['rows'][number] }) {
   const switchOff = async () => {
     const isSure = await askConfirmation({
       title: `Matikan stiker ${plate}?`,
-      text: 'Stiker lama tidak bisa dipakai lagi.',
-      yes: 'Matikan stiker',
+      text: gateTexts.stickerReplaceHint,
+      yes: gateTexts.stickerRevoke,
       testId: 'sticker-revoke-ok',
     })
     if (isSure) revoke.run(vehicleId)
@@ -33,8 +34,8 @@ export function StickerMenu({ row }: { row: StickerView['rows'][number] }) {
     { key: 'thermal', label: 'Cetak thermal 58 mm', run: () => print.run(vehicleId) },
     ...(row.hasCard
       ? [
-          { key: 'replace', label: 'Ganti stiker', run: () => setReplacing(true) },
-          { key: 'revoke', label: 'Matikan stiker', run: switchOff },
+          { key: 'replace', label: gateTexts.stickerReplace, run: () => setReplacing(true) },
+          { key: 'revoke', label: gateTexts.stickerRevoke, run: switchOff },
         ]
       : []),
   ]

@@ -5,6 +5,7 @@ import PrintOutlined from '@mui/icons-material/PrintOutlined'
 import TwoWheelerOutlined from '@mui/icons-material/TwoWheelerOutlined'
 import { Box, Button, Card, Stack, Typography } from '@mui/material'
 import { useEffect } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useCore, useCoreClient } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -17,7 +18,7 @@ import { useStickerSheet } from './sticker-sheet-action'
 export function Component() {
   const view = useCore((core) => core.gateStickers.view)
   return (
-    <Page title="Cetak stiker kendaraan">
+    <Page title={gateTexts.stickerPrint}>
       <Loaded from={view}>
         {(stickers) =>
           stickers ? (
@@ -41,9 +42,7 @@ function Stickers({ rows, missing }: StickerView) {
     core.gateStickers.removeDuplicates().catch(() => {})
   }, [core])
   return rows.length === 0 ? (
-    <EmptyMessage icon={TwoWheelerOutlined}>
-      Belum ada kendaraan di kontrak penghuni. Tambahkan kendaraan di kontrak dulu.
-    </EmptyMessage>
+    <EmptyMessage icon={TwoWheelerOutlined}>{gateTexts.stickerNoVehicles}</EmptyMessage>
   ) : (
     <>
       <SheetButtons count={rows.length} missing={missing} />

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { type CodeFormat, keepCodeReader } from '../../../platform/code-reader'
 import { useAction } from '../../../ui/core'
 import { askCode } from '../../../ui/scan/ask-code'
@@ -23,7 +24,7 @@ export function useStickerScanner(isOpen: boolean, onScan: (scanned: ScannedStic
     return () => window.removeEventListener('online', keep)
   }, [])
   return async () => {
-    const code = await askCode({ title: 'Pindai stiker kendaraan', formats })
+    const code = await askCode({ title: gateTexts.sticker, formats })
     if (code) await take(code)
   }
 }

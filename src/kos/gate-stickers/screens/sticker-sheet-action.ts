@@ -1,3 +1,4 @@
+import { gateTexts } from '../../../catalog/gate-texts'
 import { shareFile } from '../../../platform/share'
 import { useAction } from '../../../ui/core'
 import type { StickerChoice } from '../print-stickers'
@@ -6,6 +7,6 @@ import type { StickerChoice } from '../print-stickers'
 export const useStickerSheet = () =>
   useAction((core) => async (choice: StickerChoice) => {
     const { file, cardIds } = await core.gateStickers.sheet(choice)
-    const isOut = await shareFile(file, 'Cetak stiker kendaraan')
+    const isOut = await shareFile(file, gateTexts.stickerPrint)
     if (isOut) await core.gateStickers.markPrinted(cardIds)
   })

@@ -2,6 +2,7 @@ import InsightsOutlined from '@mui/icons-material/InsightsOutlined'
 import QrCode2 from '@mui/icons-material/QrCode2'
 import { Box, List, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
@@ -19,7 +20,7 @@ export function Component() {
   const [building, setBuilding] = useState<string>()
   const settings = useCore((core) => core.gate.settings, building)
   return (
-    <Page title="Buku Keluar Masuk" width={720}>
+    <Page title={gateTexts.settingTitle} width={720}>
       <Loaded from={settings}>
         {(view) => (
           <Box data-testid="gate-settings">
@@ -47,8 +48,8 @@ function BuildingSettings({ locationId, settings, canManage, ...view }: View) {
   return (
     <Stack>
       <SwitchRow
-        label="Buku Keluar Masuk"
-        hint="Catat penghuni dan kendaraan yang keluar dan masuk di pos jaga."
+        label={gateTexts.settingTitle}
+        hint={gateTexts.settingHint}
         testId="gate-settings-on"
         {...switchOf('enabled')}
       />
@@ -92,7 +93,7 @@ function BuildingSettings({ locationId, settings, canManage, ...view }: View) {
             {view.canPrintStickers && (
               <ListRow
                 icon={QrCode2}
-                title="Cetak stiker kendaraan"
+                title={gateTexts.stickerPrint}
                 details="Tidak wajib. Untuk motor dan mobil penghuni."
                 to="/stiker-kendaraan"
                 testId="gate-settings-stickers"
@@ -101,7 +102,7 @@ function BuildingSettings({ locationId, settings, canManage, ...view }: View) {
             {view.canSeeReport && (
               <ListRow
                 icon={InsightsOutlined}
-                title="Laporan Buku Keluar Masuk"
+                title={gateTexts.reportTitle}
                 to="/laporan/buku-keluar-masuk"
                 testId="gate-settings-report"
               />

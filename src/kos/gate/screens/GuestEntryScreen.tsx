@@ -2,6 +2,7 @@ import Add from '@mui/icons-material/Add'
 import Login from '@mui/icons-material/Login'
 import Remove from '@mui/icons-material/Remove'
 import { Box, Button, Stack, TextField } from '@mui/material'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
@@ -16,11 +17,11 @@ import { FloorBar, useFloors } from './floors'
 export function Component() {
   const rooms = useFreshCore((core) => core.gate.rooms)
   return (
-    <Page title="Tamu masuk" width={720}>
+    <Page title={gateTexts.guestIn} width={720}>
       <Loaded from={rooms}>
         {(list) =>
           list.length === 0 ? (
-            <EmptyMessage>Belum ada penghuni aktif di gedung ini.</EmptyMessage>
+            <EmptyMessage>{gateTexts.noTenants}</EmptyMessage>
           ) : (
             <EntryForm rooms={list} />
           )
@@ -45,12 +46,12 @@ function EntryForm({ rooms }: { rooms: GateRoom[] }) {
   return (
     <PageForm
       form={form}
-      submit="Tamu masuk"
+      submit={gateTexts.guestIn}
       icon={Login}
       missing={!values.unitId && 'Pilih kamar tujuan dulu'}
       testId="guest-in-save"
     >
-      <PaddedSectionTitle>Kamar tujuan</PaddedSectionTitle>
+      <PaddedSectionTitle>{gateTexts.guestRoom}</PaddedSectionTitle>
       <FloorBar {...bar} all="Semua" testId="guest-floor" />
       <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
         {shown.map(({ unitId, unitCode }) => (
@@ -63,12 +64,12 @@ function EntryForm({ rooms }: { rooms: GateRoom[] }) {
           />
         ))}
       </Box>
-      <PaddedSectionTitle>Jumlah orang</PaddedSectionTitle>
+      <PaddedSectionTitle>{gateTexts.guestCount}</PaddedSectionTitle>
       <GuestCount count={values.guestCount} onChange={(guestCount) => set({ guestCount })} />
       <Box sx={{ pt: 3 }}>
         <TextField
           fullWidth
-          label="Nama tamu (boleh kosong)"
+          label={gateTexts.guestName}
           autoCapitalize="words"
           autoComplete="off"
           slotProps={{ htmlInput: { 'data-testid': 'guest-name', maxLength: 60 } }}

@@ -2,7 +2,9 @@ import HotelOutlined from '@mui/icons-material/HotelOutlined'
 import Logout from '@mui/icons-material/Logout'
 import { Button, Card, Typography } from '@mui/material'
 import { Link } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useAction } from '../../../ui/core'
+import { fillPlaceholders } from '../../../values/texts'
 import type { GuestsInside } from '../gate-visitors'
 
 /** Visitors of a room, with the button for their leaving. */
@@ -26,7 +28,7 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
       </Typography>
       {needsStay && (
         <Typography sx={{ pt: 0.5, fontWeight: 600 }} data-testid={`guest-late-${eventId}`}>
-          Tamu kamar {unitCode} belum pulang.
+          {fillPlaceholders(gateTexts.guestNotLeft, { kamar: unitCode })}
         </Typography>
       )}
       <Button
@@ -38,7 +40,7 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
         data-testid={`guest-out-${eventId}`}
         sx={{ mt: 1.5, minHeight: 48 }}
       >
-        Tamu pulang
+        {gateTexts.guestOut}
       </Button>
       {needsStay && leaseId && (
         <Button
@@ -49,7 +51,7 @@ export function GuestGroupTile({ group }: { group: GuestsInside }) {
           state={{ guestName: guestName ?? '', guestCount }}
           data-testid={`guest-stay-${eventId}`}
         >
-          Catat menginap
+          {gateTexts.guestStay}
         </Button>
       )}
     </Card>

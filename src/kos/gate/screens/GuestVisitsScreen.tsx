@@ -1,5 +1,6 @@
 import PersonAddOutlined from '@mui/icons-material/PersonAddOutlined'
 import { Stack } from '@mui/material'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { AddButton } from '../../../ui/AddButton'
 import { useCore } from '../../../ui/core'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -10,11 +11,11 @@ export function Component() {
   const guests = useCore((core) => core.gate.guestsInside)
   return (
     <Page
-      title="Tamu di dalam"
+      title={gateTexts.guestsInside}
       width={720}
       floating={
         <AddButton
-          label="Tamu masuk"
+          label={gateTexts.guestIn}
           icon={PersonAddOutlined}
           to="/pos-jaga/tamu/masuk"
           testId="guest-in-open"
@@ -24,7 +25,7 @@ export function Component() {
       <Loaded from={guests}>
         {(groups) =>
           groups.length === 0 ? (
-            <EmptyMessage>Belum ada tamu di dalam.</EmptyMessage>
+            <EmptyMessage>{gateTexts.guestEmpty}</EmptyMessage>
           ) : (
             <Stack spacing={1.5} data-testid="guests">
               {groups.map((group) => (

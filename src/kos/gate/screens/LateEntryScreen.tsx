@@ -1,6 +1,7 @@
 import Check from '@mui/icons-material/Check'
 import { Box, Typography } from '@mui/material'
 import { useSearchParams } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useCore, useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
@@ -19,7 +20,7 @@ export function Component() {
   const [search] = useSearchParams()
   const choices = useFreshCore((core) => core.gate.lateEntryForm)
   return (
-    <Page title="Tambah yang terlewat" width={720}>
+    <Page title={gateTexts.late} width={720}>
       <Loaded from={choices}>
         {(loaded) => <EntryForm {...loaded} occupantId={search.get('penghuni') ?? ''} />}
       </Loaded>
@@ -72,9 +73,9 @@ function EntryForm({ occupantId, tenants, reasons, ...times }: Choices & { occup
         onChange={(direction) => set({ direction })}
         testId="gate-late"
       />
-      <PaddedSectionTitle>Kapan?</PaddedSectionTitle>
+      <PaddedSectionTitle>{gateTexts.lateWhen}</PaddedSectionTitle>
       <TimeChoice {...times} when={values.when} onChange={(when) => set({ when })} />
-      <PaddedSectionTitle>Kenapa?</PaddedSectionTitle>
+      <PaddedSectionTitle>{gateTexts.lateWhy}</PaddedSectionTitle>
       <OptionChips
         options={reasons}
         value={values.reason}

@@ -1,5 +1,6 @@
 import { Box, Button, Drawer, Stack, Typography } from '@mui/material'
 import { useState } from 'react'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { useAction } from '../../../ui/core'
 import type { GuardTaskCard } from '../guard-tasks'
@@ -26,7 +27,7 @@ export function GuardTaskSheet({ task, onClose }: GuardTaskSheetProps) {
     const { guardianId, reasons } = task.pause
     return (
       <ReasonSheet
-        title={PAUSE}
+        title={gateTexts.taskPause}
         reasons={reasons}
         onPick={(reason) => {
           setPausing(false)
@@ -56,7 +57,7 @@ export function GuardTaskSheet({ task, onClose }: GuardTaskSheetProps) {
             data-testid="task-take"
             sx={{ minHeight: 56, fontSize: '1.25rem', fontWeight: 700 }}
           >
-            Saya kerjakan
+            {gateTexts.taskTake}
           </Button>
         )}
         <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, pt: 1 }}>
@@ -75,12 +76,10 @@ export function GuardTaskSheet({ task, onClose }: GuardTaskSheetProps) {
         </Box>
         {task.pause && (
           <Button disabled={isBusy} onClick={() => setPausing(true)} data-testid="task-pause">
-            {PAUSE}
+            {gateTexts.taskPause}
           </Button>
         )}
       </Stack>
     </Drawer>
   )
 }
-
-const PAUSE = 'Jeda permintaan wali ini 24 jam'

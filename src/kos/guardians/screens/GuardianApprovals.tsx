@@ -1,5 +1,6 @@
 import FamilyRestroomOutlined from '@mui/icons-material/FamilyRestroomOutlined'
 import { Card } from '@mui/material'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { ListRow } from '../../../ui/ListRow'
 import type { GuardianApproval } from '../guardian-approvals'
 
@@ -11,7 +12,7 @@ export const GuardianApprovals = ({ waiting }: { waiting: readonly GuardianAppro
         inItem
         icon={FamilyRestroomOutlined}
         title={title}
-        details="Setujui wali ini"
+        details={gateTexts.waliApprove}
         to={`/wali/${occupantId}`}
         testId={`home-wali-${id}`}
       />

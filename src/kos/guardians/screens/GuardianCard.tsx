@@ -2,6 +2,7 @@ import WhatsApp from '@mui/icons-material/WhatsApp'
 import { Button, Card, Typography } from '@mui/material'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { ActionRow } from '../../../ui/ActionRow'
 import { askConfirmation } from '../../../ui/confirm'
 import { useAction } from '../../../ui/core'
@@ -19,10 +20,7 @@ interface GuardianCardProps {
 export function GuardianCard({ guardian, occupantId, revokeReasons }: GuardianCardProps) {
   const { id, title, phone, isMinor, status, chat, askLabel } = guardian
   const approve = useAction((core) => core.guardians.approve)
-  const rotate = useAction(
-    (core) => core.guardians.rotateLink,
-    'Tautan lama tidak bisa dibuka lagi.',
-  )
+  const rotate = useAction((core) => core.guardians.rotateLink, gateTexts.waliRotated)
   const revoke = useAction((core) => core.guardians.revoke)
   const [isStopping, setStopping] = useState(false)
   const askAndRotate = async () => {
@@ -44,7 +42,7 @@ export function GuardianCard({ guardian, occupantId, revokeReasons }: GuardianCa
         {title}
       </Typography>
       {phone && <Typography color="textSecondary">{phone}</Typography>}
-      {isMinor && <Typography color="textSecondary">Penghuni di bawah 18 tahun</Typography>}
+      {isMinor && <Typography color="textSecondary">{gateTexts.waliMinor}</Typography>}
       <Typography sx={{ pt: 0.5, pb: 0.5 }} data-testid={`wali-status-${id}`}>
         {status}
       </Typography>
@@ -56,7 +54,7 @@ export function GuardianCard({ guardian, occupantId, revokeReasons }: GuardianCa
             onClick={() => approve.run(id)}
             data-testid={`wali-approve-${id}`}
           >
-            Setujui wali ini
+            {gateTexts.waliApprove}
           </Button>
         )}
         {askLabel && (
@@ -76,12 +74,12 @@ export function GuardianCard({ guardian, occupantId, revokeReasons }: GuardianCa
             onClick={() => openWhatsAppChat(chat.phone, chat.text)}
             data-testid={`wali-wa-${id}`}
           >
-            Kirim tautan ke wali (WA)
+            {gateTexts.waliSend}
           </Button>
         )}
         {guardian.canRotate && (
           <Button disabled={rotate.busy} onClick={askAndRotate} data-testid={`wali-rotate-${id}`}>
-            Ganti tautan wali
+            {gateTexts.waliRotate}
           </Button>
         )}
         {guardian.canStop && (
@@ -91,13 +89,13 @@ export function GuardianCard({ guardian, occupantId, revokeReasons }: GuardianCa
             onClick={() => setStopping(true)}
             data-testid={`wali-stop-${id}`}
           >
-            Hentikan akses
+            {gateTexts.waliStop}
           </Button>
         )}
       </ActionRow>
       {isStopping && (
         <ReasonSheet
-          title="Kenapa dihentikan?"
+          title={gateTexts.waliStopWhy}
           reasons={revokeReasons}
           onPick={stop}
           onClose={() => setStopping(false)}

@@ -1,5 +1,6 @@
 import { Button, Card, Stack, TextField, Typography } from '@mui/material'
 import { useParams } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { useAction, useCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { Loaded } from '../../../ui/Loaded'
@@ -49,7 +50,7 @@ function Consent({ id, text, hint }: ConsentText & { id: string }) {
           {hint}
         </Typography>
         <TextField
-          label="Ketik nama Anda"
+          label={gateTexts.waliTypeName}
           autoCapitalize="words"
           autoComplete="off"
           slotProps={{ htmlInput: { 'data-testid': 'wali-signer', maxLength: 80 } }}
@@ -69,10 +70,10 @@ function Consent({ id, text, hint }: ConsentText & { id: string }) {
           data-testid="wali-agree"
           sx={{ minHeight: 56 }}
         >
-          Saya setuju
+          {gateTexts.waliAgree}
         </Button>
         <Button fullWidth disabled={isBusy} onClick={disagree} data-testid="wali-disagree">
-          Tidak setuju
+          {gateTexts.waliDisagree}
         </Button>
       </BottomBar>
     </Stack>

@@ -1,6 +1,7 @@
 import ContactEmergencyOutlined from '@mui/icons-material/ContactEmergencyOutlined'
 import { Button, Stack, TextField, Typography } from '@mui/material'
 import { useNavigate, useParams } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
@@ -9,6 +10,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { fillPlaceholders } from '../../../values/texts'
 import type { GuardianForm } from '../add-guardian'
 
 export function Component() {
@@ -36,8 +38,12 @@ function Form({ occupantId, start }: { occupantId: string; start: GuardianForm }
   return (
     <PageForm
       form={form}
-      submit={values.minor ? 'Minta persetujuan wali' : `Minta persetujuan ${firstName}`}
-      locked={!canAdd && 'Wali dicatat Pengelola, Pemilik, atau Penjaga.'}
+      submit={
+        values.minor
+          ? gateTexts.waliAskMinor
+          : fillPlaceholders(gateTexts.waliAsk, { nama: firstName })
+      }
+      locked={!canAdd && gateTexts.waliNoSatpam}
       testId="wali-save"
     >
       <Stack spacing={2} data-testid="wali-form">
@@ -52,14 +58,14 @@ function Form({ occupantId, start }: { occupantId: string; start: GuardianForm }
           </Button>
         )}
         <TextField
-          label="Nama wali"
+          label={gateTexts.waliName}
           autoCapitalize="words"
           autoComplete="off"
           slotProps={{ htmlInput: { 'data-testid': 'wali-name', maxLength: 80 } }}
           {...form.text('name')}
         />
         <TextField
-          label="No. HP"
+          label={gateTexts.waliPhone}
           type="tel"
           autoComplete="off"
           slotProps={{ htmlInput: { 'data-testid': 'wali-phone', maxLength: 30 } }}
@@ -67,7 +73,7 @@ function Form({ occupantId, start }: { occupantId: string; start: GuardianForm }
         />
       </Stack>
 
-      <PaddedSectionTitle>Hubungan</PaddedSectionTitle>
+      <PaddedSectionTitle>{gateTexts.waliRelation}</PaddedSectionTitle>
       <OptionChips
         options={relations}
         value={values.relation}
@@ -76,36 +82,36 @@ function Form({ occupantId, start }: { occupantId: string; start: GuardianForm }
       />
       {values.relation === 'LAIN' && (
         <TextField
-          label="Alasan (contoh: bagian SDM perusahaan)"
+          label={gateTexts.waliOtherReason}
           sx={{ mt: 2 }}
           slotProps={{ htmlInput: { 'data-testid': 'wali-note', maxLength: 80 } }}
           {...form.text('relationNote')}
         />
       )}
 
-      <PaddedSectionTitle>Boleh melihat</PaddedSectionTitle>
-      <SwitchRow label="Jam keluar-masuk (selalu)" checked />
+      <PaddedSectionTitle>{gateTexts.waliSees}</PaddedSectionTitle>
+      <SwitchRow label={gateTexts.waliScopeTimes} checked />
       <SwitchRow
-        label="Saat pulang kampung"
+        label={gateTexts.waliScopeAway}
         checked={values.away}
         onChange={(away) => set({ away })}
         testId="wali-away"
       />
       <SwitchRow
-        label="Kendaraan yang dibawa"
+        label={gateTexts.waliScopeVehicle}
         checked={values.vehicle}
         onChange={(vehicle) => set({ vehicle })}
         testId="wali-vehicle"
       />
       <SwitchRow
-        label="Penghuni di bawah 18 tahun"
-        hint="Persetujuan ditandatangani wali. Penghuni tetap diberi tahu dan bisa melihat walinya."
+        label={gateTexts.waliMinor}
+        hint={gateTexts.waliMinorHint}
         checked={values.minor}
         onChange={(minor) => set({ minor })}
         testId="wali-minor"
       />
       <Typography variant="body2" color="textSecondary" sx={{ pt: 2 }}>
-        Paling banyak 3 wali aktif per penghuni.
+        {gateTexts.waliMax}
       </Typography>
     </PageForm>
   )

@@ -1,6 +1,7 @@
 import PersonAddOutlined from '@mui/icons-material/PersonAddOutlined'
 import { Stack, Typography } from '@mui/material'
 import { useParams } from 'react-router'
+import { gateTexts } from '../../../catalog/gate-texts'
 import { AddButton } from '../../../ui/AddButton'
 import { useCore } from '../../../ui/core'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -12,12 +13,12 @@ export function Component() {
   const list = useCore((core) => core.guardians.list, occupantId)
   return (
     <Page
-      title={list.data?.title ?? 'Wali'}
+      title={list.data?.title ?? gateTexts.waliTitle}
       width={720}
       floating={
         list.data?.canWork && (
           <AddButton
-            label="Tambah wali"
+            label={gateTexts.waliAdd}
             icon={PersonAddOutlined}
             to={`/wali/${occupantId}/baru`}
             testId="wali-add"
@@ -28,16 +29,8 @@ export function Component() {
       <Loaded from={list}>
         {({ canWork, guardians, revokeReasons }) => (
           <Stack spacing={1.5} data-testid="wali-screen">
-            {!canWork && (
-              <Typography color="textSecondary">
-                Wali dicatat Pengelola, Pemilik, atau Penjaga.
-              </Typography>
-            )}
-            {guardians.length === 0 && (
-              <EmptyMessage>
-                Belum ada wali. Wali hanya melihat jam keluar-masuk dengan persetujuan penghuni.
-              </EmptyMessage>
-            )}
+            {!canWork && <Typography color="textSecondary">{gateTexts.waliNoSatpam}</Typography>}
+            {guardians.length === 0 && <EmptyMessage>{gateTexts.waliEmpty}</EmptyMessage>}
             {guardians.map((guardian) => (
               <GuardianCard
                 key={guardian.id}

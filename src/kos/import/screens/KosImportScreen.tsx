@@ -48,7 +48,9 @@ export function Component() {
   const check = useAction(
     (core) =>
       async (name: string, sheet: ImportSheet, place?: string): Promise<CheckedFile> => ({
-        ...{ name, sheet, building: place },
+        name,
+        sheet,
+        building: place,
         preview: await core.kosImport.check(sheet, place),
       }),
   )

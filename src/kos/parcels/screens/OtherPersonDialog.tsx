@@ -24,7 +24,11 @@ export function OtherPersonDialog({ parcel, mayStart, onClose }: HandOutDialogPr
       mayStart,
       save: async (core, { name, code }) =>
         core.parcels.handOut(parcel.id, {
-          ...{ mode: 'OTHER', name, code, photo: await person.ready(), signature },
+          mode: 'OTHER',
+          name,
+          code,
+          photo: await person.ready(),
+          signature,
           noCode: parcel.canManage && !code.trim(),
         }),
       doneText: 'Paket diserahkan',

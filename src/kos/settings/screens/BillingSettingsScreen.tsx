@@ -54,6 +54,7 @@ function BillingRulesForm({ values: stored, ...start }: Start) {
   )
   const { values, set } = form
   const { lateMode } = values
+  const amountLabel = start.lateModes.find(({ value }) => value === lateMode)?.amountLabel
   const isNewAccount = payFields.some(({ name }) => values[name].trim() !== stored[name])
   const chooseLateMode = (mode: string) =>
     set({
@@ -86,9 +87,9 @@ function BillingRulesForm({ values: stored, ...start }: Start) {
         testId="late-mode"
       />
       <Stack spacing={2} sx={{ pt: 2 }}>
-        {(lateMode === 'PER_DAY' || lateMode === 'ONCE') && (
+        {amountLabel && (
           <MoneyField
-            label={lateMode === 'PER_DAY' ? 'Denda per hari' : 'Denda sekali'}
+            label={amountLabel}
             testId="late-amount"
             {...form.money('lateAmountIdr', { check: (amount) => !amount && 'Isi nominal denda' })}
           />

@@ -1,4 +1,5 @@
 import { Stack } from '@mui/material'
+import { asOptions, moduleCatalog } from '../../../catalog/module-catalog'
 import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
 import { DigitsField } from '../../../ui/inputs'
@@ -10,10 +11,7 @@ import { PaddedSectionTitle } from '../../../ui/rows'
 import type { RentRules } from '../rent-rules'
 import { UtilityRuleEditor } from './UtilityRuleEditor'
 
-const dueRules = [
-  { value: 'FOLLOW_START', label: 'Ikut tanggal masuk' },
-  { value: 'FIXED_DAY', label: 'Tanggal tetap (serentak)' },
-]
+const dueRules = asOptions(moduleCatalog.billing.dueRules)
 
 const bookingRules = [
   { value: 'POTONG_SEWA', label: 'Memotong sewa pertama' },

@@ -1,55 +1,18 @@
-import type { HouseRules } from '../house-rules'
+import { asOptions, moduleCatalog } from '../../../catalog/module-catalog'
 
-type Choices<Key extends keyof HouseRules> = {
-  value: NonNullable<HouseRules[Key]>
-  label: string
-}[]
+const { ruleOptions } = moduleCatalog.kos
 
-/** Nothing is said about it. */
-const notSet = { value: '' as const, label: 'Tidak diatur' }
+/** Where nothing needs to be said about it, that is a choice, too. */
+const withNothing = <Code extends string>(
+  list: readonly { code: Code | null; label: string }[],
+): { value: Code | ''; label: string }[] =>
+  list.map(({ code, label }) => ({ value: code ?? '', label }))
 
-export const genderChoices: Choices<'gender'> = [
-  { value: 'PRIA', label: 'Khusus pria' },
-  { value: 'WANITA', label: 'Khusus wanita' },
-  { value: 'CAMPUR', label: 'Campur' },
-]
-
-export const smokingChoices: Choices<'smoking'> = [
-  { value: 'NO', label: 'Tidak boleh di seluruh area' },
-  { value: 'AREA', label: 'Hanya di area merokok' },
-  { value: 'YES', label: 'Boleh' },
-]
-
-export const petChoices: Choices<'pets'> = [
-  { value: 'NO', label: 'Tidak boleh' },
-  { value: 'SOME', label: 'Boleh hewan tertentu' },
-  { value: 'YES', label: 'Boleh semua' },
-]
-
-export const petKindChoices = ['kucing', 'anjing', 'burung', 'ikan', 'hamster', 'lainnya'].map(
-  (kind) => ({ value: kind, label: kind }),
-)
-
-export const guestOppositeChoices: (Choices<'guestOpposite'>[number] | typeof notSet)[] = [
-  notSet,
-  { value: 'KAMAR', label: 'Lawan jenis boleh di kamar' },
-  { value: 'RUANG_TAMU', label: 'Lawan jenis di ruang tamu' },
-  { value: 'TIDAK', label: 'Lawan jenis tidak boleh' },
-]
-
-export const overnightChoices: Choices<'overnight'> = [
-  { value: 'YES', label: 'Boleh' },
-  { value: 'NO', label: 'Tidak boleh' },
-]
-
-export const overnightPerChoices: Choices<'overnightPer'> = [
-  { value: 'PERSON', label: 'Per orang' },
-  { value: 'UNIT', label: 'Per kamar' },
-]
-
-export const cookingChoices: (Choices<'cooking'>[number] | typeof notSet)[] = [
-  notSet,
-  { value: 'NO', label: 'Tidak boleh' },
-  { value: 'SOME', label: 'Hanya alat tertentu' },
-  { value: 'YES', label: 'Boleh' },
-]
+export const genderChoices = asOptions(ruleOptions.gender)
+export const smokingChoices = asOptions(ruleOptions.smoking)
+export const petChoices = asOptions(ruleOptions.pets)
+export const petKindChoices = asOptions(ruleOptions.petKinds)
+export const guestOppositeChoices = withNothing(ruleOptions.guestOpposite)
+export const overnightChoices = asOptions(ruleOptions.overnight)
+export const overnightPerChoices = asOptions(ruleOptions.overnightPer)
+export const cookingChoices = withNothing(ruleOptions.cooking)

@@ -31,7 +31,8 @@ export function Component() {
   )
 }
 
-function PersonCard({ id, name, job, details, packages, gate }: StaffJobsPage[number]) {
+function PersonCard(person: StaffJobsPage[number]) {
+  const { id, name, job, details, packages, packagesHint, gate } = person
   const { run: setRights } = useAction((core) => core.staffJobs.setRights)
   const testId = `staff-${id}`
   return (
@@ -53,7 +54,7 @@ function PersonCard({ id, name, job, details, packages, gate }: StaffJobsPage[nu
       <Stack sx={{ pt: 0.5 }}>
         <SwitchRow
           label="Terima paket dari kurir"
-          hint={job === 'TEKNISI' ? 'Tidak berlaku selama menjadi teknisi.' : undefined}
+          hint={packagesHint}
           checked={packages}
           onChange={(packages) => setRights(id, { packages })}
           testId={`${testId}-packages`}

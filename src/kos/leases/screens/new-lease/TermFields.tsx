@@ -1,4 +1,5 @@
 import { Card } from '@mui/material'
+import { asOptions, moduleCatalog } from '../../../../catalog/module-catalog'
 import { OptionChips } from '../../../../ui/OptionChips'
 import { UtilityRuleEditor } from '../../../settings/screens/UtilityRuleEditor'
 import type { Utility } from '../../../settings/utility-rules'
@@ -7,10 +8,7 @@ import { FoldedSection } from './FoldedSection'
 import { isPaidAhead } from './typed-lease'
 import type { LeaseForm } from './use-new-lease-form'
 
-const dueRules = [
-  { value: 'FOLLOW_START', label: 'Ikut tanggal masuk' },
-  { value: 'FIXED_DAY', label: 'Tanggal tetap (serentak)' },
-]
+const dueRules = asOptions(moduleCatalog.billing.dueRules)
 
 /** What follows the room or its building, unless this tenant has agreed on something else. */
 export const TermFields = ({ form }: { form: LeaseForm }) => (
