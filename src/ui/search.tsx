@@ -24,6 +24,7 @@ export const SearchField = ({ label, value, onChange, testId, autoFocus }: Searc
     // What was found stands there already; the key puts the keyboard away.
     onKeyDown={({ key, target }) => key === 'Enter' && (target as HTMLElement).blur()}
     autoComplete="off"
+    sx={{ containerType: 'inline-size', 'input::placeholder': { fontSize: sizeThatFits(label) } }}
     slotProps={{
       input: {
         startAdornment: (
@@ -41,6 +42,9 @@ export const SearchField = ({ label, value, onChange, testId, autoFocus }: Searc
     }}
   />
 )
+
+/** The icon, the margins and about half an em for each letter: no hint is cut. */
+const sizeThatFits = (hint: string) => `min(1em, (100cqi - 68px) / ${hint.length / 2})`
 
 /** While the next letter is searched, what was found before stays. */
 export function useSearch<Args extends unknown[], Result>(
