@@ -1,5 +1,5 @@
 import Add from '@mui/icons-material/Add'
-import { Fab, type SvgIcon } from '@mui/material'
+import { Button, type SvgIcon } from '@mui/material'
 import { Link } from 'react-router'
 import { BottomBar } from './Page'
 
@@ -14,15 +14,14 @@ interface AddButtonProps {
 /** The `floating` button of a page with a list. In its own bar it covers nothing that can be tapped. */
 export const AddButton = ({ label, to, icon: Icon = Add, testId }: AddButtonProps) => (
   <BottomBar>
-    <Fab
-      variant="extended"
-      color="primary"
+    <Button
+      variant="contained"
+      startIcon={<Icon />}
       {...(typeof to === 'string' ? { component: Link, to } : { onClick: to })}
       data-testid={testId}
-      sx={{ display: 'flex', width: '100%', maxWidth: 640, mx: 'auto', boxShadow: 'none' }}
+      sx={{ display: 'flex', width: '100%', maxWidth: 640, mx: 'auto' }}
     >
-      <Icon sx={{ mr: 1 }} />
       {label}
-    </Fab>
+    </Button>
   </BottomBar>
 )
