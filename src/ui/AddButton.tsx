@@ -1,8 +1,7 @@
 import Add from '@mui/icons-material/Add'
-import { Fab, type SvgIcon } from '@mui/material'
-import { useRef } from 'react'
+import { Button, type SvgIcon } from '@mui/material'
 import { Link } from 'react-router'
-import { useIsInTheWay } from './in-the-way'
+import { BottomBar } from './Page'
 
 interface AddButtonProps {
   label: string
@@ -12,21 +11,17 @@ interface AddButtonProps {
   testId: string
 }
 
-/** The `floating` button of a page with a list. Over another button it shows its icon only. */
-export function AddButton({ label, to, icon: Icon = Add, testId }: AddButtonProps) {
-  const button = useRef<HTMLButtonElement>(null)
-  const isSmall = useIsInTheWay(button)
-  return (
-    <Fab
-      ref={button}
-      variant={isSmall ? 'circular' : 'extended'}
-      color="primary"
-      aria-label={label}
+/** The `floating` button of a page with a list. In its own bar it covers nothing that can be tapped. */
+export const AddButton = ({ label, to, icon: Icon = Add, testId }: AddButtonProps) => (
+  <BottomBar>
+    <Button
+      variant="contained"
+      startIcon={<Icon />}
       {...(typeof to === 'string' ? { component: Link, to } : { onClick: to })}
       data-testid={testId}
+      sx={{ display: 'flex', width: '100%', maxWidth: 640, mx: 'auto' }}
     >
-      <Icon sx={{ mr: isSmall ? 0 : 1 }} />
-      {!isSmall && label}
-    </Fab>
-  )
-}
+      {label}
+    </Button>
+  </BottomBar>
+)

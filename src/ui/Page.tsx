@@ -10,7 +10,7 @@ interface PageProps {
   title: string
   /** Icon buttons at the end of the title bar. */
   actions?: ReactNode
-  /** A list's button for adding to it. A form has its main button in a `BottomBar`. */
+  /** A list's `AddButton`. A form has its main button in a `BottomBar`. */
   floating?: ReactNode
   width?: number
   /** A first page has nowhere to go back to. */
@@ -26,7 +26,6 @@ export function Page({ title, actions, floating, width = 640, first, children }:
   }, [title, first])
   return (
     <Box sx={{ minHeight: '100dvh', display: 'flex', flexDirection: 'column' }}>
-      <GlobalStyles styles={betweenBars} />
       <AppBar
         position="sticky"
         color="transparent"
@@ -59,35 +58,44 @@ export function Page({ title, actions, floating, width = 640, first, children }:
           {actions}
         </Toolbar>
       </AppBar>
-      <Box
-        component="main"
-        sx={{
-          flex: 1,
-          display: 'flex',
-          flexDirection: 'column',
-          p: 2,
-          pb: floating ? 12 : 3,
-          // A short form or section fills the page, so that its button stands at the bottom edge as well.
-          '& > :has(> form, > section)': { flex: 1, display: 'flex', flexDirection: 'column' },
-        }}
-      >
-        <MaxWidthBox width={width}>{children}</MaxWidthBox>
-        {floating && (
-          <Box
-            sx={{
-              position: 'fixed',
-              right: 16,
-              bottom: 'calc(16px + env(safe-area-inset-bottom))',
-              zIndex: 'fab',
-            }}
-          >
-            {floating}
-          </Box>
-        )}
-      </Box>
+      <PageMain width={width} floating={floating}>
+        {children}
+      </PageMain>
     </Box>
   )
 }
+
+interface PageMainProps {
+  width: number
+  floating?: ReactNode
+  children: ReactNode
+}
+
+/** What stands below the title bar. */
+export const PageMain = ({ width, floating, children }: PageMainProps) => (
+  <Box
+    component="main"
+    sx={{
+      flex: 1,
+      display: 'flex',
+      flexDirection: 'column',
+      // Between a list and its button.
+      gap: 2,
+      p: 2,
+      pb: 3,
+      // What is short fills the page, so that its button stands at the bottom edge as well.
+      '& > :has(> form, > section, > [data-bar])': {
+        flex: 1,
+        display: 'flex',
+        flexDirection: 'column',
+      },
+    }}
+  >
+    <GlobalStyles styles={betweenBars} />
+    <MaxWidthBox width={width}>{children}</MaxWidthBox>
+    {floating}
+  </Box>
+)
 
 // A field that gets the focus is scrolled out from under the bars.
 const betweenBars = {
@@ -101,9 +109,12 @@ export function BottomBar({ children }: { children: ReactNode }) {
   return (
     <Box
       ref={bar}
+      data-bar=""
       sx={{
+        // The bar of what the page shows takes the place of the page's own.
+        '*:has([data-bar]) ~ &': { display: 'none' },
         position: 'sticky',
-        bottom: 0,
+        bottom: 'var(--home-tabs, 0px)',
         zIndex: 'appBar',
         mt: 'auto',
         mx: -2,

@@ -25,7 +25,7 @@ export function ReceiptDeliveryButtons({
   const delivery = useDelivery(deliver)
   const [Icon, label] = hasPrinter ? [PrintOutlined, 'Cetak'] : [PictureAsPdfOutlined, 'PDF']
   return (
-    <Stack direction="row" spacing={1.5}>
+    <Stack direction="row" useFlexGap spacing={1.5} sx={{ flexWrap: 'wrap' }}>
       <Button
         variant="outlined"
         sx={{ flex: 'auto', whiteSpace: 'nowrap' }}

@@ -4,15 +4,11 @@ import { createPortal } from 'react-dom'
 import { type Snack, type SnackAction, shownSnack } from './snackbar'
 import type { TechnicalDetails } from './TechnicalDetails'
 
-const aboveEdge = 'max(var(--bottom-bar, 0px), env(safe-area-inset-bottom))'
-const FLOATING_BUTTON = 72
+const aboveEdge = 'max(var(--bottom-bar, 0px), var(--home-tabs, 0px), env(safe-area-inset-bottom))'
 
 const places = {
   top: {},
-  bottom: {
-    bottom: { xs: `calc(${aboveEdge} + 16px)` },
-    'body:has(.MuiFab-root) &': { bottom: `calc(${aboveEdge} + ${FLOATING_BUTTON}px)` },
-  },
+  bottom: { bottom: { xs: `calc(${aboveEdge} + 16px)` } },
 }
 
 const FOR_READING = 4_000

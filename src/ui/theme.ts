@@ -69,6 +69,16 @@ export const appTheme = createTheme({
     },
     // By night a grey veil over dialogs and sheets would take the contrast from their outlines.
     MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
+    // With large letters what stands at the end of a row comes below its text.
+    MuiListItem: {
+      styleOverrides: {
+        root: {
+          '&:has(> .MuiListItemText-root + *)': { flexWrap: 'wrap' },
+          '& > .MuiListItemText-root:not(:last-child)': { flex: '1 1 min(7rem, 100% - 4rem)' },
+          '& > .MuiListItemText-root + *': { marginLeft: 'auto' },
+        },
+      },
+    },
     MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },
     MuiTextField: { defaultProps: { fullWidth: true } },
     // A long label takes a second line: in the middle of an empty field, and above a filled one,

@@ -8,6 +8,41 @@ function noteClicksOnPage() {
   root.addEventListener('click', () => document.body.append('tembus'))
 }
 
+/** What else can be tapped at the height of a button, and what lies behind or below it. */
+function tappableAround(button: Element) {
+  const { top, bottom } = button.getBoundingClientRect()
+  const found = new Set<string | null>()
+  for (let y = top; y < bottom; y += 8) {
+    for (let x = 4; x < innerWidth; x += 8) {
+      const hit = document.elementFromPoint(x, y)?.closest('a, button')
+      if (hit && hit !== button) found.add(hit.textContent)
+    }
+  }
+  if (scrollY > 0) {
+    for (const other of document.querySelectorAll('main :is(a, button)')) {
+      const isBelow = other !== button && other.getBoundingClientRect().bottom > top
+      if (isBelow) found.add(other.textContent)
+    }
+  }
+  return [...found]
+}
+
+test('the button for adding covers nothing, wherever the page was scrolled to', async ({
+  page,
+}) => {
+  await page.goto('/')
+  await page.getByTestId('kos-sample-open').click()
+  const add = page.getByTestId('home-new')
+  for (const tab of ['nav-home', 'nav-rooms']) {
+    await page.getByTestId(tab).click()
+    await expect(page.getByTestId(tab === 'nav-home' ? 'home-board' : 'room-101')).toBeAttached()
+    await expect(add).toBeInViewport({ ratio: 1 })
+    expect(await add.evaluate(tappableAround)).toEqual([])
+    await page.evaluate(() => scrollTo(0, document.body.scrollHeight))
+    await expect.poll(() => add.evaluate(tappableAround)).toEqual([])
+  }
+})
+
 test('what lies over a page closes alone and keeps a hurried second tap', async ({ page }) => {
   await page.goto('/')
   await page.getByTestId('kos-sample-open').click()

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { addBilledLease } from '../../../test/leases'
+import { addBilledLease, newLease } from '../../../test/leases'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { addScheduleTerms } from '../../billing/terms/schedules'
@@ -20,6 +20,12 @@ beforeEach(async () => {
 const page = (id: string) => app.core.leases.page(id)
 const valueOfTerm = (id: string, name: string) =>
   page(id).terms.find(({ label }) => label === name)?.value
+
+test('a tenant who lived here before the first bill has a price that can be read', () => {
+  const dates = { startOn: '2025-05-01', billingStartOn: '2026-03-01' }
+  const { leaseId } = app.core.leases.create(newLease(unitId, dates))
+  expect(page(leaseId).billsProblem).toBeUndefined()
+})
 
 test('the terms are those of today, not the first and not the next ones', () => {
   const { leaseId, scheduleId } = addBilledLease(

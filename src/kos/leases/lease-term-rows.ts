@@ -20,12 +20,13 @@ export function leaseTermRows(db: LocalDb, lease: KosLease) {
 }
 
 /** undefined: the bills of the lease come by themselves. */
-export function billsProblemOf(db: LocalDb, { schedule_id, start_on }: KosLease) {
+export function billsProblemOf(db: LocalDb, { schedule_id }: KosLease) {
   if (!schedule_id) return undefined
   const history = loadScheduleTerms(db, schedule_id)
   const today = businessToday(db)
-  const days = [start_on ?? today, start_on && start_on > today ? start_on : today]
+  // Who lived here before the app did is billed from a later day than the first of the lease.
   const { start_on: billedFrom } = loadBillSchedule(db, schedule_id)
+  const days = billedFrom > today ? [billedFrom] : [billedFrom, today]
   return isDay(billedFrom) && days.every((day) => canBeBilled(termsInEffect(history, day)))
     ? undefined
     : 'Tagihan tidak dibuat lagi: harga sewa kontrak ini rusak dan tidak terbaca. Catat penghuni keluar, selesaikan Hitung keluar, lalu buat kontrak baru.'

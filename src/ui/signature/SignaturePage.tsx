@@ -32,7 +32,7 @@ export function SignaturePage({ title, statement, name, open, onAnswer }: Signat
     <PageDialog title={title} open={open} onClose={leave} testId="sign-dialog">
       <Box sx={{ p: 2 }}>
         <MaxWidthBox width={720}>
-          <Typography sx={{ mb: 1 }}>{statement}</Typography>
+          <Typography sx={{ mb: 2 }}>{statement}</Typography>
           <TextField
             label="Nama penghuni"
             value={signer}

@@ -103,7 +103,7 @@ const ColumnCard = ({
   column: KnownColumn
 }) => (
   <Card data-testid={`guide-col-${key}`} sx={{ p: 1.5 }}>
-    <Stack direction="row" spacing={1} sx={{ alignItems: 'center' }}>
+    <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', alignItems: 'center' }}>
       <Typography sx={{ fontFamily: 'monospace', fontWeight: 700 }}>{key}</Typography>
       {required ? <Badge label="Wajib" tone="needed" /> : <Badge label="Opsional" tone="plain" />}
     </Stack>

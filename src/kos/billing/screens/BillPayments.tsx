@@ -46,11 +46,13 @@ function Payment({ payment, onCancel }: PaymentProps) {
   const { number, method, isCancelled, amountText, at, reason } = payment
   return (
     <Card sx={{ p: 2 }} data-testid={`bill-pay-${number}`}>
-      <Box sx={{ display: 'flex', gap: 2 }}>
-        <Typography sx={{ flex: 1, ...(isCancelled && { textDecoration: 'line-through' }) }}>
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 2 }}>
+        <Typography
+          sx={{ flex: '1 1 8rem', ...(isCancelled && { textDecoration: 'line-through' }) }}
+        >
           {[number, method, isCancelled && 'dibatalkan'].filter(Boolean).join(' · ')}
         </Typography>
-        <Typography sx={{ fontWeight: 600, fontVariantNumeric: 'tabular-nums' }}>
+        <Typography sx={{ ml: 'auto', fontWeight: 600, fontVariantNumeric: 'tabular-nums' }}>
           {amountText}
         </Typography>
       </Box>

@@ -78,9 +78,11 @@ export function LastTap({ passing, idleText, onUndo, onVehicle }: LastTapProps) 
           startIcon={<VehicleIcon />}
           onClick={() => onVehicle(passing)}
           data-testid="gate-toast-vehicle"
-          sx={{ minHeight: 48, px: 1, fontSize: '0.875rem', lineHeight: 1.2, maxWidth: '8rem' }}
+          sx={{ minHeight: 48, px: 1, fontSize: '0.875rem', lineHeight: 1.2, maxWidth: '9rem' }}
         >
-          Bawa {vehicle.plate}?
+          <span>
+            Bawa <span style={{ whiteSpace: 'nowrap' }}>{vehicle.plate}?</span>
+          </span>
         </Button>
       )}
       {passing && direction && (

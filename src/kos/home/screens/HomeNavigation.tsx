@@ -3,9 +3,7 @@ import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import MoreHoriz from '@mui/icons-material/MoreHoriz'
 import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
 import { BottomNavigation, BottomNavigationAction, Paper } from '@mui/material'
-import { useRef } from 'react'
 import { Link } from 'react-router'
-import { useBottomEdge } from '../../../ui/bottom-edge'
 import { homeTabs } from './home-tabs'
 
 /** Grows with the letters. */
@@ -26,18 +24,15 @@ interface HomeNavigationProps {
 
 /** A tap takes the place of the part before: the way back leaves the app from any of them. */
 export function HomeNavigation({ path, shown }: HomeNavigationProps) {
-  const bar = useRef<HTMLDivElement>(null)
-  useBottomEdge(bar)
   return (
     <Paper
-      ref={bar}
       component="nav"
       square
       elevation={0}
       data-testid="home-nav"
       sx={{
-        position: 'fixed',
-        inset: 'auto 0 0',
+        position: 'sticky',
+        bottom: 0,
         zIndex: 'appBar',
         borderTop: 1,
         borderColor: 'divider',

@@ -6,8 +6,7 @@ import { AddButton } from '../../../ui/AddButton'
 import { useCore } from '../../../ui/core'
 import type { CoreClient } from '../../../ui/core-connection'
 import { DemoBanner } from '../../../ui/DemoBanner'
-import { MaxWidthBox } from '../../../ui/layout'
-import { useHeading } from '../../../ui/Page'
+import { PageMain, useHeading } from '../../../ui/Page'
 import { appIdentity } from '../../../values/identity'
 import { isGateKept, usePostHome } from '../../gate-post/screens/post-home'
 import type { KosHomeFrame } from '../home-frame'
@@ -36,15 +35,8 @@ function Home() {
   // The job of this person changed while another part was open.
   if (tabs && !tabs.includes(pathname)) return <Navigate to={homeTabs.today} replace />
   return (
-    <Box
-      sx={{
-        '--home-tabs': NAVIGATION_HEIGHT,
-        minHeight: '100dvh',
-        display: 'flex',
-        flexDirection: 'column',
-      }}
-    >
-      <GlobalStyles styles={betweenBars} />
+    <Box sx={{ minHeight: '100dvh', display: 'flex', flexDirection: 'column' }}>
+      <GlobalStyles styles={aboveTabs} />
       <AppBar
         position="sticky"
         elevation={0}
@@ -74,32 +66,23 @@ function Home() {
           <HomeMenuButton />
         </Toolbar>
       </AppBar>
-      <Box component="main" sx={{ flex: 1, p: 2, pb: `calc(${NAVIGATION_HEIGHT} + 96px)` }}>
-        <MaxWidthBox width={900}>
-          <DemoBanner />
-          <Outlet />
-        </MaxWidthBox>
-        {frame?.canAddTenant && canAdd && (
-          <Box sx={addCorner}>
-            <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
-          </Box>
-        )}
-      </Box>
+      <PageMain
+        width={900}
+        floating={
+          frame?.canAddTenant &&
+          canAdd && <AddButton label="Penghuni" to="/kontrak/baru" testId="home-new" />
+        }
+      >
+        <DemoBanner />
+        <Outlet />
+      </PageMain>
       <HomeNavigation path={pathname} shown={tabs} />
     </Box>
   )
 }
 
-// A field that gets the focus is scrolled out from under the bars.
-const betweenBars = { html: { scrollPadding: '72px 0 96px' } }
-
-const addCorner = {
-  position: 'fixed',
-  right: 16,
-  bottom: `calc(${NAVIGATION_HEIGHT} + 16px + env(safe-area-inset-bottom))`,
-  // Below what the board says of picked rooms.
-  zIndex: 'mobileStepper',
-} as const
+// Other bars and messages keep above the tabs.
+const aboveTabs = { html: { '--home-tabs': NAVIGATION_HEIGHT } }
 
 const ofToday = (core: CoreClient) => core.kosHome.view
 const alone = (core: CoreClient) => core.kosHome.frame

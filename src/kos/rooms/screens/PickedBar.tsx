@@ -1,15 +1,13 @@
-import { Button, List, Paper, Typography } from '@mui/material'
-import { useRef, useState } from 'react'
+import { Box, Button, List, Typography } from '@mui/material'
+import { useState } from 'react'
 import { BottomSheet } from '../../../ui/BottomSheet'
-import { useBottomEdge } from '../../../ui/bottom-edge'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
+import { BottomBar } from '../../../ui/Page'
 
 /** What can be done to the rooms that were picked on the board. */
 export function PickedBar({ picked, onDone }: { picked: readonly string[]; onDone: () => void }) {
-  const bar = useRef<HTMLDivElement>(null)
-  useBottomEdge(bar)
   const [choosesType, setChoosesType] = useState(false)
   const change = useAction((core) => core.rooms.changeType, 'Jenis kamar diubah')
   const choose = async (typeId: string) => {
@@ -19,37 +17,25 @@ export function PickedBar({ picked, onDone }: { picked: readonly string[]; onDon
   }
   return (
     <>
-      <Paper
-        ref={bar}
-        elevation={4}
-        data-testid="board-picked"
-        sx={{
-          position: 'sticky',
-          bottom: 'calc(16px + var(--home-tabs, 0px) + env(safe-area-inset-bottom))',
-          zIndex: 'fab',
-          maxWidth: 560,
-          mx: 'auto',
-          mt: 2,
-          p: 1.5,
-          display: 'flex',
-          flexWrap: 'wrap',
-          alignItems: 'center',
-          gap: 1,
-        }}
-      >
-        <Typography aria-live="polite" sx={{ flex: '1 0 100%', px: 1, fontWeight: 600 }}>
-          {picked.length} kamar dipilih
-        </Typography>
-        <Button
-          variant="contained"
-          disabled={change.busy}
-          onClick={() => setChoosesType(true)}
-          data-testid="board-picked-type"
+      <BottomBar>
+        <Box
+          data-testid="board-picked"
+          sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 1 }}
         >
-          Ubah jenis kamar
-        </Button>
-        <Button onClick={onDone}>Batal pilih</Button>
-      </Paper>
+          <Typography aria-live="polite" sx={{ flex: '1 0 100%', fontWeight: 600 }}>
+            {picked.length} kamar dipilih
+          </Typography>
+          <Button
+            variant="contained"
+            disabled={change.busy}
+            onClick={() => setChoosesType(true)}
+            data-testid="board-picked-type"
+          >
+            Ubah jenis kamar
+          </Button>
+          <Button onClick={onDone}>Batal pilih</Button>
+        </Box>
+      </BottomBar>
       {choosesType && (
         <TypeSheet
           title={`Jenis kamar untuk ${picked.length} kamar`}

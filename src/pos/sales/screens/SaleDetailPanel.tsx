@@ -129,60 +129,54 @@ function SaleButtons({ sale: { id, canRefund, canVoid, hasPrinter } }: { sale: S
   const [isVoiding, setVoiding] = useState(false)
   return (
     <BottomBar>
-      <Stack spacing={1}>
-        {(canRefund || canVoid) && (
-          <Stack direction="row" spacing={1}>
-            {canRefund && (
-              <Button
-                variant="outlined"
-                fullWidth
-                startIcon={<AssignmentReturnOutlined />}
-                component={Link}
-                to={`/transaksi/${id}/retur`}
-                data-testid="sale-refund"
-              >
-                Retur
-              </Button>
-            )}
-            {canVoid && (
-              <Button
-                variant="outlined"
-                color="error"
-                fullWidth
-                startIcon={<Block />}
-                onClick={() => setVoiding(true)}
-                data-testid="sale-void"
-              >
-                Batalkan
-              </Button>
-            )}
-          </Stack>
-        )}
-        <Stack direction="row" spacing={1}>
+      <Stack direction="row" useFlexGap spacing={1} sx={twoInLine}>
+        {canRefund && (
           <Button
             variant="outlined"
-            fullWidth
-            startIcon={<Share />}
-            disabled={receipt.busy}
-            onClick={() => receipt.run(id, { asText: true })}
-            data-testid="sale-share"
+            startIcon={<AssignmentReturnOutlined />}
+            component={Link}
+            to={`/transaksi/${id}/retur`}
+            data-testid="sale-refund"
           >
-            Bagikan
+            Retur
           </Button>
+        )}
+        {canVoid && (
           <Button
-            variant="contained"
-            fullWidth
-            sx={{ px: 1, whiteSpace: 'nowrap' }}
-            startIcon={<PrintOutlined />}
-            disabled={receipt.busy || !hasPrinter}
-            onClick={() => receipt.run(id)}
-            data-testid="sale-print"
+            variant="outlined"
+            color="error"
+            startIcon={<Block />}
+            onClick={() => setVoiding(true)}
+            data-testid="sale-void"
           >
-            Cetak ulang
+            Batalkan
           </Button>
-        </Stack>
+        )}
+        <Button
+          variant="outlined"
+          startIcon={<Share />}
+          disabled={receipt.busy}
+          onClick={() => receipt.run(id, { asText: true })}
+          data-testid="sale-share"
+        >
+          Bagikan
+        </Button>
+        <Button
+          variant="contained"
+          startIcon={<PrintOutlined />}
+          disabled={receipt.busy || !hasPrinter}
+          onClick={() => receipt.run(id)}
+          data-testid="sale-print"
+        >
+          Cetak ulang
+        </Button>
       </Stack>
       {isVoiding && <SaleVoidDialog saleId={id} onClose={() => setVoiding(false)} />}
     </BottomBar>
   )
+}
+
+const twoInLine = {
+  flexWrap: 'wrap',
+  '& > *': { flex: '1 1 auto', minWidth: '40%', px: 1, whiteSpace: 'nowrap' },
 }

@@ -15,7 +15,7 @@ export const OccupantsSection = ({ lease }: { lease: LeasePage }) => {
       <Card>
         <List disablePadding>
           {occupants.map(({ id, customerId, name, details }) => (
-            <Box key={id} component="li" sx={{ display: 'flex', alignItems: 'center' }}>
+            <Box key={id} component="li" sx={besideButton}>
               <ListRow
                 inItem
                 icon={PersonOutlined}
@@ -49,4 +49,13 @@ export const OccupantsSection = ({ lease }: { lease: LeasePage }) => {
       </Card>
     </section>
   )
+}
+
+// With large letters the button comes below.
+const besideButton = {
+  display: 'flex',
+  flexWrap: 'wrap',
+  alignItems: 'center',
+  justifyContent: 'flex-end',
+  '& > :first-of-type': { flex: '1 1 9rem' },
 }
