@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process'
+import { extractText } from 'unpdf'
 import { expect, test } from 'vitest'
 import { writeTextPdf } from './text-pdf'
 
@@ -54,20 +54,11 @@ test('an accent typed as a sign of its own leaves no question mark', () => {
   expect(shown(writeTextPdf('Cafe\u0301', [line]))).toEqual(['Cafe', `Cafe${'x'.repeat(92)}`])
 })
 
-const readerMissing = spawnSync('pdftotext', ['-v']).error !== undefined
-
-test.skipIf(readerMissing)('a PDF reader shows the document without complaint', () => {
+test('a PDF reader shows the document', async () => {
   const lines = ['Kamar A1 · Rp1.250.000', 'C:\\kos (lama', ...Array(80).fill('x')]
-  const reader = spawnSync('pdftotext', ['-layout', '-', '-'], {
-    input: writeTextPdf('Café (Melati)', lines),
-    encoding: 'utf8',
-  })
-  expect(reader.stderr).toBe('')
-  const pages = reader.stdout.split('\f').map((page) => page.split('\n').filter(Boolean))
-  expect(pages[0]!.slice(0, 3)).toEqual([
-    'Cafe (Melati) (1/2)',
-    'Kamar A1 - Rp1.250.000',
-    'C:\\kos (lama',
+  const { text } = await extractText(writeTextPdf('Café (Melati)', lines))
+  expect(text.map((page) => page.split('\n'))).toEqual([
+    ['Cafe (Melati) (1/2)', 'Kamar A1 - Rp1.250.000', 'C:\\kos (lama', ...Array(74).fill('x')],
+    ['Cafe (Melati) (2/2)', ...Array(6).fill('x')],
   ])
-  expect(pages[1]).toEqual(['Cafe (Melati) (2/2)', ...Array(6).fill('x')])
 })
