@@ -1,5 +1,5 @@
 import type { LocalDb } from '../src/db/local-db'
-import { loadSaleEffects } from '../src/pos/effects/load-sale-effects'
+import { loadSaleEffects } from '../src/pos/other-editions/load-sale-effects'
 
 /** Tables that a boarding house doesn't have, with the columns that sales touch. */
 const tables = {

@@ -1,7 +1,7 @@
 import { upgradeRoles } from '../admin/staff/role-upgrades'
 import { isDamagedDatabase, isStorageFailure, openLocalDb } from '../db/local-db'
 import type { Phone } from '../platform/phone'
-import { loadSaleEffects } from '../pos/effects/load-sale-effects'
+import { loadSaleEffects } from '../pos/other-editions/load-sale-effects'
 import { AppContext } from '../store/app-context'
 import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'

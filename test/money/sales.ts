@@ -1,8 +1,8 @@
 import { newId } from '../../src/db/ids'
 import { autoCashOn, kosEnsureCashShift } from '../../src/pos/cash/kos-cash'
 import type { SalePaymentInput } from '../../src/pos/checkout/payment-split'
-import type { SaleLineInput } from '../../src/pos/checkout/priced-cart'
 import { type SaleRequest, saleFromLines } from '../../src/pos/checkout/sale-from-lines'
+import type { SaleLineInput } from '../../src/pos/prices/priced-cart'
 import { creditOf, headOf } from './credit'
 import {
   anyCustomerId,

@@ -6,7 +6,7 @@ import { newRow } from '../../db/ids'
 import { insertRow, updateRow } from '../../db/rows'
 import { customerCreditBalance, postCustomerCredit } from '../customers/customer-credit'
 import { createCustomer } from '../customers/customers'
-import { customerPointsBalance, postLoyaltyPoints } from '../loyalty/loyalty-points'
+import { customerPointsBalance, postLoyaltyPoints } from '../customers/loyalty-points'
 
 let app: TestApp
 beforeEach(async () => {

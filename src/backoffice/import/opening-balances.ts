@@ -10,7 +10,7 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { customerCreditBalance, postCustomerCredit } from '../customers/customer-credit'
-import { customerPointsBalance, postLoyaltyPoints } from '../loyalty/loyalty-points'
+import { customerPointsBalance, postLoyaltyPoints } from '../customers/loyalty-points'
 import type { CustomerReader } from './customer-columns'
 import type { ImportRowResult } from './import-row'
 

@@ -5,13 +5,13 @@ import { insertRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, daysInMonth, localDay } from '../../values/days'
 import { sha256Hex } from '../../values/hash'
+import { postLoyaltyPoints } from '../customers/loyalty-points'
 import {
   type LoyaltyTier,
   loyaltyConfig,
   loyaltyEnabled,
   type TierVoucherRule,
 } from './loyalty-config'
-import { postLoyaltyPoints } from './loyalty-points'
 import { plusDays } from './member-tiers'
 
 const DAYS_TO_GIVE = 6

@@ -1,9 +1,9 @@
 import { isoUtc } from '../../db/clock'
 import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
+import { postLoyaltyPoints } from '../customers/loyalty-points'
 import { resolveMergedCustomerId } from '../customers/merged-customers'
 import { loyaltyConfig, loyaltyEnabled } from './loyalty-config'
-import { postLoyaltyPoints } from './loyalty-points'
 
 /** A day that the month lacks carries over into the next one. */
 export function addMonths(moment: Date, months: number) {

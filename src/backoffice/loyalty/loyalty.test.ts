@@ -6,6 +6,7 @@ import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { writeSetting } from '../../store/settings'
+import { customerPointsBalance, postLoyaltyPoints } from '../customers/loyalty-points'
 import {
   birthdayInYear,
   birthdayVoucherCode,
@@ -15,7 +16,6 @@ import {
 import { runDailyCustomerJob, runDailyCustomerJobIfDue } from './daily-customer-job'
 import { addMonths, expireOldPoints } from './expire-points'
 import { loyaltyConfig } from './loyalty-config'
-import { customerPointsBalance, postLoyaltyPoints } from './loyalty-points'
 import { pickTier } from './member-tiers'
 
 let app: TestApp

@@ -4,8 +4,8 @@ import { nextDocumentNumber } from '../../store/document-numbers'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { groupBy } from '../../values/group-by'
+import { postLoyaltyPoints } from '../customers/loyalty-points'
 import { loyaltyEnabled } from './loyalty-config'
-import { postLoyaltyPoints } from './loyalty-points'
 import { type Reward, rewardProblem } from './reward-rules'
 
 export interface RewardLine {

@@ -1,8 +1,8 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { readJsonList } from '../../values/json'
+import { customerPointsBalance } from '../customers/loyalty-points'
 import { mergedCustomerIds } from '../customers/merged-customers'
-import { customerPointsBalance } from './loyalty-points'
 
 export type Reward = Row<'loyalty_rewards'>
 

@@ -12,7 +12,7 @@ import {
   isOpenDisplayStatus,
 } from '../../billing/invoices/invoice-view'
 import { findTwicePaidPairs, voidedPaymentIds } from '../../billing/invoices/payment-record'
-import { whoCancelsPayments } from '../../pos/sales/bill-of-sale'
+import { whoCancelsPayments } from '../../pos/sale-records/bill-of-sale'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { invoiceStatusLabels } from './bill-status-labels'

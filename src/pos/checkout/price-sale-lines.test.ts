@@ -5,9 +5,9 @@ import { insertRow, updateRow } from '../../db/rows'
 import type { NewRow, RowChanges } from '../../db/schema/tables'
 import { businessProfile } from '../../store/business-profile'
 import { resolveCurrentLocationId } from '../../store/locations'
+import { type SaleEffectHandler, saleEffectHandlers } from '../effects/sale-effects'
+import type { SaleLineInput } from '../prices/priced-cart'
 import { priceSaleLines } from './price-sale-lines'
-import type { SaleLineInput } from './priced-cart'
-import { type SaleEffectHandler, saleEffectHandlers } from './sale-effects'
 
 let app: TestApp
 

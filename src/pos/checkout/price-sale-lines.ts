@@ -4,10 +4,15 @@ import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { bpsOf, roundMoney } from '../../values/rounding'
-import { hasFixedPrice, type LinePrice, priceLines } from './line-prices'
-import type { Cart, PricedCart, PricedCartLine, SaleLineInput } from './priced-cart'
-import { bestPromotion, isPromotionActive, locationPromotions, type Promotion } from './promotions'
-import { saleEffectHandlers } from './sale-effects'
+import { saleEffectHandlers } from '../effects/sale-effects'
+import { hasFixedPrice, type LinePrice, priceLines } from '../prices/line-prices'
+import type { Cart, PricedCart, PricedCartLine, SaleLineInput } from '../prices/priced-cart'
+import {
+  bestPromotion,
+  isPromotionActive,
+  locationPromotions,
+  type Promotion,
+} from '../prices/promotions'
 
 interface TaxRule {
   rateBps: number

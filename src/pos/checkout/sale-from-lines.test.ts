@@ -11,7 +11,7 @@ import { insertRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
 import { writeSetting } from '../../store/settings'
 import { AppError } from '../../values/app-error'
-import { type SaleEffectHandler, saleEffectHandlers } from './sale-effects'
+import { type SaleEffectHandler, saleEffectHandlers } from '../effects/sale-effects'
 import { type SaleRequest, saleFromLines } from './sale-from-lines'
 import { ensureServiceVariantBySku } from './service-variants'
 

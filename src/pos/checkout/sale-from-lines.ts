@@ -20,10 +20,10 @@ import type { Day } from '../../values/days'
 import { groupDigits } from '../../values/money'
 import { roundMoney } from '../../values/rounding'
 import { requireOpenShift } from '../cash/open-shifts'
+import { type PostedSale, saleEffectHandlers, saleEffectsOf } from '../effects/sale-effects'
+import type { PricedCartLine, SaleLineInput } from '../prices/priced-cart'
 import { paymentSplit, type SalePaymentInput } from './payment-split'
 import { priceSaleLines } from './price-sale-lines'
-import type { PricedCartLine, SaleLineInput } from './priced-cart'
-import { type PostedSale, saleEffectHandlers, saleEffectsOf } from './sale-effects'
 import { checkedPayments, takePayments } from './sale-payments'
 
 export interface SaleRequest {

@@ -11,8 +11,8 @@ import { readSettingObject } from '../../store/settings'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { paymentAccountIdForMethod } from '../cash/payment-accounts'
+import type { PostedSale } from '../effects/sale-effects'
 import { amountOf, type PaymentSplit, type SalePaymentInput } from './payment-split'
-import type { PostedSale } from './sale-effects'
 
 const isCredit = ({ method }: SalePaymentInput) => method === 'STORE_CREDIT'
 

@@ -1,6 +1,6 @@
+import { postLoyaltyPoints } from '../../backoffice/customers/loyalty-points'
 import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import { loyaltyConfig, loyaltyEnabled } from '../../backoffice/loyalty/loyalty-config'
-import { postLoyaltyPoints } from '../../backoffice/loyalty/loyalty-points'
 import { GIFT_CARD, refreshCustomerTier } from '../../backoffice/loyalty/member-tiers'
 import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
@@ -9,9 +9,9 @@ import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
 import { groupDigits } from '../../values/money'
 import { roundMoney } from '../../values/rounding'
-import type { Cart, PricedCart } from '../checkout/priced-cart'
-import type { Promotion } from '../checkout/promotions'
-import type { PostedSale, SaleEffectHandler } from '../checkout/sale-effects'
+import type { Cart, PricedCart } from '../prices/priced-cart'
+import type { Promotion } from '../prices/promotions'
+import type { PostedSale, SaleEffectHandler } from './sale-effects'
 
 /** What members earn with a sale, and what their tier takes off its price. */
 export const memberPoints: SaleEffectHandler = {

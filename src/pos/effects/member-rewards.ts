@@ -1,4 +1,4 @@
-import { postLoyaltyPoints } from '../../backoffice/loyalty/loyalty-points'
+import { postLoyaltyPoints } from '../../backoffice/customers/loyalty-points'
 import { redeemRewards } from '../../backoffice/loyalty/redeem-rewards'
 import { laterThan } from '../../db/clock'
 import { withIdsFrom } from '../../db/ids'
@@ -7,12 +7,7 @@ import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { roundMoney } from '../../values/rounding'
-import type {
-  PostedSale,
-  ReturnedLine,
-  SaleEffectHandler,
-  VoidedSale,
-} from '../checkout/sale-effects'
+import type { PostedSale, ReturnedLine, SaleEffectHandler, VoidedSale } from './sale-effects'
 
 /** What was taken for points or paid with a voucher, on whatever device: it is given back with the sale. */
 export const memberRewards: SaleEffectHandler = {

@@ -2,9 +2,9 @@ import { postStockMovement, type StockMovement } from '../../backoffice/stock/st
 import type { Row } from '../../db/schema/tables'
 import { defaultLocationId } from '../../store/location-access'
 import type { StoreService } from '../../store/store-service'
-import type { SaleEffectHandler } from '../checkout/sale-effects'
-import { saleHasStockMovements } from '../returns/returned-stock'
+import { saleHasStockMovements } from '../sale-records/returned-stock'
 import { modifierIngredientQtys, parseModifierChoices } from './modifier-choices'
+import type { SaleEffectHandler } from './sale-effects'
 
 type Document = Pick<StockMovement, 'type' | 'refType' | 'refId' | 'at'>
 

@@ -7,9 +7,9 @@ import { postStockMovement } from '../../backoffice/stock/stock-movements'
 import { newId } from '../../db/ids'
 import { currentOpenShift } from '../cash/open-shifts'
 import { shiftSummary } from '../cash/shift-summary'
-import { saleEffectHandlers, saleEffectsOf } from '../checkout/sale-effects'
 import { unreturnedLines } from '../returns/refund-plan'
 import { parseModifierChoices } from './modifier-choices'
+import { saleEffectHandlers, saleEffectsOf } from './sale-effects'
 
 let app: TestApp & { ownerId: string }
 

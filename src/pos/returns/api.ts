@@ -1,6 +1,6 @@
 import { signedIn } from '../../store/calls'
 import type { StoreService } from '../../store/store-service'
-import { withSaleLock } from '../sales/sale-lock'
+import { withSaleLock } from '../sale-records/sale-lock'
 import { refundForm } from './refund-form'
 import { refundPreview, refundSale } from './refund-sale'
 

@@ -2,9 +2,10 @@ import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
 import { dayTimeText } from '../../values/days'
 import { rupiahText } from '../../values/money'
-import { requireSale } from '../sales/known-sale'
-import { receivableOf, unreturnedLines } from './refund-plan'
-import { saleHasStockMovements } from './returned-stock'
+import { requireSale } from '../sale-records/known-sale'
+import { saleHasStockMovements } from '../sale-records/returned-stock'
+import { receivableOf } from '../sale-records/sale-debt'
+import { unreturnedLines } from './refund-plan'
 
 export type RefundForm = ReturnType<typeof refundForm>
 export type SoldLine = RefundForm['lines'][number]

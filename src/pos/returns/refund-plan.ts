@@ -3,7 +3,8 @@ import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { roundHalfUp } from '../../values/rounding'
-import { requireSale } from '../sales/known-sale'
+import { requireSale } from '../sale-records/known-sale'
+import { receivableOf } from '../sale-records/sale-debt'
 
 export interface RefundRequestLine {
   saleItemId: string
@@ -188,9 +189,3 @@ function openReceivable(db: LocalDb, saleId: string) {
   const receivable = receivableOf(db, saleId)
   return receivable?.status === 'OPEN' ? receivable : undefined
 }
-
-export const receivableOf = (db: LocalDb, saleId: string) =>
-  db.selectOne<Row<'receivables'>>(
-    'SELECT * FROM receivables WHERE sale_id = ? ORDER BY at, id LIMIT 1',
-    [saleId],
-  )

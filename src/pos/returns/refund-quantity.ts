@@ -1,4 +1,4 @@
-import { qtyDisplayText } from '../sales/quantity-text'
+import { qtyDisplayText } from '../sale-records/quantity-text'
 import type { RefundRequestLine } from './refund-plan'
 
 /** How a line was sold, which decides by how much a tap changes what comes back. */

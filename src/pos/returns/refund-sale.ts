@@ -12,8 +12,10 @@ import { AppError } from '../../values/app-error'
 import { kosEnsureCashShift } from '../cash/kos-cash'
 import { currentOpenShift, requireOpenShift } from '../cash/open-shifts'
 import { paymentAccountIdForMethod } from '../cash/payment-accounts'
-import { saleEffectsOf } from '../checkout/sale-effects'
-import { requireNoBillPaid } from '../sales/bill-of-sale'
+import { saleEffectsOf } from '../effects/sale-effects'
+import { requireNoBillPaid } from '../sale-records/bill-of-sale'
+import { returnToStock, saleHasStockMovements } from '../sale-records/returned-stock'
+import { reduceReceivableForRefund, refreshSaleDue } from '../sale-records/sale-debt'
 import {
   computeRefund,
   type RefundLine,
@@ -21,8 +23,6 @@ import {
   type RefundRequestLine,
   returnableSale,
 } from './refund-plan'
-import { returnToStock, saleHasStockMovements } from './returned-stock'
-import { reduceReceivableForRefund, refreshSaleDue } from './sale-debt'
 import { resolveApprover, type SupervisorApproval } from './supervisor-approval'
 
 const refundMethods = ['CASH', 'TRANSFER', 'STORE_CREDIT'] as const

@@ -12,7 +12,7 @@ import {
   receiptDateText,
   receiptLayout,
   title,
-} from './receipt-layout'
+} from '../sale-records/receipt-layout'
 import type { ReceiptOptions } from './sale-receipt'
 
 interface RefundWithNames extends Row<'refunds'> {

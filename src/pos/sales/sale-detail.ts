@@ -8,10 +8,10 @@ import { rupiahText } from '../../values/money'
 import { methodLabel } from '../cash/method-labels'
 import { readPrinterSetting } from '../printer/printer-setting'
 import { unreturnedLines } from '../returns/refund-plan'
+import { billPaidBySale, billPaidText, whoCancelsPayments } from '../sale-records/bill-of-sale'
+import { findSale } from '../sale-records/known-sale'
+import { qtyDisplayText } from '../sale-records/quantity-text'
 import { voidBlock, voidBlockTexts } from '../voids/void-block'
-import { billPaidBySale, billPaidText, whoCancelsPayments } from './bill-of-sale'
-import { findSale } from './known-sale'
-import { qtyDisplayText } from './quantity-text'
 import { saleReceiptText } from './sale-receipt'
 
 export type SaleDetail = NonNullable<ReturnType<typeof saleDetail>['sale']>

@@ -1,6 +1,6 @@
 import { customerCreditBalanceAt } from '../../backoffice/customers/customer-credit'
+import { customerPointsBalance } from '../../backoffice/customers/loyalty-points'
 import { loyaltyConfig, loyaltyEnabled } from '../../backoffice/loyalty/loyalty-config'
-import { customerPointsBalance } from '../../backoffice/loyalty/loyalty-points'
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { type ReceiptLine, receiptLine } from '../../printing/receipt-line'
@@ -12,14 +12,14 @@ import { groupDigits } from '../../values/money'
 import { bpsToPercentText } from '../../values/percent'
 import { roundMoney } from '../../values/rounding'
 import { methodLabel } from '../cash/method-labels'
-import { deviceReceiptLabel, receiptHeaderFor } from './receipt-header'
 import {
   qtyWithUnit,
   type ReceiptLayout,
   receiptDateText,
   receiptLayout,
   title,
-} from './receipt-layout'
+} from '../sale-records/receipt-layout'
+import { deviceReceiptLabel, receiptHeaderFor } from './receipt-header'
 
 type SaleWithNames = Row<'sales'> & { cashier: string | null; customer: string | null }
 type SoldLine = Row<'sale_items'> & { unit: string | null }

@@ -1,7 +1,7 @@
 import { signedIn } from '../../store/calls'
 import type { StoreService } from '../../store/store-service'
 import { releaseClaim } from '../../sync/claims/edit-claim'
-import { withSaleLock } from '../sales/sale-lock'
+import { withSaleLock } from '../sale-records/sale-lock'
 import { voidForm } from './void-form'
 import { requestVoid } from './void-request'
 import { voidSale } from './void-sale'

@@ -1,7 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { AppError } from '../../values/app-error'
-import { receivableOf } from '../returns/refund-plan'
 import {
   type BillOfSale,
   billPaidBySale,
@@ -10,7 +9,8 @@ import {
   isCreditedToHost,
   parcelPaidText,
   paysForParcel,
-} from '../sales/bill-of-sale'
+} from '../sale-records/bill-of-sale'
+import { receivableOf } from '../sale-records/sale-debt'
 
 /** Why a sale can't be cancelled as a whole. */
 type VoidBlock =

@@ -1,6 +1,6 @@
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
-import { requireSale } from '../sales/known-sale'
+import { requireSale } from '../sale-records/known-sale'
 import { hasPendingVoidRequest } from './void-request'
 
 /** What is said before a sale is cancelled, and who has to agree. */

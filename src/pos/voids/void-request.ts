@@ -5,8 +5,8 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { groupDigits } from '../../values/money'
-import { requireNoBillPaid } from '../sales/bill-of-sale'
-import { findSale } from '../sales/known-sale'
+import { requireNoBillPaid } from '../sale-records/bill-of-sale'
+import { findSale } from '../sale-records/known-sale'
 import type { VoidRequest } from './void-sale'
 
 const LONGEST_REASON = 300

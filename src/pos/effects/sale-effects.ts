@@ -1,11 +1,11 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
-import { memberPoints } from '../effects/member-points'
-import { memberRewards } from '../effects/member-rewards'
-import { modifierIngredients } from '../effects/modifier-ingredients'
-import type { Cart, PricedCart, PricedCartLine } from './priced-cart'
-import type { Promotion } from './promotions'
+import type { Cart, PricedCart, PricedCartLine } from '../prices/priced-cart'
+import type { Promotion } from '../prices/promotions'
+import { memberPoints } from './member-points'
+import { memberRewards } from './member-rewards'
+import { modifierIngredients } from './modifier-ingredients'
 
 /** What a handler adds before the lines are priced, by line key. */
 export interface PricingContribution {

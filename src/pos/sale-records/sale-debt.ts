@@ -3,7 +3,6 @@ import { newId, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
-import { receivableOf } from './refund-plan'
 
 /** Takes what was returned off what is still owed for it, and says why. */
 export function reduceReceivableForRefund(
@@ -40,3 +39,9 @@ export function refreshSaleDue(db: LocalDb, saleId: string) {
   }
   updateRow(db, 'sales', changes, 'id = ?', [saleId])
 }
+
+export const receivableOf = (db: LocalDb, saleId: string) =>
+  db.selectOne<Row<'receivables'>>(
+    'SELECT * FROM receivables WHERE sale_id = ? ORDER BY at, id LIMIT 1',
+    [saleId],
+  )

@@ -1,8 +1,8 @@
 import { nowIso } from '../../db/clock'
 import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import type { SaleEffectHandler } from '../checkout/sale-effects'
-import { insertOther } from './other-tables'
+import { insertOther } from '../effects/other-tables'
+import type { SaleEffectHandler } from '../effects/sale-effects'
 
 /** Goods kept by lot go back to the lots that they were taken from. */
 export const soldLots: SaleEffectHandler = {

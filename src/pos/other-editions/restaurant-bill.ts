@@ -3,8 +3,8 @@ import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { bpsOf } from '../../values/rounding'
 import { priceSaleLines } from '../checkout/price-sale-lines'
-import type { Cart, SaleLineInput } from '../checkout/priced-cart'
-import { type ModifierChoice, parseModifierChoices } from './modifier-choices'
+import { type ModifierChoice, parseModifierChoices } from '../effects/modifier-choices'
+import type { Cart, SaleLineInput } from '../prices/priced-cart'
 import { ensureServiceChargeVariant } from './restaurant-settings'
 
 /** A line on the open bill of a table. */

@@ -1,8 +1,8 @@
 import { newId } from '../../db/ids'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import type { SaleEffectHandler, VoidedSale } from '../checkout/sale-effects'
-import { insertOther, isPresent, updateOther } from './other-tables'
+import { insertOther, isPresent, updateOther } from '../effects/other-tables'
+import type { SaleEffectHandler, VoidedSale } from '../effects/sale-effects'
 
 /** Orders that were picked up or paid with the sale, and packages that it granted or used. */
 export const serviceOrders: SaleEffectHandler = {

@@ -8,7 +8,7 @@ import { businessProfile } from '../../store/business-profile'
 import type { StoreService } from '../../store/store-service'
 import { withMadeWithFooter } from '../printer/made-with-footer'
 import { readPrinterSetting } from '../printer/printer-setting'
-import { saleReceiptText } from './sale-receipt'
+import { saleReceiptText } from '../sales/sale-receipt'
 
 /** What the next printed receipt will look like, shown on the last sale where there is one. */
 export function receiptPreview(store: StoreService) {

@@ -4,8 +4,8 @@ import { sell } from '../../../test/sales'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import type { PaymentReceipt } from '../../printing/payment-receipt'
 import { changeSetting, readSetting, writeSetting } from '../../store/settings'
-import { deliverPaymentReceipt } from './deliver-payment-receipt'
-import { readPrinterSetting } from './printer-setting'
+import { deliverPaymentReceipt } from '../printer/deliver-payment-receipt'
+import { readPrinterSetting } from '../printer/printer-setting'
 
 async function storeWithPrinter() {
   const port = new PrinterPort()

@@ -4,7 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { mergedCustomerIds, resolveMergedCustomerId } from '../customers/merged-customers'
+import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
 
 /** The points of a customer and of all records merged into theirs, now or as they were at a moment. */
 export const customerPointsBalance = (db: LocalDb, customerId: string, at = '9999') =>

@@ -1,7 +1,7 @@
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { isObject, type JsonObject, readJson } from '../../values/json'
-import { updateOther } from './other-tables'
+import { updateOther } from '../effects/other-tables'
 import {
   type BillReceipt,
   billSummaryOf,

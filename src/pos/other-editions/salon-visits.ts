@@ -4,8 +4,8 @@ import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { addCashMovement } from '../cash/open-shifts'
-import type { SaleEffectHandler, VoidedSale } from '../checkout/sale-effects'
-import { isPresent, updateOther } from './other-tables'
+import { isPresent, updateOther } from '../effects/other-tables'
+import type { SaleEffectHandler, VoidedSale } from '../effects/sale-effects'
 
 interface Tip {
   id: string

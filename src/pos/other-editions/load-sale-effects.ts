@@ -1,6 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
-import type { SaleEffectHandler } from '../checkout/sale-effects'
-import { presentTables } from './other-tables'
+import { presentTables } from '../effects/other-tables'
+import type { SaleEffectHandler } from '../effects/sale-effects'
 
 /** What sales do in other kinds of business, by the table without which nothing of it exists. */
 const byTable: Record<string, () => Promise<SaleEffectHandler>> = {
@@ -14,6 +14,6 @@ const byTable: Record<string, () => Promise<SaleEffectHandler>> = {
 export async function loadSaleEffects(db: LocalDb) {
   const present = presentTables(db, Object.keys(byTable))
   if (present.length === 0) return
-  const { addSaleEffects } = await import('../checkout/sale-effects')
+  const { addSaleEffects } = await import('../effects/sale-effects')
   addSaleEffects(db, await Promise.all(present.map((table) => byTable[table]!())))
 }

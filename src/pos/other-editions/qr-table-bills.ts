@@ -3,9 +3,9 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { isObject, readJsonList } from '../../values/json'
 import { priceSaleLines } from '../checkout/price-sale-lines'
-import type { PricedCart } from '../checkout/priced-cart'
-import type { PostedSale, SaleEffectHandler, VoidedSale } from '../checkout/sale-effects'
-import { updateOther } from './other-tables'
+import { updateOther } from '../effects/other-tables'
+import type { PostedSale, SaleEffectHandler, VoidedSale } from '../effects/sale-effects'
+import type { PricedCart } from '../prices/priced-cart'
 import { fnbToOnlineItemIds, qrOrdersForLines } from './qr-bill-links'
 import {
   type OnlineOrder,

@@ -1,5 +1,5 @@
 import { signedIn } from '../../store/calls'
-import { receiptPreview } from '../sales/receipt-preview'
+import { testDrawer } from '../printer/receipt-printer'
 import {
   changePrinter,
   findPrinters,
@@ -8,7 +8,7 @@ import {
   printTestPage,
   shareSampleReceipt,
 } from './printer-setup'
-import { testDrawer } from './receipt-printer'
+import { receiptPreview } from './receipt-preview'
 
 export const printerApi = signedIn({
   view: printerView,

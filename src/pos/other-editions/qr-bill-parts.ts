@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from '../../values/json'
 import { roundMoney } from '../../values/rounding'
-import type { PricedCart, PricedCartLine } from '../checkout/priced-cart'
+import type { PricedCart, PricedCartLine } from '../prices/priced-cart'
 import { SERVICE_CHARGE } from './restaurant-bill'
 
 export interface Discount {

@@ -2,9 +2,13 @@ import type { BluetoothPrinter, PrinterList } from '../../platform/bluetooth'
 import { type Delivery, pdfDelivery } from '../../printing/delivery'
 import { printerLink } from '../../printing/printer-link'
 import type { StoreService } from '../../store/store-service'
-import { receiptPreview } from '../sales/receipt-preview'
-import { type PrinterSetting, readPrinterSetting, savePrinterSetting } from './printer-setting'
-import { printedNotice, printLines } from './receipt-printer'
+import {
+  type PrinterSetting,
+  readPrinterSetting,
+  savePrinterSetting,
+} from '../printer/printer-setting'
+import { printedNotice, printLines } from '../printer/receipt-printer'
+import { receiptPreview } from './receipt-preview'
 import { testPage } from './test-page'
 
 export const printerView = async ({ db, phone }: StoreService) => ({

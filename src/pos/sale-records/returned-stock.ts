@@ -1,9 +1,9 @@
 import { parseSaleComponents } from '../../backoffice/stock/component-costs'
 import { postStockMovement } from '../../backoffice/stock/stock-movements'
 import type { LocalDb } from '../../db/local-db'
+import type { Row } from '../../db/schema/tables'
 import { defaultLocationId } from '../../store/location-access'
 import { roundMoney } from '../../values/rounding'
-import type { RefundLine } from './refund-plan'
 
 /** A sale of services took nothing from stock, so nothing of it goes back there. */
 export const saleHasStockMovements = (db: LocalDb, saleId: string) =>
@@ -23,7 +23,10 @@ interface GoodsReturn {
   userId: string
 }
 
-type ReturnedItem = Pick<RefundLine, 'item' | 'qtyMilli'>
+interface ReturnedItem {
+  item: Row<'sale_items'>
+  qtyMilli: number
+}
 
 export function returnToStock(
   db: LocalDb,
