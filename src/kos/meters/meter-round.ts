@@ -69,7 +69,6 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
   return meters.map(({ rules, shown }, index) => {
     const { last, current, periods, correction, isDisputed, isDone, isUnread } = now[index]!
     return {
-      ...shown,
       leaseId: rules.leaseId,
       period: periods[0]!,
       last: last ?? null,
@@ -78,6 +77,7 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
       conflicts: isDisputed ? current : [],
       isDone,
       isUnread,
+      ...shown,
     }
   })
 }
