@@ -19,7 +19,7 @@ import { businessToday } from '../src/store/business-zone'
 import { updateSyncSettings } from '../src/store/sync-settings'
 import { applyChanges } from '../src/sync/apply-changes'
 import { runSync } from '../src/sync/sync-run'
-import { localDay } from '../src/values/days'
+import { addDays, localDay } from '../src/values/days'
 import { csvSheet, importText } from '../test/import-sheet'
 import { newLease } from '../test/leases'
 import { BUSY_MONTH, LONG_SHIFT } from '../test/many-sales'
@@ -55,6 +55,10 @@ export interface Call {
   /** Nobody waits for it: measured is how long a tap waits at most while it runs. */
   isBeside?: true
 }
+
+/** The running one is short on its first days. */
+const lastMonth = (db: House['db']) =>
+  addDays(`${businessToday(db).slice(0, 7)}-01`, -1).slice(0, 7)
 
 /** What the guard post asks every 20 seconds, and after each tap. */
 const lookAtGate = ({ gate: { core } }: House) => core.gatePost.view()
@@ -162,17 +166,17 @@ export const calls: Call[] = [
   { name: 'three bills paid', run: payThreeBills, withinMs: 10 },
   {
     name: 'bills of a month',
-    run: ({ app, db }) => listKosInvoices(app.store(), { period: businessToday(db).slice(0, 7) }),
+    run: ({ app, db }) => listKosInvoices(app.store(), { period: lastMonth(db) }),
     withinMs: 30,
   },
   {
     name: 'report of a month',
-    run: ({ metered }) => metered.core.reports.month(),
+    run: ({ metered: { core, db } }) => core.reports.month(lastMonth(db)),
     withinMs: 100,
   },
   {
     name: 'report of a month with much to repair',
-    run: ({ core }) => core.reports.month(),
+    run: ({ core, db }) => core.reports.month(lastMonth(db)),
     withinMs: 100,
   },
   { name: 'all bills, nothing due', run: refreshAllBills, withinMs: 150 },

@@ -12,7 +12,10 @@ const { chromium } = await import('@playwright/test')
 
 const MOST_FIRST_LOAD_KB = 250
 const MOST_TIMES_BARE = 1.5
+/** Half as much again as it is meant to take: machines differ. */
+const MOST_HOME_MS = 75
 const STARTS = 10
+const FAR_AWAY_MS = 150
 /** Cheap phones are this many times slower than the machine that measures. */
 const SLOWED = [4, 6]
 
@@ -42,7 +45,19 @@ await Promise.all([
     ],
   }),
 ])
-const appServer = await preview({ logLevel: 'error', preview: { port: 4373 } })
+/** How long each file of the app is on its way. */
+let awayMs = 0
+const appServer = await preview({
+  logLevel: 'error',
+  preview: { port: 4373 },
+  plugins: [
+    {
+      name: 'far-away',
+      configurePreviewServer: ({ middlewares }) =>
+        void middlewares.use((_request, _response, next) => setTimeout(next, awayMs)),
+    },
+  ],
+})
 const benchServer = await preview({ ...bench, preview: { port: 4374 } })
 const app = appServer.resolvedUrls.local[0]
 const bare = `${benchServer.resolvedUrls.local[0]}bare.html`
@@ -90,32 +105,46 @@ async function timeStart(browser, address, text, watch = () => {}) {
 
 /** The first visit: how long it takes, and what comes over the line until the screen stands. */
 async function firstVisit(browser) {
-  const scripts = []
-  let files = 0
+  const answers = []
   const ms = await timeStart(browser, app, 'Buat toko baru', (page) =>
     page.on('response', (response) => {
       // The files for later come over the same line.
       if (response.request().serviceWorker()) return
-      files += 1
-      if (response.url().endsWith('.js')) scripts.push(response.body())
+      const body = response.body()
+      body.catch(() => {}) // the page may be gone by then
+      answers.push({ askedAt: response.request().timing().startTime, url: response.url(), body })
     }),
   )
-  const bodies = await Promise.all(scripts)
+  // What loads ahead for the next page comes after it.
+  const shownAt = answers[0].askedAt + ms
+  const files = answers.filter(({ askedAt }) => askedAt < shownAt)
+  const scripts = files.filter(({ url }) => url.endsWith('.js'))
+  const bodies = await Promise.all(scripts.map(({ body }) => body))
   const sizes = bodies.filter((body) => !isSqlite(body)).map((body) => gzipSync(body).length)
-  return { ms, files, kb: sizes.reduce((sum, size) => sum + size, 0) / 1024 }
+  return { ms, files: files.length, kb: sizes.reduce((sum, size) => sum + size, 0) / 1024 }
 }
 
 const isSqlite = (body) => body.includes('sqlite3_open_v2')
 
+const { createStore } = (await runnerImport('./test/journeys/people.ts')).module
+
+/** From the address to the home of a new store, its form filled in without a pause. */
+async function firstHome(browser) {
+  const page = await browser.newPage()
+  const files = new Set()
+  browser.on('request', (request) => request.serviceWorker() || files.add(request.url()))
+  awayMs = FAR_AWAY_MS
+  const start = performance.now()
+  await createStore(page)
+  const ms = performance.now() - start
+  awayMs = 0
+  return { ms, files: files.size }
+}
+
 /** As every morning: the store is there, the network is not. The bare page takes turns with the app. */
 async function everydayStarts(browser) {
   const page = await browser.newPage()
-  const { createStore } = (await runnerImport('./test/journeys/people.ts')).module
-  const untilHome = new Set()
-  const count = (request) => request.serviceWorker() || untilHome.add(request.url())
-  browser.on('request', count)
   await createStore(page)
-  browser.off('request', count)
   for (const address of [app, bare]) {
     await page.goto(address)
     await page.evaluate('navigator.serviceWorker.ready.then(() => {})')
@@ -138,7 +167,7 @@ async function everydayStarts(browser) {
     const { app, bare } = await bestStarts(browser, (page) => slowDown(page, rate))
     slowed.push({ rate, timesBare: app / bare })
   }
-  return { ...best, slowed, files, homeFiles: untilHome.size, startFiles: asked.size }
+  return { ...best, slowed, files, startFiles: asked.size }
 }
 
 async function bestStarts(browser, watch) {
@@ -169,6 +198,7 @@ const line = (name, ...values) =>
   console.log(`  ${name.padEnd(34)}${values.map((value) => value.padStart(12)).join('')}`)
 
 const measured = await withPhone(measureCalls)
+const home = await withPhone(firstHome)
 const { first, everyday } = await withPhone(async (browser) => ({
   first: await firstVisit(browser),
   everyday: await everydayStarts(browser),
@@ -187,7 +217,8 @@ line('files of a start', String(everyday.startFiles))
 line('on a new phone, once', msText(first.ms))
 line('scripts of the first load', `${Math.round(first.kb)} KB`)
 line('files of the first load', String(first.files))
-line('files until the first home', String(everyday.homeFiles))
+line(`first home, ${FAR_AWAY_MS} ms away`, msText(home.ms))
+line('files until the first home', String(home.files))
 line('files kept to work offline', String(everyday.files))
 
 console.log('\nA new phone joins a house with 200,000 rows')
@@ -210,5 +241,9 @@ if (first.kb > MOST_FIRST_LOAD_KB) {
 }
 if (timesBare > MOST_TIMES_BARE) {
   console.error(`\nA start takes more than ${MOST_TIMES_BARE} times as long as the bare page.`)
+  process.exitCode = 1
+}
+if (measured.calls.find(({ name }) => name === 'home').threeYears > MOST_HOME_MS) {
+  console.error(`\nThe home of a house with three years takes more than ${MOST_HOME_MS} ms.`)
   process.exitCode = 1
 }

@@ -352,8 +352,9 @@ export function openLocalDb(connection: SqliteConnection) {
     db.execute('PRAGMA foreign_keys = OFF')
     // What was shown as saved is still there when the battery dies a moment later.
     db.execute('PRAGMA synchronous = FULL')
-    // 16 MB: a year of a large house is read from memory the second time.
-    db.execute('PRAGMA cache_size = -16000')
+    // 32 MB: what the home or a report of a large house asks of three years is read from memory the
+    // second time. Smaller houses never fill it.
+    db.execute('PRAGMA cache_size = -32000')
     db.execute('PRAGMA busy_timeout = 5000')
     ensureSchema(db)
     db.watchChanges()

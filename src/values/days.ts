@@ -21,20 +21,24 @@ const ymdForm = /^\d{4}-\d\d-\d\d$/
 
 /** Midnight UTC, so that whole days never meet a time-zone shift. */
 export function parseYmd(day: Day) {
-  const date = new Date(`${day}T00:00:00.000Z`)
   // "2026-02-30" would otherwise silently become a day of March.
-  if (!ymdForm.test(day) || date.getUTCDate() !== Number(day.slice(8))) {
-    throw new RangeError(`No day: ${day}`)
-  }
-  return date
+  if (!isDay(day)) throw new RangeError(`No day: ${day}`)
+  return new Date(day)
 }
 
-export const isDay = (value: unknown): value is Day => {
-  const time = typeof value === 'string' ? Date.parse(`${value}T00:00:00.000Z`) : Number.NaN
-  return !Number.isNaN(time) && ymdText(new Date(time)) === value
+export function isDay(value: unknown): value is Day {
+  if (typeof value !== 'string' || !ymdForm.test(value)) return false
+  const [month, date] = [Number(value.slice(5, 7)), Number(value.slice(8))]
+  const isMonth = month >= 1 && month <= 12
+  return isMonth && date >= 1 && date <= daysInMonth(Number(value.slice(0, 4)), month)
 }
 
-export const ymdText = (date: Date): Day => date.toISOString().slice(0, 10)
+/** Long lists ask for thousands of days, and `toISOString` takes five times as long. */
+export function ymdText(date: Date): Day {
+  const year = date.getUTCFullYear()
+  if (!(year >= 1000 && year <= 9999)) return date.toISOString().slice(0, 10)
+  return `${year}-${twoDigits(date.getUTCMonth() + 1)}-${twoDigits(date.getUTCDate())}`
+}
 
 /** The day that the phone's own calendar shows at that moment. */
 export const localDay = (moment: Date): Day =>
@@ -81,11 +85,19 @@ export const dayBefore = (day: Day): Day =>
     ? monthDate(Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1, 31)
     : `${day.slice(0, 8)}${twoDigits(Number(day.slice(8)) - 1)}`
 
-/** "2026-12" → "2027-01" */
-export const monthAfter = (month: string) =>
-  month.endsWith('-12')
-    ? `${Number(month.slice(0, 4)) + 1}-01`
-    : `${month.slice(0, 5)}${twoDigits(Number(month.slice(5)) + 1)}`
+const nextMonths = new Map<string, string>()
+
+/** "2026-12" → "2027-01"; remembered, as bills of years are walked through for each tenant. */
+export function monthAfter(month: string) {
+  let next = nextMonths.get(month)
+  if (next === undefined) {
+    next = month.endsWith('-12')
+      ? `${Number(month.slice(0, 4)) + 1}-01`
+      : `${month.slice(0, 5)}${twoDigits(Number(month.slice(5)) + 1)}`
+    nextMonths.set(month, next)
+  }
+  return next
+}
 
 /** "5 Mar 2026", or "-" without a readable day. */
 export function shortDateText(day: Day | null | undefined) {

@@ -23,8 +23,13 @@ export async function createOwnStore(
   listing?: DirectoryListing,
 ): Promise<string | undefined> {
   const store = checkNewStore(typed)
-  const pinHash = await hashPin(store.pin)
-  const { dropLeftJoin } = await import('../../sync/membership/left-join')
+  // On a new phone all code comes over the network: one after the other, each would be waited for.
+  import('../../kos/home/api').catch(() => {}) // told when the home asks
+  const [pinHash, { dropLeftJoin }, setupListing] = await Promise.all([
+    hashPin(store.pin),
+    import('../../sync/membership/left-join'),
+    listing && import('../../directory/listing/setup-listing'),
+  ])
   const owner = app.db.transaction(() => {
     dropLeftJoin(app)
     const ownerId = createStore(app.db, store, pinHash)
@@ -40,9 +45,8 @@ export async function createOwnStore(
   app.setUser(owner)
   const created = new StoreService(app, owner)
   let listed: string | undefined
-  if (listing) {
-    const { saveSetupListing } = await import('../../directory/listing/setup-listing')
-    listed = await saveSetupListing(created, listing, store.address)
+  if (listing && setupListing) {
+    listed = await setupListing.saveSetupListing(created, listing, store.address)
     takeZoneOfBuildings(created)
   }
   takeZoneOfPhone(created)

@@ -11,6 +11,7 @@ import { startAfterError, supportPaths } from '../../sync/support/screens/suppor
 import { Confirmations } from '../../ui/confirm'
 import { CoreProvider, coreQuery, queryClient } from '../../ui/core'
 import type { CoreClient, CoreConnection } from '../../ui/core-connection'
+import { firstScreenShown } from '../../ui/first-screen-shown'
 import { isNothingBegun } from '../../ui/nothing-begun'
 import { Snackbars } from '../../ui/Snackbars'
 import { CodeRequests } from '../../ui/scan/ask-code'
@@ -46,11 +47,19 @@ export function showApp(connection: CoreConnection) {
 function showBeforeCore({ core, isNewPhone }: { core: CoreClient; isNewPhone: boolean }) {
   const people = isNewPhone ? [] : rememberedPeople()
   const { queryKey } = coreQuery(core.app.firstScreen)
-  if (isNewPhone) queryClient.setQueryData<FirstScreen>(queryKey, 'welcome')
-  else if (people.length > 0) {
+  if (isNewPhone) {
+    queryClient.setQueryData<FirstScreen>(queryKey, 'welcome')
+    void firstScreenShown.then(() => loadStoreSetup(core))
+  } else if (people.length > 0) {
     queryClient.setQueryData<FirstScreen>(queryKey, 'sign-in')
     queryClient.setQueryData(coreQuery(core.signIn.users).queryKey, people)
   } else if (isStoreNoted()) void queryClient.prefetchQuery(coreQuery(core.signIn.users))
+}
+
+/** Nearly everybody goes on there: far from the server the form would keep them waiting. */
+function loadStoreSetup(core: CoreClient) {
+  void queryClient.prefetchQuery(coreQuery(core.signIn.setupChoices))
+  return import('../../admin/business/screens/StoreSetupScreen').catch(() => {}) // told when it is opened
 }
 
 const reportError = (text: string) =>

@@ -18,7 +18,7 @@ import { stickerRoutes } from '../../kos/gate-stickers/screens/routes'
 import { guardHomeRoutes } from '../../kos/guard-home/screens/routes'
 import { guardianRoutes } from '../../kos/guardians/screens/routes'
 import { guestRoutes } from '../../kos/guests/screens/routes'
-import { homeRoutes } from '../../kos/home/screens/routes'
+import { homeRoutes, loadHome } from '../../kos/home/screens/routes'
 import { importRoutes } from '../../kos/import/screens/routes'
 import { inspectionRoutes } from '../../kos/inspections/screens/routes'
 import { leaseRoutes } from '../../kos/leases/screens/routes'
@@ -51,7 +51,11 @@ const pages: RouteObject[] = [
   {
     path: 'toko-baru',
     handle: { at: 'welcome' } satisfies PageHandle,
-    lazy: () => import('../../admin/business/screens/StoreSetupScreen'),
+    async lazy() {
+      const screen = await import('../../admin/business/screens/StoreSetupScreen')
+      loadHome()
+      return screen
+    },
   },
   {
     path: 'gabung-toko',

@@ -11,7 +11,7 @@ import {
   invoiceChecks,
   invoiceDisplayStatus,
 } from '../../billing/invoices/invoice-view'
-import { lateFeeQuote } from '../../billing/invoices/late-fee'
+import { lateFeeQuote, parseLateFeeRule } from '../../billing/invoices/late-fee'
 import { businessToday, businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
@@ -134,8 +134,18 @@ function latenessOf({ db }: StoreService, invoices: readonly BillInvoice[], asOf
       due_on < asOf &&
       addDays(due_on, grace_days ?? 0) < asOf,
   )
-  const ids = late.map(({ id }) => id)
-  const [amounts, payments] = [amountsBeforeLateFee(db, ids), paymentsByInvoice(db, ids)]
+  const payments = paymentsByInvoice(
+    db,
+    late.map(({ id }) => id),
+  )
+  // Without a payment most rules ask only for the days, and the lines of all bills are many.
+  const measured = late.filter(
+    (invoice) => payments.has(invoice.id) || parseLateFeeRule(invoice).mode === 'PERCENT',
+  )
+  const amounts = amountsBeforeLateFee(
+    db,
+    measured.map(({ id }) => id),
+  )
   const zone = businessZone(db)
   const quotes = new Map(
     late.map((invoice) => {

@@ -7,6 +7,7 @@ import { listRoomBoard, type RoomBoardRow } from '../rooms/room-listing'
 import type { KosUnit } from '../rooms/rooms'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
 import { judgeMeterValue, type MeterPrice, type MeterValueCheck } from './meter-values'
+import { roomsThatMayHaveMeters } from './metered-rooms'
 import { metersNow } from './meters-now'
 import { unitsMeterRules } from './unit-meter-rules'
 
@@ -48,15 +49,13 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
   store.requirePermission('services.operate')
   const { db } = store
   const today = businessToday(db)
-  const rooms = board.filter(({ unit }) => unit.status !== 'NONAKTIF')
-  const rulesOf = unitsMeterRules(
-    db,
-    rooms.map(({ unit }) => unit),
-    today,
-  )
-  const meters = rooms.flatMap(({ unit, lease }) => {
+  const inUse = board.map(({ unit }) => unit).filter(({ status }) => status !== 'NONAKTIF')
+  const rooms = roomsThatMayHaveMeters(db, inUse)
+  const rulesOf = unitsMeterRules(db, rooms, today)
+  const leases = new Map(board.map(({ unit, lease }) => [unit.id, lease]))
+  const meters = rooms.flatMap((unit) => {
     const rules = rulesOf(unit.id)
-    const tenantName = lease?.tenantName ?? null
+    const tenantName = leases.get(unit.id)?.tenantName ?? null
     return utilities.flatMap((utility) => {
       const { meter, mode, price } = meteredUtilities[utility]
       const rule = rules[utility]
@@ -69,7 +68,6 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
   return meters.map(({ rules, shown }, index) => {
     const { last, current, periods, correction, isDisputed, isDone, isUnread } = now[index]!
     return {
-      ...shown,
       leaseId: rules.leaseId,
       period: periods[0]!,
       last: last ?? null,
@@ -78,6 +76,7 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
       conflicts: isDisputed ? current : [],
       isDone,
       isUnread,
+      ...shown,
     }
   })
 }

@@ -46,6 +46,7 @@ export function ticketTables(db: LocalDb, span: ReportSpan): ReportTable[] {
 
 const ticketOutcomes = (db: LocalDb, { start, end }: ReportSpan) =>
   db.select<TicketOutcome>(
+    // The plus keeps SQLite from going through all tickets in the order of their ids.
     `SELECT t.category, t.unit_id AS unitId, u.code AS unitCode, t.created_at AS createdAt,
        min(iif(l.to_status = 'DIKERJAKAN', l.at, NULL)) AS startedAt,
        min(iif(l.to_status = 'BERES', l.at, NULL)) AS doneAt,
@@ -54,7 +55,7 @@ const ticketOutcomes = (db: LocalDb, { start, end }: ReportSpan) =>
        LEFT JOIN kos_ticket_logs l ON l.ticket_id = t.id AND l.deleted_at IS NULL
        LEFT JOIN kos_units u ON u.id = t.unit_id
      WHERE t.created_at >= ? AND t.created_at < ? AND t.deleted_at IS NULL
-     GROUP BY t.id ORDER BY t.category, t.id`,
+     GROUP BY +t.id ORDER BY t.category, t.id`,
     [start, end],
   )
 

@@ -1,3 +1,4 @@
+import type { LocalDb } from '../../db/local-db'
 import { maskPhone } from '../../store/audit'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -28,13 +29,11 @@ export function listTenants(store: StoreService, query = ''): TenantListRow[] {
   const stays = openStays(store)
   const matches = personSearch(query)
   const room = query.trim().toUpperCase()
-  const found: { row: TenantListRow; key: string }[] = []
-  for (const { id, name, nickname, phone } of tenants(store)) {
+  const found = tenants(store).flatMap(({ id, name, nickname, phone, key }) => {
     const stay = stays.get(id)
     const isOfRoom = stay?.roomCodes.has(room) ?? false
-    const key = foldText(name)
-    if (!isOfRoom && !matches(key, nickname, phone)) continue
-    const row = {
+    if (!isOfRoom && !matches(key, nickname, phone)) return []
+    return {
       id,
       leaseStatus: stay?.status ?? null,
       name,
@@ -43,16 +42,11 @@ export function listTenants(store: StoreService, query = ''): TenantListRow[] {
       roomCode: stay?.livesIn ?? null,
       isHere: isOfRoom || Boolean(stay?.livesIn),
     }
-    found.push({ row, key })
-  }
-  return found
-    .sort(
-      (a, b) =>
-        Number(a.row.roomCode === null) - Number(b.row.roomCode === null) ||
-        compare(a.key, b.key) ||
-        compare(a.row.id, b.row.id),
-    )
-    .map(({ row }) => row)
+  })
+  return [
+    ...found.filter(({ roomCode }) => roomCode !== null),
+    ...found.filter(({ roomCode }) => roomCode === null),
+  ]
 }
 
 const compare = (a: string, b: string) => (a < b ? -1 : Number(a > b))
@@ -64,11 +58,22 @@ interface Person {
   phone: string | null
 }
 
+/** By name. Everybody who ever lived here is among them, and they are sought with each letter typed. */
+const tenants = ({ db }: StoreService) =>
+  db.remember(
+    'tenants',
+    () =>
+      selectTenants(db)
+        .map((person) => ({ key: foldText(person.name), ...person }))
+        .sort((a, b) => compare(a.key, b.key) || compare(a.id, b.id)),
+    ['customers', 'kos_tenant_profiles', 'kos_lease_occupants'],
+  )
+
 /**
  * Customers with a profile or a place in a lease. Who was entered twice is one customer now, while
  * profile and lease may have stayed with the merged record.
  */
-const tenants = ({ db }: StoreService) =>
+const selectTenants = (db: LocalDb) =>
   db.select<Person>(
     `SELECT c.id, c.name, c.phone, p.nickname
      FROM customers c

@@ -18,11 +18,18 @@ const onceThereIsAStore =
     return { Component: () => createElement(Later) }
   }
 
+const [loadFrame, loadToday] = [() => import('./KosHomeScreen'), () => import('./TodayTab')]
+
+/** While somebody fills in the form from which they go there. */
+export function loadHome() {
+  for (const load of [loadFrame, loadToday]) load().catch(() => {}) // told when it shows
+}
+
 export const homeRoutes: RouteObject[] = [
   {
-    lazy: onceThereIsAStore(() => import('./KosHomeScreen')),
+    lazy: onceThereIsAStore(loadFrame),
     children: [
-      { index: true, lazy: onceThereIsAStore(() => import('./TodayTab')) },
+      { index: true, lazy: onceThereIsAStore(loadToday) },
       { path: homeTabs.rooms, lazy: () => import('./RoomsTab') },
       { path: homeTabs.bills, lazy: () => import('./BillsTab') },
       { path: homeTabs.more, lazy: () => import('./MoreTab') },
