@@ -304,7 +304,8 @@ test('a copy on a new phone takes back nothing that was returned after it was ma
   const next = await reopen({ ...phone, ownerId: old.ownerId })
   await connect(next)
   await next.core.sync.switchOn('H2', true)
-  for (const { app } of [next, old]) await runSync(app)
+  // A run that had begun before the return may have left it to the next one.
+  for (const { app } of [next, old, next]) await runSync(app)
   for (const { db } of [old, next]) {
     expect(db.select('SELECT refunded_qty_milli AS back FROM sale_items')).toEqual([{ back: 1000 }])
   }
