@@ -217,7 +217,7 @@ export class HouseYears {
     const tenancy = tenancyOf(loadStays(db, [lease.id]), lease.id)
     const [lastDay, feeDay] = [lease.move_out_on!, lease.move_out_on!]
     const terms = new StayTerms(db, tenancy, lastDay)
-    const { bills } = moveOutBills(db, tenancy, { terms, lastDay, feeDay })
+    const { bills } = moveOutBills(db, tenancy, { terms, lastDay, feeDay, used: [] })
     const charges = chargesToSettle(db, lease.id)
     this.settled.set(lease.id, { on: this.today, charges, bills })
     this.#change('kos_leases', lease.id, { status: 'SELESAI' })

@@ -11,6 +11,7 @@ export interface NewMeter {
 
 /** What a bill that stands charges up to a value. */
 export interface BilledUse {
+  lineId: string
   period: Month
   fromOn: Day
   fromMilli: number
@@ -57,6 +58,7 @@ export class MeterAccount {
   readonly #readings: readonly UseReading[]
   readonly #isMeteredOn: (day: Day) => boolean
   readonly #taken: Set<UseReading>
+  readonly #billed: readonly UseReading[]
   /** Up to here all use is taken; undefined: the meter was never read. */
   #upTo: UseReading | undefined
   /** What bills have taken beyond it. */
@@ -65,7 +67,8 @@ export class MeterAccount {
   constructor({ own, before, firstOpen }: MeterHistory, isMeteredOn: (day: Day) => boolean) {
     this.#isMeteredOn = isMeteredOn
     this.#readings = own.filter(({ isDeleted }) => !isDeleted)
-    this.#ahead = own.filter(({ billed }) => billed)
+    this.#billed = own.filter(({ billed }) => billed)
+    this.#ahead = [...this.#billed]
     this.#taken = new Set(this.#ahead)
     const settled = this.#ahead.findLast(({ billed }) => billed!.period < firstOpen)
     this.#upTo = settled ?? firstValue(this.#readings, before)
@@ -113,6 +116,24 @@ export class MeterAccount {
       this.#catchUp()
     }
     return { opening, closing, ...use, isTaken }
+  }
+
+  /** What bills took after the value with which the tenant left, by the values up to which they did. */
+  takenAfter(closing: UseReading): { reading: UseReading; milli: number }[] {
+    const upTo = this.#upTo
+    const isBeyond = upTo !== undefined && isLater(upTo, closing)
+    let left = isBeyond ? (this.#countBetween(closing, upTo).milli ?? 0) : 0
+    for (const { billed } of this.#ahead.filter((reading) => isLater(reading, closing))) {
+      left += billed!.milli
+    }
+    return this.#billed
+      .filter((reading) => isLater(reading, closing))
+      .toReversed()
+      .flatMap((reading) => {
+        const milli = Math.min(left, reading.billed!.milli)
+        left -= milli
+        return milli > 0 ? [{ reading, milli }] : []
+      })
   }
 
   /** Goes on to the end of all bills that begin where the use is taken. */

@@ -31,12 +31,19 @@ interface ReadingRow extends Omit<UseReading, 'newMeters' | 'billed' | 'isDelete
 
 const columns = (scope: BillScope) => `, m.lease_id AS leaseId, place.place,
   m.deleted_at IS NOT NULL AS isDeleted, (
-    SELECT json_object('period', i.period, 'milli', b.qty_milli,
+    SELECT json_object('lineId', b.id, 'period', i.period, 'milli', b.qty_milli,
       'detail', json(iif(json_valid(b.detail_json), b.detail_json, '{}')))
     FROM ${billedLines} WHERE b.ref_id = m.id AND ${isBilledIn(scope)} LIMIT 1) AS billed`
 
 /** Readings are taken for bills that are planned, and bills are planned so far ahead. */
 const PLANNED_DAYS = 62
+
+/** Of who left before that, the closing value counts as well. */
+function firstDayRead({ firstOpen, tenancy }: HeldMeter) {
+  const planned = addDays(`${firstOpen}-01`, -PLANNED_DAYS)
+  const lastDay = tenancy.at(-1)?.moveOutOn
+  return lastDay && lastDay < planned ? lastDay : planned
+}
 
 /**
  * The readings of each meter from the last one on up to which all use is billed, in the order in which
@@ -64,13 +71,10 @@ export function loadMeterHistories(
          ORDER BY r.taken_on DESC LIMIT 1), place.since)`,
     [
       JSON.stringify(
-        meters.map(({ unitId, meter, firstOpen }, index) => [
-          unitId,
-          meter,
-          firstOpen,
-          addDays(`${firstOpen}-01`, -PLANNED_DAYS),
-          ...owners[index]!.key,
-        ]),
+        meters.map((held, index) => {
+          const { unitId, meter, firstOpen } = held
+          return [unitId, meter, firstOpen, firstDayRead(held), ...owners[index]!.key]
+        }),
       ),
     ],
     columns(scope),
@@ -91,13 +95,14 @@ export function loadMeterHistories(
 }
 
 function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
-  const { period, milli, detail } = readJsonObject(row.billed, 'billed')
+  const { lineId, period, milli, detail } = readJsonObject(row.billed, 'billed')
   const { fromOn, fromMilli } = isObject(detail) ? detail : {}
   return {
     ...row,
     isDeleted: row.isDeleted === 1,
     billed: isText(period)
       ? {
+          lineId: String(lineId),
           period,
           milli: Number(milli),
           fromOn: isText(fromOn) ? fromOn : '',

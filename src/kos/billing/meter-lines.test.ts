@@ -41,7 +41,10 @@ const nothing = { own: [], before: undefined, firstOpen: '9999-12' }
 
 const billed = (value: Reading): Reading => ({
   ...value,
-  billed: { period: value.period ?? '2025-02', fromOn: '2025-01-15', fromMilli: 100_000, milli: 0 },
+  billed: {
+    ...{ lineId: 'line', period: value.period ?? '2025-02' },
+    ...{ fromOn: '2025-01-15', fromMilli: 100_000, milli: 0 },
+  },
 })
 
 interface Given {
