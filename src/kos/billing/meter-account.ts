@@ -43,6 +43,8 @@ export interface MeterUse {
   closing: UseReading
   /** undefined: a value is smaller than the one before it. */
   milli: number | undefined
+  /** In between, by bills that are out already. */
+  billedMilli: number
   replaced: boolean
   rollover: boolean
   /** Something else has taken the use up to this value before. */
@@ -104,13 +106,14 @@ export class MeterAccount {
     const isTaken = this.#taken.has(closing)
     if (!opening || (opening === closing && !isTaken)) return undefined
     if (!isLater(closing, opening)) {
-      const nothing = { milli: 0, replaced: false, rollover: false }
+      const nothing = { milli: 0, billedMilli: 0, replaced: false, rollover: false }
       return { opening: closing, closing, ...nothing, isTaken }
     }
-    const use = this.#countBetween(opening, closing)
+    const use = { ...this.#countBetween(opening, closing), billedMilli: 0 }
     if (use.milli !== undefined) {
       const ahead = this.#ahead.filter((reading) => !isLater(reading, closing))
-      use.milli -= ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
+      use.billedMilli = ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
+      use.milli -= use.billedMilli
       this.#taken.add(closing)
       this.#upTo = closing
       this.#catchUp()

@@ -51,9 +51,10 @@ function firstDayRead({ firstOpen, tenancy }: HeldMeter) {
  */
 export function loadMeterHistories(
   db: LocalDb,
-  meters: readonly HeldMeter[],
+  held: readonly HeldMeter[],
   scope: BillScope = 'FIXED',
 ): MeterHistory[] {
+  const meters = sinceCancelledBills(db, held)
   const owners = meters.map(ownerOf)
   const rows = selectMeterReadings<ReadingRow>(
     db,
@@ -92,6 +93,28 @@ export function loadMeterHistories(
     before: before.get(index),
     firstOpen: meters[index]!.firstOpen,
   }))
+}
+
+/** The use of a cancelled bill is open again, also where later bills are out. */
+function sinceCancelledBills(db: LocalDb, meters: readonly HeldMeter[]): readonly HeldMeter[] {
+  const scheduleIds = meters.flatMap(({ tenancy }) => tenancy.map(({ scheduleId }) => scheduleId))
+  const cancelled = db.select<{ scheduleId: string; kind: string; period: Month }>(
+    `SELECT i.schedule_id AS scheduleId, b.kind, i.period
+     FROM bill_invoices i CROSS JOIN bill_invoice_lines b ON b.invoice_id = i.id
+     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
+       AND i.status = 'VOID' AND b.deleted_at IS NULL AND b.ref_type = 'kos_meter_reading'
+       AND b.qty_milli > 0`,
+    [JSON.stringify([...new Set(scheduleIds)])],
+  )
+  if (cancelled.length === 0) return meters
+  return meters.map((held) => {
+    const kind = held.meter === 'AIR' ? 'WATER' : 'ELECTRICITY'
+    const periods = cancelled
+      .filter((line) => line.kind === kind)
+      .filter((line) => held.tenancy.some(({ scheduleId }) => scheduleId === line.scheduleId))
+      .map(({ period }) => period)
+    return { ...held, firstOpen: [held.firstOpen, ...periods].sort()[0]! }
+  })
 }
 
 function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {

@@ -141,7 +141,7 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
 function lineOfUse(
   utility: Utility,
   { period, from }: MeteredBill,
-  { opening, closing, milli, replaced, rollover, isTaken }: MeterUse,
+  { opening, closing, milli, billedMilli, replaced, rollover, isTaken }: MeterUse,
   termsOn: MeteredStay['termsOn'],
 ): ChargeLineDraft | undefined {
   if (milli === undefined) return undefined
@@ -151,6 +151,7 @@ function lineOfUse(
   const rule = atOpening?.mode === mode ? atOpening : termsOn(from)?.[utility]
   const isLeaving = closing.context === 'GANTI_CARA'
   const remarks = [
+    billedMilli > 0 && ` (${milliText(billedMilli)} ${unit} sudah ditagih)`,
     replaced && ' (meteran diganti)',
     rollover && ' (berputar dari nol)',
     isLeaving && `, sampai ${dayOfYearText(closing.takenOn)} (ganti cara)`,

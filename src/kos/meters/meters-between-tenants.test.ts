@@ -222,3 +222,21 @@ test.each([
   read('2026-04-01', 270)
   expect(usesOn('2026-04-05', budi)).toEqual([`2026-04 ${use}`])
 })
+
+test('the use of a bill that is cancelled after the next one went out is made up for once', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  const sendWith = (day: Day, kwh: number) => {
+    read(day, kwh)
+    const uses = usesOn(day, leaseId)
+    issueAll()
+    return uses.at(-1)
+  }
+  sendWith('2026-02-04', 150)
+  sendWith('2026-03-04', 220)
+  app.db.execute("UPDATE bill_invoices SET status = 'VOID' WHERE period = '2026-02'")
+  expect(sendWith('2026-04-04', 250)).toBe(
+    '2026-04 Listrik 100 → 250, 80 kWh (70 kWh sudah ditagih) = 130000',
+  )
+  expect(sendWith('2026-05-04', 260)).toBe('2026-05 Listrik 250 → 260, 10 kWh = 25000')
+})

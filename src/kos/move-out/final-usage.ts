@@ -123,17 +123,18 @@ function usageOf(utility: Utility, history: MeterHistory, { tenancy, terms, day 
 
 function usageLine(
   utility: Utility,
-  { opening, closing }: MeterUse,
+  { opening, closing, billedMilli }: MeterUse,
   milli: number,
   rule: { priceIdr: number; fixedIdr: number },
 ): SettledCharge {
   const { lineKind: code, label, unit } = meteredUtilities[utility]
   const range = `${milliText(opening.valueMilli)} → ${milliText(closing.valueMilli)}`
+  const billed = billedMilli > 0 ? `, ${milliText(billedMilli)} ${unit} sudah ditagih` : ''
   const until =
     closing.context === 'KELUAR' ? 'keluar' : `${dayOfYearText(closing.takenOn)}, ganti cara`
   return {
     code,
-    label: `${label} ${range}, ${milliText(milli)} ${unit} (sampai ${until})`,
+    label: `${label} ${range}, ${milliText(milli)} ${unit} (sampai ${until}${billed})`,
     amountIdr: priceOfUse(milli, rule),
   }
 }
