@@ -29,6 +29,8 @@ export interface MonthlyUse {
   billed: { monthlyIdr: number; count: number } | undefined
   /** When that bill went out; null: it can still change. */
   issuedAt: string | null
+  /** Nobody pays it: there is nothing to give back. */
+  isCancelled: boolean
   /** What a month costs now; undefined: nobody asks for it on the first day of the period. */
   monthlyIdr: number | undefined
   /** It came inside the period, for that price: no bill of a whole month ever asks for these days. */
@@ -49,7 +51,8 @@ export function daysToMakeUp(
 ): Charge[] {
   const { window, billed } = use
   const length = daysFromTo(window.from, window.to)
-  const paidDays = (billed?.count ?? 0) * length
+  const asked = (billed?.count ?? 0) * length
+  const paidDays = use.isCancelled ? Math.min(asked, use.days) : asked
   const days = use.days - paidDays - madeUpIn(window, item, madeUp)
   // A fee that is newer than the bill which left it out costs nothing for that time.
   const isOwed =
@@ -130,31 +133,35 @@ export interface MonthlyBill {
   scheduleId: string
   from: Day
   issuedAt: string | null
+  isCancelled: boolean
   lines: { code: string; label: string; count: number; monthlyIdr: number }[]
 }
 
+/** Also those that were cancelled: their months are asked for no more. */
 export function loadMonthlyBills(db: LocalDb, scheduleIds: readonly string[], scope: BillScope) {
   const rows = db.select<{
     scheduleId: string
     from: Day
     issuedAt: string | null
+    isCancelled: number
     code: string | null
     label: string
     qtyMilli: number
     monthlyIdr: number
   }>(
-    `SELECT i.schedule_id AS scheduleId, i.period_from AS "from", i.issued_at AS issuedAt, b.code,
-       b.label, b.qty_milli AS qtyMilli, b.unit_price_idr AS monthlyIdr
+    `SELECT i.schedule_id AS scheduleId, i.period_from AS "from", i.issued_at AS issuedAt,
+       i.status = 'VOID' AS isCancelled, b.code, b.label, b.qty_milli AS qtyMilli, b.unit_price_idr AS monthlyIdr
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
        LEFT JOIN bill_invoice_lines b ON b.invoice_id = i.id AND b.deleted_at IS NULL
          AND b.source = 'AUTO' AND b.ref_id IS NULL AND b.kind IN ('FEE', 'WATER') AND b.qty_milli > 0
-     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND ${countsIn(scope)}`,
+     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
+       AND (i.status = 'VOID' OR (${countsIn(scope)}))`,
     [JSON.stringify(scheduleIds)],
   )
   const bills = new Map<string, MonthlyBill>()
-  for (const { scheduleId, from, issuedAt, code, label, qtyMilli, monthlyIdr } of rows) {
-    const key = `${scheduleId} ${from}`
-    const bill = bills.get(key) ?? { scheduleId, from, issuedAt, lines: [] }
+  for (const { code, label, qtyMilli, monthlyIdr, ...row } of rows) {
+    const key = `${row.scheduleId} ${row.from}`
+    const bill = bills.get(key) ?? { ...row, isCancelled: row.isCancelled === 1, lines: [] }
     bills.set(key, bill)
     if (code) bill.lines.push({ code, label, count: qtyMilli / 1000, monthlyIdr })
   }

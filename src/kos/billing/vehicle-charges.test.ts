@@ -63,6 +63,7 @@ const sent = (from: Day, issuedAt: Day, hasFee: boolean): MonthlyBill => ({
   scheduleId: 's',
   from,
   issuedAt,
+  isCancelled: false,
   lines: hasFee
     ? [{ code: 'FEE:parkir', label: 'Parkir motor × 2 (B 1 X, B 2)', count: 2, monthlyIdr: 80_000 }]
     : [],

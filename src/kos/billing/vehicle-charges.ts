@@ -80,6 +80,7 @@ export function vehicleCharges(
         days: spans.reduce((sum, { from, to }) => sum + Math.max(0, daysFromTo(from, to)), 0),
         billed: asked && count > 0 ? { monthlyIdr: asked.monthlyIdr, count } : undefined,
         issuedAt: bill?.issuedAt ?? null,
+        isCancelled: bill?.isCancelled ?? false,
         monthlyIdr: planned,
         cameFor: there.some((row) => row.fromOn > window.from && hadPrice(row, window))
           ? monthlyIdr
