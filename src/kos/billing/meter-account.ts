@@ -111,8 +111,7 @@ export class MeterAccount {
     }
     const use = { ...this.#countBetween(opening, closing), billedMilli: 0 }
     if (use.milli !== undefined) {
-      const ahead = this.#ahead.filter((reading) => !isLater(reading, closing))
-      use.billedMilli = ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
+      use.billedMilli = this.#billedBetween(opening, closing)
       use.milli -= use.billedMilli
       this.#taken.add(closing)
       this.#upTo = closing
@@ -145,12 +144,26 @@ export class MeterAccount {
       const upTo = this.#upTo
       if (!upTo) return
       this.#ahead = this.#ahead.filter((reading) => isLater(reading, upTo))
-      const next = this.#ahead.find((reading) =>
-        beginsBy(reading.billed!, this.#openingOf(reading)!),
-      )
+      const next = this.#ahead.find((reading) => {
+        const opening = this.#openingOf(reading)!
+        return beginsBy(reading.billed!, opening) && this.#isTakenUpTo(reading, opening)
+      })
       if (!next) return
       this.#upTo = next
     }
+  }
+
+  /** Not where a bill has left out the use of another one that was cancelled since. */
+  #isTakenUpTo(closing: UseReading, opening: UseReading) {
+    const { milli = 0 } = this.#countBetween(opening, closing)
+    return this.#billedBetween(opening, closing) >= milli
+  }
+
+  #billedBetween(opening: UseReading, closing: UseReading) {
+    const ahead = this.#ahead.filter(
+      (reading) => isLater(reading, opening) && !isLater(reading, closing),
+    )
+    return ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
   }
 
   /** Where a room left the meter and came back to it, the value of its return is the later one. */

@@ -4,7 +4,7 @@ import { randomFrom } from '../../../test/money/random'
 import { addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
-import { findRow } from '../../db/rows'
+import { findRow, updateRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { addDays, type Day, daysBetween } from '../../values/days'
 import { readJsonObject } from '../../values/json'
@@ -53,13 +53,16 @@ class Meter {
 interface Tenant {
   startOn: Day
   leaseId: string
-  endOn: Day
+  /** null: the lease runs on. */
+  endOn: Day | null
   /** What the meter had counted when the use of the tenant began. */
   from: number | undefined
+  /** Since when that is known. */
+  begunOn?: Day
   leavesOn?: Day
 }
 
-const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn
+const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn ?? '9999-12-31'
 
 /** METER_SEED=7 npx vitest run src/kos/meters/metered-year.test.ts */
 const seed = Number(process.env.METER_SEED ?? 1)
@@ -119,20 +122,21 @@ test('over a year each tenant pays for what the meter counted between their firs
   }
 
   const moveIn = (room: Room, startOn: Day) => {
-    const months = random.oneOf([1, 1, 3])
+    const months = random.oneOf([0, 0, 1, 1, 3])
     const name = `Penghuni ${++people}`
     const phone = `08120000${1000 + people}`
     const { leaseId } = createLease(
       store(),
       newLease(room.id, { name, phone, startOn, periodMonths: months, electricity }),
     )
-    const endOn = findRow(app.db, 'kos_leases', leaseId)!.end_on!
+    const endOn = findRow(app.db, 'kos_leases', leaseId)!.end_on
     room.starts.push(startOn)
     room.tenants.push({ leaseId, startOn, endOn, from: undefined })
   }
 
   const settle = (room: Room, tenant: Tenant) => {
-    const { leaseId, leavesOn = tenant.endOn } = tenant
+    const { leaseId } = tenant
+    const leavesOn = lastDay(tenant)
     validateMoveOutNotice(store(), leaseId, leavesOn)
     const hasMovedIn = room.starts.some((day) => day > tenant.startOn && day <= today)
     const day = hasMovedIn ? leavesOn : today
@@ -173,11 +177,14 @@ test('over a year each tenant pays for what the meter counted between their firs
         moveIn(room, addDays(free, random.from(1, 10)))
       }
       for (const tenant of room.tenants.toReversed()) {
-        if (tenant.from === undefined) begin(room, tenant)
-        else liveWith(room, tenant)
+        if (tenant.from === undefined) {
+          begin(room, tenant)
+          tenant.begunOn = today
+        } else liveWith(room, tenant)
       }
     }
     if (one(4)) issue()
+    if (one(40)) cancelBill()
   }
   expect(settled).toBeGreaterThan(6)
 
@@ -205,9 +212,16 @@ test('over a year each tenant pays for what the meter counted between their firs
     if (!isSure && !next && left < 20 && left > -10 && one(12)) {
       const request = { months: random.oneOf([1, 3]), depositTopUpIdr: 0 }
       tenant.leaseId = validateRenewal(store(), tenant.leaseId, request).leaseId
-      tenant.endOn = findRow(app.db, 'kos_leases', tenant.leaseId)!.end_on!
-    } else if (!isSure && left > 0 && left < 20 && one(12)) {
-      tenant.leavesOn = addDays(today, random.from(0, left))
+      tenant.endOn = leaseOf(tenant).end_on
+    } else if (!isSure && !next && left > 0 && one(left < 20 ? 12 : 120)) {
+      const day = addDays(today, random.from(0, Math.min(left, 20)))
+      tenant.leavesOn = [day, secondDay(tenant)].sort()[1]!
+      validateMoveOutNotice(store(), tenant.leaseId, tenant.leavesOn)
+    } else if (!isSure && !next && one(120)) {
+      // Gone for weeks, and nobody has said so.
+      const day = addDays(today, -random.from(1, 50))
+      const days = [day, secondDay(tenant), tenant.begunOn!]
+      tenant.leavesOn = days.sort().at(-1)!
       validateMoveOutNotice(store(), tenant.leaseId, tenant.leavesOn)
     } else if (isSure && !next && left > 0 && one(10)) {
       delete tenant.leavesOn
@@ -215,6 +229,26 @@ test('over a year each tenant pays for what the meter counted between their firs
     } else if (left < 0 && one(8)) settle(room, tenant)
   }
 
+  function leaseOf({ leaseId }: Tenant) {
+    return findRow(app.db, 'kos_leases', leaseId)!
+  }
+
+  /** Who leaves on the first day never moved in. */
+  function secondDay(tenant: Tenant) {
+    return addDays(leaseOf(tenant).start_on!, 1)
+  }
+
+  function cancelBill() {
+    const sent = app.db.select<{ id: string }>(
+      `SELECT i.id FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+         JOIN kos_leases l ON l.id = s.ref_id
+       WHERE i.status = 'ISSUED' AND l.status <> 'SELESAI' ORDER BY i.number, i.id`,
+    )
+    if (sent.length === 0) return
+    updateRow(app.db, 'bill_invoices', { status: 'VOID' }, 'id = ?', [random.oneOf(sent).id])
+  }
+
+  /** Most bills go out days before their time, some weeks after it. */
   function issue() {
     refreshAllKosInvoices(store(), (error) => {
       throw error
@@ -222,10 +256,11 @@ test('over a year each tenant pays for what the meter counted between their firs
     const ready = app.db.select<{ id: string }>(
       `SELECT id FROM bill_invoices WHERE status IN ('DRAFT', 'READY') AND deleted_at IS NULL
          AND period_from <= ?`,
-      [today],
+      [addDays(today, 5)],
     )
+    const sent = ready.filter(() => !one(3))
     if (!rooms.some(({ mistyped }) => mistyped)) {
-      app.core.payments.issueInvoices(ready.map(({ id }) => id))
+      app.core.payments.issueInvoices(sent.map(({ id }) => id))
     }
   }
 })
@@ -246,5 +281,13 @@ function chargedKwh({ db }: TestApp, leaseId: string) {
     'lines_json',
   ) as { lines: { code: string; kind: string; amount: number }[] }
   const settled = lines.filter(({ kind, code }) => kind === 'USAGE' && code === 'ELECTRICITY')
-  return milli / 1000 + settled.reduce((sum, { amount }) => sum + amount, 0) / 1000
+  const { backIdr } = db.selectOne<{ backIdr: number }>(
+    `SELECT coalesce(sum(b.amount_idr), 0) AS backIdr FROM kos_leases l
+       JOIN bill_invoices i ON i.schedule_id = l.schedule_id
+       JOIN bill_invoice_lines b ON b.invoice_id = i.id AND b.code = 'AFTER_LEAVING:ELECTRICITY'
+     WHERE l.id IN (SELECT value FROM json_each(?)) AND i.status <> 'VOID'`,
+    [ids],
+  )!
+  const settledIdr = settled.reduce((sum, { amount }) => sum + amount, 0)
+  return (milli + settledIdr + backIdr) / 1000
 }
