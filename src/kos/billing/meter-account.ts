@@ -14,7 +14,6 @@ export interface BilledUse {
   lineId: string
   period: Month
   fromOn: Day
-  fromMilli: number
   milli: number
 }
 
@@ -57,43 +56,43 @@ export interface MeterUse {
  * taken it. A bill may be out before that of an earlier month: its part is left out.
  */
 export class MeterAccount {
+  /** Also replaced ones that a bill has. */
+  readonly #own: readonly UseReading[]
   readonly #readings: readonly UseReading[]
-  readonly #isMeteredOn: (day: Day) => boolean
+  /** With which the room left the meter for another way of paying, and with which it came back. */
+  readonly #switches: ReadonlyMap<UseReading, 'LEFT' | 'BACK'>
   readonly #taken: Set<UseReading>
-  readonly #billed: readonly UseReading[]
   /** Up to here all use is taken; undefined: the meter was never read. */
   #upTo: UseReading | undefined
   /** What bills have taken beyond it. */
   #ahead: UseReading[]
 
   constructor({ own, before, firstOpen }: MeterHistory, isMeteredOn: (day: Day) => boolean) {
-    this.#isMeteredOn = isMeteredOn
+    this.#own = own
     this.#readings = own.filter(({ isDeleted }) => !isDeleted)
-    this.#billed = own.filter(({ billed }) => billed)
-    this.#ahead = [...this.#billed]
+    this.#switches = switchesAmong(this.#readings, isMeteredOn)
+    this.#ahead = own.filter(({ billed }) => billed)
     this.#taken = new Set(this.#ahead)
     const settled = this.#ahead.findLast(({ billed }) => billed!.period < firstOpen)
     this.#upTo = settled ?? firstValue(this.#readings, before)
     this.#catchUp()
   }
 
-  /** The value from which the next bill counts; undefined: the meter was never read. */
+  /** The last value that counts for the use; undefined: the meter was never read. */
   get last() {
-    return this.#openingOf(undefined)
+    const back = this.#readings.findLast((reading) => this.#switches.get(reading) === 'BACK')
+    const known = [this.#upTo, back, ...this.#ahead].filter((reading) => reading !== undefined)
+    return known.sort(inOrder).at(-1)
   }
 
   monthly = (period: string) => this.#readings.filter((reading) => isMonthlyOf(reading, period))
 
-  /** Those with which the tenant left the meter for another way of paying, and that no bill has. */
+  /** Those with which the room left the meter for another way of paying. */
   get leavings() {
-    return this.#readings.filter(
-      (reading) =>
-        reading.context === 'GANTI_CARA' &&
-        !this.#taken.has(reading) &&
-        !this.#isMeteredOn(reading.takenOn) &&
-        this.#isMeteredOn(dayBefore(reading.takenOn)),
-    )
+    return this.#readings.filter((reading) => this.#switches.get(reading) === 'LEFT')
   }
+
+  isTaken = (reading: UseReading) => this.#taken.has(reading)
 
   /** What the meter showed when the tenant moved out. */
   get closing() {
@@ -102,7 +101,7 @@ export class MeterAccount {
 
   /** undefined: there is nothing yet to count from. */
   take(closing: UseReading): MeterUse | undefined {
-    const opening = this.#openingOf(closing)
+    const opening = this.#upTo
     const isTaken = this.#taken.has(closing)
     if (!opening || (opening === closing && !isTaken)) return undefined
     if (!isLater(closing, opening)) {
@@ -128,8 +127,8 @@ export class MeterAccount {
     for (const { billed } of this.#ahead.filter((reading) => isLater(reading, closing))) {
       left += billed!.milli
     }
-    return this.#billed
-      .filter((reading) => isLater(reading, closing))
+    return this.#own
+      .filter((reading) => reading.billed && isLater(reading, closing))
       .toReversed()
       .flatMap((reading) => {
         const milli = Math.min(left, reading.billed!.milli)
@@ -138,25 +137,21 @@ export class MeterAccount {
       })
   }
 
-  /** Goes on to the end of all bills that begin where the use is taken. */
+  /** Goes on as far as bills have taken all use, also that of a bill which was cancelled since. */
   #catchUp() {
     for (;;) {
       const upTo = this.#upTo
       if (!upTo) return
       this.#ahead = this.#ahead.filter((reading) => isLater(reading, upTo))
-      const next = this.#ahead.find((reading) => {
-        const opening = this.#openingOf(reading)!
-        return beginsBy(reading.billed!, opening) && this.#isTakenUpTo(reading, opening)
-      })
+      const next = this.#own.find(
+        (reading) =>
+          isLater(reading, upTo) &&
+          (reading.billed || this.#switches.get(reading) === 'BACK') &&
+          this.#billedBetween(upTo, reading) >= (this.#countBetween(upTo, reading).milli ?? 0),
+      )
       if (!next) return
       this.#upTo = next
     }
-  }
-
-  /** Not where a bill has left out the use of another one that was cancelled since. */
-  #isTakenUpTo(closing: UseReading, opening: UseReading) {
-    const { milli = 0 } = this.#countBetween(opening, closing)
-    return this.#billedBetween(opening, closing) >= milli
   }
 
   #billedBetween(opening: UseReading, closing: UseReading) {
@@ -166,19 +161,10 @@ export class MeterAccount {
     return ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
   }
 
-  /** Where a room left the meter and came back to it, the value of its return is the later one. */
-  #openingOf(closing: UseReading | undefined) {
-    const back = this.#readings.findLast(
-      (reading) =>
-        reading.context === 'GANTI_CARA' &&
-        (!closing || isLater(closing, reading)) &&
-        this.#isMeteredOn(reading.takenOn) &&
-        !this.#isMeteredOn(dayBefore(reading.takenOn)),
-    )
-    return back && (!this.#upTo || isLater(back, this.#upTo)) ? back : this.#upTo
-  }
-
-  /** What lies in between counts only where it tells of a new meter or a round from zero. */
+  /**
+   * What lies in between counts only where it tells of a new meter, a round from zero or a time in which
+   * the room paid in another way.
+   */
   #countBetween(opening: UseReading, closing: UseReading) {
     const use = { milli: 0, replaced: false, rollover: false }
     let value = opening.valueMilli
@@ -186,10 +172,21 @@ export class MeterAccount {
       (reading) =>
         isLater(reading, opening) && isLater(closing, reading) && !isSameDeed(reading, closing),
     )
-    for (const reading of [...between, closing]) {
+    const readings = [...between, closing]
+    const firstSwitch = readings.find((reading) => this.#switches.has(reading))
+    let isMetered = !firstSwitch || this.#switches.get(firstSwitch) === 'LEFT'
+    for (const reading of readings) {
       const { valueMilli, newMeters } = reading
+      const way = this.#switches.get(reading)
+      if (way === 'BACK') {
+        isMetered = true
+        value = valueMilli
+        continue
+      }
+      if (!isMetered) continue
+      isMetered = way !== 'LEFT'
       const isRound = reading.rollover && valueMilli < value
-      if (reading !== closing && newMeters.length === 0 && !isRound) continue
+      if (reading !== closing && isMetered && newMeters.length === 0 && !isRound) continue
       for (const newMeter of newMeters) {
         if (newMeter.closingMilli < value) return { ...use, milli: undefined }
         use.milli += newMeter.closingMilli - value
@@ -223,8 +220,19 @@ function firstValue(readings: readonly UseReading[], before: UseReading | undefi
   return before?.context === 'KELUAR' && isLater(before, own) ? before : own
 }
 
-const beginsBy = ({ fromOn, fromMilli }: BilledUse, { takenOn, valueMilli }: UseReading) =>
-  fromOn < takenOn || (fromOn === takenOn && fromMilli <= valueMilli)
+function switchesAmong(
+  readings: readonly UseReading[],
+  isMeteredOn: (day: Day) => boolean,
+): ReadonlyMap<UseReading, 'LEFT' | 'BACK'> {
+  return new Map(
+    readings.flatMap((reading) => {
+      if (reading.context !== 'GANTI_CARA') return []
+      const isMetered = isMeteredOn(reading.takenOn)
+      if (isMetered === isMeteredOn(dayBefore(reading.takenOn))) return []
+      return [[reading, isMetered ? 'BACK' : 'LEFT'] as const]
+    }),
+  )
+}
 
 const isMonthlyOf = ({ context, period }: MeterReading, wanted: string | null) =>
   context === 'BULANAN' && period === wanted

@@ -119,7 +119,7 @@ function sinceCancelledBills(db: LocalDb, meters: readonly HeldMeter[]): readonl
 
 function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
   const { lineId, period, milli, detail } = readJsonObject(row.billed, 'billed')
-  const { fromOn, fromMilli } = isObject(detail) ? detail : {}
+  const { fromOn } = isObject(detail) ? detail : {}
   return {
     ...row,
     isDeleted: row.isDeleted === 1,
@@ -129,7 +129,6 @@ function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
           period,
           milli: Number(milli),
           fromOn: isText(fromOn) ? fromOn : '',
-          fromMilli: Number(fromMilli ?? 0),
         }
       : null,
   }

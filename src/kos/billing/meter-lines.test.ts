@@ -42,8 +42,7 @@ const nothing = { own: [], before: undefined, firstOpen: '9999-12' }
 const billed = (value: Reading): Reading => ({
   ...value,
   billed: {
-    ...{ lineId: 'line', period: value.period ?? '2025-02' },
-    ...{ fromOn: '2025-01-15', fromMilli: 100_000, milli: 0 },
+    ...{ lineId: 'line', period: value.period ?? '2025-02', fromOn: '2025-01-15', milli: 0 },
   },
 })
 

@@ -92,6 +92,7 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
 
   const found: BillValue[] = []
   const { leavings } = account
+  const untaken = leavings.filter((value) => !account.isTaken(value))
   const ended = new Set<UseReading>()
   for (const bill of bills) {
     if (!bill.takesUse || !isMeteredOn(bill.from)) continue
@@ -113,8 +114,12 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
       if (value === end) ended.add(end)
     }
   }
-  for (const value of leavings) {
-    const bill = bills.find(({ from, takesUse }) => takesUse && from >= value.takenOn)
+  // A bill that counts on after the room came back to the meter may go out before all later ones.
+  const isAfter = (bill: MeteredBill, value: UseReading) =>
+    bill.from >= value.takenOn ||
+    found.some((other) => other.bill === bill && inOrder(other.value, value) > 0)
+  for (const value of untaken) {
+    const bill = bills.find((bill) => bill.takesUse && isAfter(bill, value))
     if (bill && !ended.has(value)) found.push({ bill, value })
   }
 

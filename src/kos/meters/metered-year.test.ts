@@ -14,6 +14,7 @@ import { validateMoveOutCancel, validateMoveOutNotice } from '../leases/move-out
 import { validateRenewal } from '../leases/renew-lease'
 import { validateMoveOutFinish } from '../move-out/finish-move-out'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
+import { changeUtilityMode } from './change-utility-mode'
 import { roomMeterEntry } from './meter-entry'
 import { lastReadingUntil } from './meter-readings'
 import { writeMeterReading } from './save-meter-reading'
@@ -22,6 +23,7 @@ afterEach(() => setAppClock(undefined))
 
 const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1000 }
 const START = '2026-01-01'
+const picture = Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 1, 2, 3])
 
 /** Counts on whoever lives there, and may be replaced or run past its highest value. */
 class Meter {
@@ -60,6 +62,8 @@ interface Tenant {
   /** Since when that is known. */
   begunOn?: Day
   leavesOn?: Day
+  /** What the meter had counted when the tenant began to pay by token. */
+  leftAt?: number
 }
 
 const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn ?? '9999-12-31'
@@ -75,6 +79,8 @@ class Room {
   /** At the last value that anybody read. */
   lastCounted: number | undefined
   mistyped = false
+  /** The last day of whoever was settled last. */
+  leftOn: Day = START
   constructor(id: string, rate: number, shown: number) {
     this.id = id
     this.meter = new Meter(rate, shown)
@@ -122,7 +128,7 @@ test('over a year each tenant pays for what the meter counted between their firs
   }
 
   const moveIn = (room: Room, startOn: Day) => {
-    const months = random.oneOf([0, 0, 1, 1, 3])
+    const months = startOn < today ? 0 : random.oneOf([0, 0, 1, 1, 3])
     const name = `Penghuni ${++people}`
     const phone = `08120000${1000 + people}`
     const { leaseId } = createLease(
@@ -144,16 +150,19 @@ test('over a year each tenant pays for what the meter counted between their firs
     const shown = room.meter.shownOn(day)
     const last = lastReadingUntil(app.db, room.id, 'LISTRIK', day)!.valueMilli / 1000
     const meter = { valueMilli: shown * 1000, ...room.meter.explainOn(day, last) }
-    app.core.inspections.changeItem(sharedIds.inspectionItem(checkId, 'meter_listrik'), { meter })
+    const isMetered = tenant.leftAt === undefined
+    const itemId = sharedIds.inspectionItem(checkId, isMetered ? 'meter_listrik' : 'token_kwh')
+    app.core.inspections.changeItem(itemId, { meter: isMetered ? meter : { valueMilli: 5_000 } })
     app.core.inspections.finish(checkId)
     app.core.moveOuts.start(leaseId)
     const choices = { manual: [], forfeit: { mode: 'NONE', amount: 0, reason: '' } } as const
     app.core.moveOuts.save(leaseId, { ...choices, manual: [] }, 'CASH')
     validateMoveOutFinish(store(), leaseId, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
-    const counted = room.meter.countedOn(day) - tenant.from!
+    const counted = (tenant.leftAt ?? room.meter.countedOn(day)) - tenant.from!
     expect(chargedKwh(app, leaseId), `${room.id} ${leaseId} until ${day}`).toBe(counted)
-    room.lastCounted = Math.max(room.lastCounted ?? 0, room.meter.countedOn(day))
+    room.lastCounted = Math.max(room.lastCounted ?? 0, tenant.leftAt ?? room.meter.countedOn(day))
     room.tenants.splice(room.tenants.indexOf(tenant), 1)
+    room.leftOn = [room.leftOn, leavesOn].sort()[1]!
     settled++
   }
 
@@ -173,7 +182,9 @@ test('over a year each tenant pays for what the meter counted between their firs
       if (!last) {
         if (one(10)) moveIn(room, addDays(today, random.from(0, 20)))
       } else if (!isFull && daysBetween(today, lastDay(last)) < 20 && one(25)) {
-        const free = lastDay(last) < today ? today : lastDay(last)
+        // Some are written down weeks after they came.
+        const isLate = lastDay(last) < today && lastDay(last) > room.leftOn && one(4)
+        const free = isLate || lastDay(last) > today ? lastDay(last) : today
         moveIn(room, addDays(free, random.from(1, 10)))
       }
       for (const tenant of room.tenants.toReversed()) {
@@ -182,6 +193,8 @@ test('over a year each tenant pays for what the meter counted between their firs
           tenant.begunOn = today
         } else liveWith(room, tenant)
       }
+      const [only] = room.tenants
+      if (only?.from !== undefined && !room.mistyped && one(60)) await changeWay(room, only)
     }
     if (one(4)) issue()
     if (one(40)) cancelBill()
@@ -204,8 +217,8 @@ test('over a year each tenant pays for what the meter counted between their firs
   function liveWith(room: Room, tenant: Tenant) {
     const { startOn } = tenant
     const next = room.tenants[room.tenants.indexOf(tenant) + 1]
-    const isThere = startOn <= today && today <= lastDay(tenant)
-    if (isThere && !room.mistyped && one(26)) read(room)
+    const isRead = startOn <= today && today <= lastDay(tenant) && tenant.leftAt === undefined
+    if (isRead && !room.mistyped && one(26)) read(room)
     if (room.mistyped || startOn > today) return
     const left = daysBetween(today, lastDay(tenant))
     const isSure = tenant.leavesOn !== undefined
@@ -229,6 +242,29 @@ test('over a year each tenant pays for what the meter counted between their firs
     } else if (left < 0 && one(8)) settle(room, tenant)
   }
 
+  /** What the meter counts while the tenant pays by token is nobody's. */
+  async function changeWay(room: Room, tenant: Tenant) {
+    const { leaseId, leftAt, startOn } = tenant
+    if (today <= startOn || today <= leaseOf(tenant).start_on! || today >= lastDay(tenant)) return
+    const [counted, shown] = [room.meter.countedOn(today), room.meter.shownOn(today)]
+    const last = lastReadingUntil(app.db, room.id, 'LISTRIK', today)!.valueMilli / 1000
+    const explanation = leftAt === undefined ? room.meter.explainOn(today, last) : {}
+    const change = {
+      ...{ leaseId, on: today, tokenLeftMilli: null, reason: null },
+      utility: 'electricity',
+      rule: leftAt === undefined ? { mode: 'TOKEN' } : electricity,
+      reading: { valueMilli: shown * 1000, ...explanation },
+    } as const
+    await changeUtilityMode(store(), change, picture)
+    if (leftAt === undefined) tenant.leftAt = counted
+    else {
+      tenant.from! += counted - leftAt
+      delete tenant.leftAt
+    }
+    room.lastCounted = counted
+    tenant.begunOn = addDays(today, 1)
+  }
+
   function leaseOf({ leaseId }: Tenant) {
     return findRow(app.db, 'kos_leases', leaseId)!
   }
@@ -238,11 +274,18 @@ test('over a year each tenant pays for what the meter counted between their firs
     return addDays(leaseOf(tenant).start_on!, 1)
   }
 
+  /** Only where a later bill or the settlement has a value to count to. */
   function cancelBill() {
+    const metered = rooms.flatMap(({ tenants }) =>
+      tenants.filter(({ leftAt }) => leftAt === undefined),
+    )
+    const leaseIds = metered.flatMap(({ leaseId }) => leasesOfTenancy(app.db, leaseId))
     const sent = app.db.select<{ id: string }>(
       `SELECT i.id FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
          JOIN kos_leases l ON l.id = s.ref_id
-       WHERE i.status = 'ISSUED' AND l.status <> 'SELESAI' ORDER BY i.number, i.id`,
+       WHERE i.status = 'ISSUED' AND l.id IN (SELECT value FROM json_each(?))
+       ORDER BY i.number, i.id`,
+      [JSON.stringify(leaseIds.map(({ id }) => id))],
     )
     if (sent.length === 0) return
     updateRow(app.db, 'bill_invoices', { status: 'VOID' }, 'id = ?', [random.oneOf(sent).id])

@@ -108,7 +108,8 @@ function usageOf(utility: Utility, history: MeterHistory, { tenancy, terms, day 
     },
   )
   const lines: SettledCharge[] = []
-  for (const closing of [...account.leavings, ...(end ? [end] : [])]) {
+  const leavings = account.leavings.filter((reading) => !account.isTaken(reading))
+  for (const closing of [...leavings, ...(end ? [end] : [])]) {
     const use = account.take(closing)
     if (!use) continue
     if (use.milli === undefined) {
