@@ -66,6 +66,8 @@ export class MeterAccount {
   #upTo: UseReading | undefined
   /** What bills have taken beyond it. */
   #ahead: UseReading[]
+  /** So much more than the use up to there; below 0 where later ones have made up for the rest of it. */
+  #surplusMilli = 0
 
   constructor({ own, before, firstOpen }: MeterHistory, isMeteredOn: (day: Day) => boolean) {
     this.#own = own
@@ -110,8 +112,13 @@ export class MeterAccount {
     }
     const use = { ...this.#countBetween(opening, closing), billedMilli: 0 }
     if (use.milli !== undefined) {
-      use.billedMilli = this.#billedBetween(opening, closing)
-      use.milli -= use.billedMilli
+      const counted = use.milli
+      // A later bill may have made up for some of it.
+      const later = this.#ahead.filter((reading) => isLater(reading, closing))
+      const surplus = [closing, ...later].map((reading) => this.#surplusAt(reading, opening))
+      use.milli = Math.max(0, -Math.max(...surplus))
+      use.billedMilli = counted - use.milli
+      this.#surplusMilli = surplus[0]! + use.milli
       this.#taken.add(closing)
       this.#upTo = closing
       this.#catchUp()
@@ -119,16 +126,20 @@ export class MeterAccount {
     return { opening, closing, ...use, isTaken }
   }
 
-  /** What bills took after the value with which the tenant left, by the values up to which they did. */
-  takenAfter(closing: UseReading): { reading: UseReading; milli: number }[] {
+  /**
+   * What bills took beyond the value with which the tenant left, by the values up to which they did. To
+   * be asked once all use up to it is taken.
+   */
+  takenBeyond(closing: UseReading): { reading: UseReading; milli: number }[] {
     const upTo = this.#upTo
     const isBeyond = upTo !== undefined && isLater(upTo, closing)
-    let left = isBeyond ? (this.#countBetween(closing, upTo).milli ?? 0) : 0
-    for (const { billed } of this.#ahead.filter((reading) => isLater(reading, closing))) {
-      left += billed!.milli
-    }
+    const beyond = isBeyond ? (this.#countBetween(closing, upTo).milli ?? 0) : 0
+    let left = this.#ahead.reduce(
+      (sum, { billed }) => sum + billed!.milli,
+      beyond + this.#surplusMilli,
+    )
     return this.#own
-      .filter((reading) => reading.billed && isLater(reading, closing))
+      .filter(({ billed }) => billed)
       .toReversed()
       .flatMap((reading) => {
         const milli = Math.min(left, reading.billed!.milli)
@@ -147,18 +158,20 @@ export class MeterAccount {
         (reading) =>
           isLater(reading, upTo) &&
           (reading.billed || this.#switches.get(reading) === 'BACK') &&
-          this.#billedBetween(upTo, reading) >= (this.#countBetween(upTo, reading).milli ?? 0),
+          this.#surplusAt(reading, upTo) >= 0,
       )
       if (!next) return
+      this.#surplusMilli = this.#surplusAt(next, upTo)
       this.#upTo = next
     }
   }
 
-  #billedBetween(opening: UseReading, closing: UseReading) {
-    const ahead = this.#ahead.filter(
-      (reading) => isLater(reading, opening) && !isLater(reading, closing),
-    )
-    return ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
+  /** Below 0: so much of the use up to a value is on no bill. */
+  #surplusAt(reading: UseReading, upTo: UseReading) {
+    const billedMilli = this.#ahead
+      .filter((other) => isLater(other, upTo) && !isLater(other, reading))
+      .reduce((sum, { billed }) => sum + billed!.milli, this.#surplusMilli)
+    return billedMilli - (this.#countBetween(upTo, reading).milli ?? billedMilli)
   }
 
   /**

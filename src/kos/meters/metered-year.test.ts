@@ -216,7 +216,8 @@ test('over a year each tenant pays for what the meter counted between their firs
 
   function liveWith(room: Room, tenant: Tenant) {
     const { startOn } = tenant
-    const next = room.tenants[room.tenants.indexOf(tenant) + 1]
+    // Also one who has come and gone before this one was settled.
+    const next = room.tenants[room.tenants.indexOf(tenant) + 1] ?? lastDay(tenant) < room.leftOn
     const isRead = startOn <= today && today <= lastDay(tenant) && tenant.leftAt === undefined
     if (isRead && !room.mistyped && one(26)) read(room)
     if (room.mistyped || startOn > today) return
@@ -234,7 +235,7 @@ test('over a year each tenant pays for what the meter counted between their firs
       // Gone for weeks, and nobody has said so.
       const day = addDays(today, -random.from(1, 50))
       const days = [day, secondDay(tenant), tenant.begunOn!]
-      tenant.leavesOn = days.sort().at(-1)!
+      tenant.leavesOn = [days.sort().at(-1)!, lastDay(tenant)].sort()[0]!
       validateMoveOutNotice(store(), tenant.leaseId, tenant.leavesOn)
     } else if (isSure && !next && left > 0 && one(10)) {
       delete tenant.leavesOn

@@ -4,7 +4,12 @@ import type { LocalDb } from '../../db/local-db'
 import { type Day, dayBefore } from '../../values/days'
 import { roundMoney } from '../../values/rounding'
 import { firstOpenMonth, type Stay, type StayTerms } from '../billing/lease-stays'
-import { MeterAccount, type MeterHistory, type MeterUse } from '../billing/meter-account'
+import {
+  MeterAccount,
+  type MeterHistory,
+  type MeterUse,
+  type UseReading,
+} from '../billing/meter-account'
 import { loadMeterHistories } from '../billing/meter-histories'
 import { milliText } from '../billing/meter-usage'
 import { dayOfYearText } from '../billing/period-range-text'
@@ -100,13 +105,6 @@ function usageOf(utility: Utility, history: MeterHistory, { tenancy, terms, day 
     const text = `Isi angka meteran ${label.toLowerCase()} saat keluar (cek keluar)`
     return { lines: [], warnings: [text], taken: [] }
   }
-  const taken = (end ? account.takenAfter(end) : []).map(
-    ({ reading: { billed }, milli }): TakenUse => {
-      const { lineId, fromOn, milli: billedMilli } = billed!
-      const isWhole = milli === billedMilli && fromOn >= end!.takenOn
-      return { lineId, utility, milli, isWhole }
-    },
-  )
   const lines: SettledCharge[] = []
   const leavings = account.leavings.filter((reading) => !account.isTaken(reading))
   for (const closing of [...leavings, ...(end ? [end] : [])]) {
@@ -114,13 +112,20 @@ function usageOf(utility: Utility, history: MeterHistory, { tenancy, terms, day 
     if (!use) continue
     if (use.milli === undefined) {
       const text = `Angka meteran ${label.toLowerCase()} saat keluar lebih kecil dari sebelumnya`
-      return { lines: [], warnings: [text], taken }
+      return { lines: [], warnings: [text], taken: [] }
     }
     const rule = ruleOn(closing === end ? day : dayBefore(closing.takenOn))
     if (rule && use.milli > 0) lines.push(usageLine(utility, use, use.milli, rule))
   }
-  return { lines, warnings: [], taken }
+  return { lines, warnings: [], taken: end ? takenBeyond(account, utility, end) : [] }
 }
+
+const takenBeyond = (account: MeterAccount, utility: Utility, end: UseReading): TakenUse[] =>
+  account.takenBeyond(end).map(({ reading: { billed }, milli }) => {
+    const { lineId, fromOn, milli: billedMilli } = billed!
+    const isWhole = milli === billedMilli && fromOn >= end.takenOn
+    return { lineId, utility, milli, isWhole }
+  })
 
 function usageLine(
   utility: Utility,
