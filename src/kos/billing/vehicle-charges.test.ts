@@ -116,7 +116,7 @@ test('one that stayed to the last day of the tenant is charged, although its mon
 test('what a bill has is not charged again, and days paid in advance come back', () => {
   const billed = (line: Partial<MadeUpDays>): MadeUpDays => ({
     ...{ leaseId: 'lease', code: 'FEE:parkir', label: came(18), on: '2025-02-25', days: 18 },
-    plate: 'B 1 X',
+    ...{ plate: 'B 1 X', isCancelled: false },
     ...line,
   })
   const labels = (toOn: string | null, line: Partial<MadeUpDays>) =>

@@ -56,7 +56,7 @@ export function vehicleCharges(
   // parking had no price by then.
   const hadPrice = ({ toOn }: ParkedVehicle, { from, to }: PeriodWindow) =>
     (toOn !== null && toOn <= to) ||
-    [addDays(to, 1), addDays(from, 31)].some((day) =>
+    [addDays(to, 1), addDays(from, 31), addDays(from, 62)].some((day) =>
       termsOn(day)?.fees.some(({ code, label }) => code === feeCode && timesIn(label, plate) > 0),
     )
   return windows

@@ -106,8 +106,7 @@ function usageOf(utility: Utility, history: MeterHistory, { tenancy, terms, day 
     return { lines: [], warnings: [text], taken: [] }
   }
   const lines: SettledCharge[] = []
-  const leavings = account.leavings.filter((reading) => !account.isTaken(reading))
-  for (const closing of [...leavings, ...(end ? [end] : [])]) {
+  for (const closing of [...account.leavings, ...(end ? [end] : [])]) {
     const use = account.take(closing)
     if (!use) continue
     if (use.milli === undefined) {
