@@ -93,7 +93,6 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
   const found: BillValue[] = []
   const { leavings } = account
   const untaken = leavings.filter((value) => !account.isTaken(value))
-  const ended = new Set<UseReading>()
   for (const bill of bills) {
     if (!bill.takesUse || !isMeteredOn(bill.from)) continue
     // What was read after the closing value is no longer the tenant's.
@@ -111,16 +110,16 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
         value,
         ...(values.length > 1 && { conflict: values.sort((a, b) => a - b) }),
       })
-      if (value === end) ended.add(end)
     }
   }
-  // A bill that counts on after the room came back to the meter may go out before all later ones.
+  // The first bill that counts up to there or on from there takes it: it may go out before all others.
   const isAfter = (bill: MeteredBill, value: UseReading) =>
     bill.from >= value.takenOn ||
-    found.some((other) => other.bill === bill && inOrder(other.value, value) > 0)
+    found.some((other) => other.bill === bill && inOrder(other.value, value) >= 0)
   for (const value of untaken) {
     const bill = bills.find((bill) => bill.takesUse && isAfter(bill, value))
-    if (bill && !ended.has(value)) found.push({ bill, value })
+    const isThere = found.some((other) => other.bill === bill && other.value === value)
+    if (bill && !isThere) found.unshift({ bill, value })
   }
 
   const usages = [...stay.usages[utility]]
