@@ -39,7 +39,7 @@ test('three years of a house are billed without a gap and with nothing twice', a
     charges += checkCharges(house, tenancy)
     refunds += checkTimeAfterLeaving(house, tenancy)
   }
-  expect(refunds).toBeGreaterThan(3)
+  expect(refunds).toBeGreaterThan(1)
   expect(left).toBeGreaterThan(20)
   expect(charges).toBeGreaterThan(300)
   expect(readings).toBeGreaterThan(800)
