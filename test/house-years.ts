@@ -1,4 +1,5 @@
 import { recomputeInvoiceStatuses } from '../src/billing/invoices/invoice-status'
+import { loadScheduleTerms, termsInEffect } from '../src/billing/terms/schedule-terms'
 import { addScheduleTerms } from '../src/billing/terms/schedules'
 import type { TermsDocument } from '../src/billing/terms/terms'
 import { nowIso, setAppClock } from '../src/db/clock'
@@ -16,6 +17,7 @@ import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
 import { addVehicle, stopVehicle } from '../src/kos/leases/lease-vehicles'
 import { validateRenewal } from '../src/kos/leases/renew-lease'
 import { unitsMeterRules } from '../src/kos/meters/unit-meter-rules'
+import { type FinalUsage, finalUsage } from '../src/kos/move-out/final-usage'
 import { type MoveOutBill, moveOutBills } from '../src/kos/move-out/move-out-bills'
 import type { KosUnit } from '../src/kos/rooms/rooms'
 import { writeTicketReport } from '../src/kos/tickets/report-ticket'
@@ -59,11 +61,19 @@ function numbersFrom(seed: number) {
   }
 }
 
+interface Settled {
+  on: Day
+  charges: ChargeToSettle[]
+  bills: MoveOutBill[]
+  /** What the meters had counted since the last bills, and what these had of the time after. */
+  usage: FinalUsage
+}
+
 /** A house as its people run it from day to day, written as the app would write it. */
 export class HouseYears {
   readonly store: TestApp
   readonly below: (limit: number) => number
-  readonly settled = new Map<string, { on: Day; charges: ChargeToSettle[]; bills: MoveOutBill[] }>()
+  readonly settled = new Map<string, Settled>()
   /** Where false, nobody issues bills, moves in or is settled. */
   isIssuing = true
   today: Day
@@ -104,7 +114,9 @@ export class HouseYears {
       if (this.below(6) === 0) this.#readMeters(this.#rooms, 4)
       if (this.isIssuing && this.below(10) > 0) return
       this.plan()
-      if (this.isIssuing) this.#issueBills()
+      if (!this.isIssuing) return
+      this.#issueBills()
+      if (this.below(3) === 0) this.#cancelBill()
     })
     this.today = addDays(this.today, 1)
   }
@@ -213,13 +225,18 @@ export class HouseYears {
   #settle(lease: Lease) {
     const { db } = this.store
     this.#readMeters([lease.unit_id], 1)
+    for (const meter of ['LISTRIK', 'AIR'] as const) {
+      this.#read(lease.unit_id, meter, 'KELUAR', null)
+    }
     resyncLeaseInvoices(this.store.app.store(), lease.id)
     const tenancy = tenancyOf(loadStays(db, [lease.id]), lease.id)
     const [lastDay, feeDay] = [lease.move_out_on!, lease.move_out_on!]
     const terms = new StayTerms(db, tenancy, lastDay)
-    const { bills } = moveOutBills(db, tenancy, { terms, lastDay, feeDay })
+    const usage = finalUsage(db, { tenancy, terms, day: lastDay })
+    const leaving = { terms, lastDay, feeDay, used: usage.notOwed }
+    const { bills } = moveOutBills(db, tenancy, leaving)
     const charges = chargesToSettle(db, lease.id)
-    this.settled.set(lease.id, { on: this.today, charges, bills })
+    this.settled.set(lease.id, { on: this.today, charges, bills, usage })
     this.#change('kos_leases', lease.id, { status: 'SELESAI' })
     this.#change('bill_schedules', lease.schedule_id, { status: 'ENDED' })
     this.#freeFrom.set(lease.unit_id, addDays(this.today, 1 + this.below(30)))
@@ -338,10 +355,14 @@ export class HouseYears {
   #changeElectricity(lease: Lease) {
     if (lease.start_on === this.today) return
     this.#read(lease.unit_id, 'LISTRIK', 'GANTI_CARA', null)
-    this.#addTerms(lease, this.today, (terms) => {
-      const isMetered = (terms.electricity as { mode: string }).mode === 'SUBMETER'
-      return { ...terms, electricity: isMetered ? { mode: 'TOKEN' } : electricity.SUBMETER }
-    })
+    const terms = termsInEffect(loadScheduleTerms(this.store.db, lease.schedule_id), this.today)
+    const isMetered = terms?.electricity.mode === 'SUBMETER'
+    const way = { electricity: isMetered ? { mode: 'TOKEN' } : electricity.SUBMETER }
+    // Who has renewed already goes on in the new way.
+    for (const each of this.#openLeases().filter(({ unit_id }) => unit_id === lease.unit_id)) {
+      const from = [this.today, each.start_on].sort()[1]!
+      if (each.start_on >= lease.start_on) this.#addTerms(each, from, (old) => ({ ...old, ...way }))
+    }
   }
 
   #changeFixedWater(lease: Lease) {
@@ -437,16 +458,30 @@ export class HouseYears {
     insertRow(db, 'kos_cost_links', { ...link, ...cause })
   }
 
-  /** Most bills go out three days before they are due, some later. */
+  /** Some time later, maybe with others sent since. */
+  #cancelBill() {
+    const sent = this.store.db.select<{ id: string }>(
+      `SELECT i.id FROM bill_invoices i JOIN kos_leases l ON l.schedule_id = i.schedule_id
+       WHERE i.status = 'ISSUED' AND l.status = 'AKTIF' AND i.period_from > ? ORDER BY i.number, i.id`,
+      [addDays(this.today, -70)],
+    )
+    const bill = sent[this.below(sent.length)]
+    if (bill) this.#change('bill_invoices', bill.id, { status: 'VOID' })
+  }
+
+  /** Most bills go out three days before they are due, some later and those of some rooms by weeks. */
   #issueBills() {
     const { db } = this.store
     const ready = db
-      .select<{ id: string }>(
-        `SELECT id FROM bill_invoices WHERE status = 'DRAFT' AND deleted_at IS NULL
-         AND period_from <= ?`,
+      .select<{ id: string; unitId: string }>(
+        `SELECT i.id, l.unit_id AS unitId FROM bill_invoices i
+           JOIN kos_leases l ON l.schedule_id = i.schedule_id
+         WHERE i.status = 'DRAFT' AND i.deleted_at IS NULL AND i.period_from <= ?`,
         [addDays(this.today, 3)],
       )
-      .filter(() => this.below(5) > 0)
+      .filter(({ unitId }) =>
+        this.#rooms.indexOf(unitId) % 8 === 3 ? this.below(5) === 0 : this.below(5) > 0,
+      )
     for (const { id } of ready) {
       this.#change('bill_invoices', id, { status: 'ISSUED', issued_at: nowIso() })
     }

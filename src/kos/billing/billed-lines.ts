@@ -18,6 +18,10 @@ export const countsIn = (scope: BillScope) =>
       : " AND (i.status NOT IN ('DRAFT', 'WAITING_METER', 'READY') OR s.status <> 'ACTIVE')"
   }`
 
+/** With the bills that were cancelled since: they tell what was not forgotten. */
+export const wasAskedIn = (scope: BillScope) =>
+  `i.deleted_at IS NULL AND (i.status = 'VOID' OR (${countsIn(scope)}))`
+
 export const billedLines = `bill_invoice_lines b JOIN bill_invoices i ON i.id = b.invoice_id
   JOIN bill_schedules s ON s.id = i.schedule_id`
 

@@ -40,6 +40,7 @@ export function fixedWaterCharges(water: FixedWater): Charge[] {
       days: fixed.reduce((sum, { from, to }) => sum + daysFromTo(from, to), 0),
       billed: askedIdr === undefined ? undefined : { monthlyIdr: askedIdr, count: 1 },
       issuedAt: bill?.issuedAt ?? null,
+      isCancelled: bill?.isCancelled ?? false,
       monthlyIdr: planned,
       cameFor: fixed[0] && !startsFixed ? monthlyPrice(water, fixed[0].from) : undefined,
       from: fixed[0]?.from ?? window.from,

@@ -4,7 +4,7 @@ import { businessToday, businessZone, localDateInZone } from '../../store/busine
 import { addDays, type Day, dayBefore, monthDate, monthNames } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isText, readJsonObject } from '../../values/json'
-import { type BillScope, billedLines, isBilledIn } from './billed-lines'
+import { type BillScope, billedLines, wasAskedIn } from './billed-lines'
 import { type Charge, oneOff } from './charge-periods'
 import { livedThereOn, type Stay } from './lease-stays'
 
@@ -31,18 +31,21 @@ export function gasCharges(
     (tenancy) => months.has(tenancy[0]?.locationId ?? '') && !renewed.has(tenancy.at(-1)!),
   )
   if (sharing.length === 0) return []
-  const isBilled = billedGasMonths(db, sharing.flat(), scope)
+  const asked = gasMonthsAsked(db, sharing.flat(), scope)
   const owed = sharing.flatMap((tenancy) =>
     months.get(tenancy[0]?.locationId ?? '')!.flatMap((month) => {
       const stay = tenancy.find((lease) => livedThereOn(lease, month.lastDay))
-      const isOwed = stay && !tenancy.some((lease) => isBilled(lease, month.month))
-      return isOwed ? [{ stay, month }] : []
+      const bills = tenancy.flatMap((lease) => asked(lease, month.month))
+      const isOwed = stay && bills.every(({ isCancelled }) => isCancelled)
+      return isOwed ? [{ stay, month, wasAsked: bills.length > 0 }] : []
     }),
   )
   const shares = gasShares(db, new Set(owed.map(({ month }) => month)))
-  return owed.flatMap(({ stay, month }) => {
+  return owed.flatMap(({ stay, month, wasAsked }) => {
     const amountIdr = shares.get(month) ?? 0
-    return amountIdr > 0 ? [gasCharge(stay, month, amountIdr)] : []
+    if (amountIdr <= 0) return []
+    const { notedAt } = month
+    return [{ ...gasCharge(stay, month, amountIdr), ...(!wasAsked && { notedAt }) }]
   })
 }
 
@@ -73,12 +76,11 @@ export const gasShare = (totalIdr: number, rooms: number) =>
 
 const gasCharge = (
   { leaseId }: Stay,
-  { facilityId, month, lastDay, notedAt }: GasMonth,
+  { facilityId, month, lastDay }: GasMonth,
   amountIdr: number,
 ): Charge => ({
   leaseId,
   on: lastDay,
-  notedAt,
   line: oneOff({
     kind: 'GAS_SHARE',
     code: 'GAS_SHARE',
@@ -133,19 +135,25 @@ const lastDayOfMonth = (month: Month) =>
   monthDate(Number(month.slice(0, 4)), Number(month.slice(5, 7)), 31)
 
 /** Their lines name only the facility: the month stands in the details, or comes before the bill's. */
-function billedGasMonths(db: LocalDb, stays: readonly Stay[], scope: BillScope) {
-  const lines = db.select<{ schedule_id: string; period_from: Day; detail_json: string | null }>(
-    `SELECT i.schedule_id, i.period_from, b.detail_json FROM ${billedLines}
+function gasMonthsAsked(db: LocalDb, stays: readonly Stay[], scope: BillScope) {
+  const lines = db.select<GasLine>(
+    `SELECT i.schedule_id, i.period_from, b.detail_json, i.status = 'VOID' AS isCancelled
+     FROM ${billedLines}
      WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND b.kind = 'GAS_SHARE'
-       AND ${isBilledIn(scope)}`,
+       AND b.deleted_at IS NULL AND ${wasAskedIn(scope)}`,
     [JSON.stringify(stays.map(({ scheduleId }) => scheduleId))],
   )
-  const billed = new Set(
-    lines.map(({ schedule_id, period_from, detail_json }) => {
-      const { month } = readJsonObject(detail_json, 'bill_invoice_lines.detail_json')
-      const before = dayBefore(`${period_from.slice(0, 7)}-01`).slice(0, 7)
-      return `${schedule_id} ${isText(month) ? month : before}`
-    }),
-  )
-  return ({ scheduleId }: Stay, month: Month) => billed.has(`${scheduleId} ${month}`)
+  const asked = groupBy(lines, ({ schedule_id, period_from, detail_json }) => {
+    const { month } = readJsonObject(detail_json, 'bill_invoice_lines.detail_json')
+    const before = dayBefore(`${period_from.slice(0, 7)}-01`).slice(0, 7)
+    return `${schedule_id} ${isText(month) ? month : before}`
+  })
+  return ({ scheduleId }: Stay, month: Month) => asked.get(`${scheduleId} ${month}`) ?? []
+}
+
+interface GasLine {
+  schedule_id: string
+  period_from: Day
+  detail_json: string | null
+  isCancelled: number
 }

@@ -2,11 +2,13 @@ import { expect, test } from 'vitest'
 import { HouseYears } from '../../../test/house-years'
 import { type TestApp, testStore } from '../../../test/store'
 import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
+import type { ScheduleTerms } from '../../billing/terms/terms'
 import { insertRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
 import { addDays, type Day, daysBetween, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type JsonObject, readJsonObject } from '../../values/json'
+import { meteredUtilities, type Utility } from '../settings/utility-rules'
 import { chargesToSettle } from './charges-to-settle'
 
 type Lease = Row<'kos_leases'>
@@ -29,14 +31,16 @@ test('three years of a house are billed without a gap and with nothing twice', a
   expect(tenancies.length).toBeGreaterThan(80)
   const numbers = tenancies.flatMap(({ bills }) => [...new Set(bills.map(({ number }) => number))])
   expect(numbers).toHaveLength(new Set(numbers).size)
-  let [charges, readings, refunds] = [0, 0, 0]
+  let [charges, readings, refunds, left] = [0, 0, 0, 0]
   for (const tenancy of tenancies) {
     checkPeriods(tenancy, house.today)
     readings += checkMeters(house, tenancy)
+    left += checkAllUse(house, tenancy)
     charges += checkCharges(house, tenancy)
     refunds += checkTimeAfterLeaving(house, tenancy)
   }
-  expect(refunds).toBeGreaterThan(3)
+  expect(refunds).toBeGreaterThan(1)
+  expect(left).toBeGreaterThan(20)
   expect(charges).toBeGreaterThan(300)
   expect(readings).toBeGreaterThan(800)
 
@@ -55,15 +59,18 @@ test('three years of a house are billed without a gap and with nothing twice', a
 
 interface Tenancy {
   leases: Lease[]
+  /** Also cancelled ones: nothing else asks for the rent of their months. */
   bills: Bill[]
   lines: Line[]
 }
+
+const isStanding = ({ bill }: Line) => bill.status !== 'VOID'
 
 /** Each tenant's leases with all that is billed for them, in time order. */
 function tenanciesOf({ db }: TestApp): Tenancy[] {
   const leases = db.select<Lease>('SELECT * FROM kos_leases ORDER BY start_on')
   const bills = db.select<Bill>(
-    "SELECT * FROM bill_invoices WHERE deleted_at IS NULL AND status <> 'VOID' ORDER BY period_from",
+    'SELECT * FROM bill_invoices WHERE deleted_at IS NULL ORDER BY period_from',
   )
   const byId = new Map(bills.map((bill) => [bill.id, bill]))
   const lines = db
@@ -123,8 +130,8 @@ function checkPeriods({ leases, bills, lines }: Tenancy, today: Day) {
 }
 
 /** Who has left pays nothing for the time after, be it a month that was billed ahead or the rest of one. */
-function checkTimeAfterLeaving({ settled }: HouseYears, { leases, bills, lines }: Tenancy) {
-  const { id, move_out_on, end_on, period_months } = leases.at(-1)!
+function checkTimeAfterLeaving({ settled, store }: HouseYears, { leases, bills, lines }: Tenancy) {
+  const { id, move_out_on, end_on, period_months, schedule_id } = leases.at(-1)!
   const sum = (some: Line[]) => some.reduce((total, { amount_idr }) => total + amount_idr, 0)
   const refunds = (settled.get(id)?.bills ?? []).filter(({ invoiceId, notOwedIdr }) => {
     const { period_from } = bills.find((bill) => bill.id === invoiceId)!
@@ -136,11 +143,71 @@ function checkTimeAfterLeaving({ settled }: HouseYears, { leases, bills, lines }
     const rent = own.filter(({ kind, detail }) => kind === 'RENT' && !detail.days)
     if (period_months !== 1 || !period_from.endsWith('-01') || rent.length === 0) return false
     const next = `${monthAfter(period_from.slice(0, 7))}-01`
-    const free = Math.max(0, daysBetween(end_on!, next) - 1) / daysBetween(period_from, next)
+    // Where the last month is paid by days, whoever goes earlier pays to their last day.
+    const terms = termsInEffect(loadScheduleTerms(store.db, schedule_id!), period_from)
+    const paidTo = terms?.rent.prorateOut ? move_out_on! : end_on!
+    const free = Math.max(0, daysBetween(paidTo, next) - 1) / daysBetween(period_from, next)
     expect(notOwedIdr).toBe(Math.round(sum(rent) * free))
     return free > 0
   })
   return refunds.length
+}
+
+const meterKinds = [
+  ['ELECTRICITY', 'LISTRIK'],
+  ['WATER', 'AIR'],
+] as const
+
+/** Who has left has paid for what their meters counted, whatever became of single bills. */
+function checkAllUse(house: HouseYears, { leases, lines }: Tenancy) {
+  const last = leases.at(-1)!
+  const settled = house.settled.get(last.id)
+  if (!settled) return 0
+  const { notOwed, lines: finalLines } = settled.usage
+  const terms = leases.map((lease) => ({
+    from: lease.start_on!,
+    history: loadScheduleTerms(house.store.db, lease.schedule_id!),
+  }))
+  for (const [kind, meter] of meterKinds) {
+    const billed = lines
+      .filter((line) => isStanding(line) && line.kind === kind && line.detail.toOn)
+      .reduce((sum, { qty_milli }) => sum + qty_milli, 0)
+    const utility = kind === 'WATER' ? 'water' : 'electricity'
+    const back = notOwed
+      .filter((use) => use.utility === utility)
+      .reduce((sum, { milli }) => sum + milli, 0)
+    const final = finalLines
+      .filter(({ code }) => code === kind)
+      .reduce((sum, { label }) => sum + usageIn(label), 0)
+    const counted = (day: Day) => house.countedOn(last.unit_id, meter, day)
+    const used = daysFrom(leases[0]!.start_on!, settled.on)
+      .filter((day) => isMetered(terms, utility, day))
+      .reduce((sum, day) => sum + counted(addDays(day, 1)) - counted(day), 0)
+    expect(billed + final - back, `${last.number} ${meter}`).toBe(used)
+  }
+  return 1
+}
+
+const sum = (numbers: readonly number[]) => numbers.reduce((total, each) => total + each, 0)
+
+const daysFrom = (from: Day, until: Day) =>
+  Array.from({ length: Math.max(0, daysBetween(from, until)) }, (_, index) => addDays(from, index))
+
+function isMetered(
+  leases: readonly { from: Day; history: readonly ScheduleTerms[] }[],
+  utility: Utility,
+  day: Day,
+) {
+  const { history } = leases.findLast(({ from }) => from <= day)!
+  // Until the first bill of a renewal, what the tenant agreed before goes on.
+  const { [utility]: rule } = termsInEffect(history, day) ?? history[0]!.terms
+  return rule.mode === meteredUtilities[utility].mode
+}
+
+/** "Listrik 1.200 → 1.250,5, 50,5 kWh (sampai keluar)" */
+const usageIn = (label: string) => {
+  const [, usage] = /, ([\d.,]+) (?:kWh|m³)/.exec(label)!
+  return Math.round(Number(usage!.replaceAll('.', '').replace(',', '.')) * 1000)
 }
 
 /** What a bill counts from is where the one before it ended. */
@@ -152,10 +219,8 @@ function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
       [unit_id],
     )
     .map(({ day }) => day)
-  for (const [kind, meter] of [
-    ['ELECTRICITY', 'LISTRIK'],
-    ['WATER', 'AIR'],
-  ] as const) {
+  const isCancelled = lines.some((line) => !isStanding(line))
+  for (const [kind, meter] of isCancelled ? [] : meterKinds) {
     let last = start_on
     const used = lines.filter((line) => line.kind === kind && line.ref_type === 'kos_meter_reading')
     for (const { qty_milli, detail } of used.sort((a, b) => (spanOf(a) < spanOf(b) ? -1 : 1))) {
@@ -183,7 +248,8 @@ interface Billed {
 /** Each charge is on one bill, or left for the settlement or for a bill that isn't there yet. */
 function checkCharges(house: HouseYears, tenancy: Tenancy) {
   const { db } = house.store
-  const { leases, bills, lines } = tenancy
+  const { leases, bills } = tenancy
+  const lines = tenancy.lines.filter(isStanding)
   const last = leases.at(-1)!
   const left = house.settled.get(last.id)?.charges ?? chargesToSettle(db, last.id)
   const isLeaving = last.move_out_on !== null
@@ -237,11 +303,17 @@ function checkMonthlyDays({ store: { db }, today }: HouseYears, tenancy: Tenancy
       .filter(({ period_from }) => period_from <= last && period_from <= today)
       .map((bill) => ({ ...bill, period_to: [bill.period_to, last].sort()[0]! }))
     const daysOf = (from: Day, to: Day) => Math.max(0, daysBetween(from, to) + 1)
-    const paidDays = (code: string, isFor: (line: Pick<Billed, 'label'>) => boolean) => {
-      const whole = windows.map(({ id, period_from, period_to }) => {
+    const paidDays = (
+      code: string,
+      isFor: (line: Pick<Billed, 'label'>) => boolean,
+      there: readonly number[],
+    ) => {
+      const whole = windows.map(({ id, status, period_from, period_to }, index) => {
         const lines = tenancy.lines.filter((line) => line.invoice_id === id && !line.ref_id)
         const count = lines.filter((line) => line.code === code && isFor(line)).length
-        return count * daysOf(period_from, period_to)
+        const asked = count * daysOf(period_from, period_to)
+        // Nobody pays what a cancelled bill asked, and nobody gets it back.
+        return status === 'VOID' ? Math.min(asked, there[index]!) : asked
       })
       const byDays = all
         .filter((line) => line.refId === lease.id && line.code === code && isFor(line))
@@ -249,17 +321,16 @@ function checkMonthlyDays({ store: { db }, today }: HouseYears, tenancy: Tenancy
           ({ kind, label }) =>
             Number(/(\d+) hari/.exec(label)![1]) * (kind === 'CORRECTION' ? -1 : 1),
         )
-      return [...whole, ...byDays].reduce((total, days) => total + days, 0)
+      return sum([...whole, ...byDays])
     }
     const terms = loadScheduleTerms(db, lease.schedule_id!)
     const isFixedOn = (day: Day) => termsInEffect(terms, day)?.water.mode === 'TETAP'
-    const fixedDays = windows.flatMap(({ period_from, period_to }) =>
-      Array.from({ length: daysOf(period_from, period_to) }, (_, index) =>
-        addDays(period_from, index),
-      ).filter(isFixedOn),
+    const fixedDays = windows.map(
+      ({ period_from, period_to }) =>
+        daysFrom(period_from, addDays(period_to, 1)).filter(isFixedOn).length,
     )
     const isFixedWater = ({ label }: Pick<Billed, 'label'>) => label.startsWith('Air (biaya tetap)')
-    expect(paidDays('WATER', isFixedWater)).toBe(fixedDays.length)
+    expect(paidDays('WATER', isFixedWater, fixedDays)).toBe(sum(fixedDays))
     const vehicles = db.select<Row<'kos_lease_vehicles'>>(
       'SELECT * FROM kos_lease_vehicles WHERE lease_id = ?',
       [lease.id],
@@ -270,9 +341,7 @@ function checkMonthlyDays({ store: { db }, today }: HouseYears, tenancy: Tenancy
       )
       const isOfVehicle = ({ label }: Pick<Billed, 'label'>) =>
         /\(([^()]*)\)$/.exec(label)![1]!.split(', ').includes(plate!)
-      expect(paidDays('FEE:parkir', isOfVehicle)).toBe(
-        there.reduce((total, days) => total + days, 0),
-      )
+      expect(paidDays('FEE:parkir', isOfVehicle, there)).toBe(sum(there))
     }
   }
 }

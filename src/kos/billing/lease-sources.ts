@@ -28,7 +28,7 @@ import {
   meterLines,
 } from './meter-lines'
 import { loadOccupants } from './occupant-spans'
-import { loadUnbilledCharges } from './unbilled-charges'
+import { lastLeases, loadUnbilledCharges } from './unbilled-charges'
 import { loadVehicleChanges } from './vehicle-charges'
 
 type Group = ReturnType<typeof loadGroup>
@@ -63,7 +63,7 @@ function loadGroup(db: LocalDb, schedules: readonly BillSchedule[], until: Day) 
   const terms = new StayTerms(
     db,
     [
-      ...tenancies.flatMap((tenancy) => tenancy.slice(-2)),
+      ...tenancies.flatMap(lastLeases),
       ...[...stays.values()].filter(({ leaseId, isActive }) => isActive || changed.has(leaseId)),
       ...[...neighbours.values()].flat(),
     ],

@@ -210,10 +210,17 @@ export class StayTerms {
     return termsInEffect(this.historyOf(stay), day)
   }
 
-  /** Of a whole tenancy. Before its first terms hold, somebody may have read the meters already. */
+  /**
+   * Of a whole tenancy. On a fixed day a renewal is billed weeks after it begins, and until then has no
+   * terms but what was changed since. Before the first terms hold, somebody may have read the meters.
+   */
   ofTenancy(tenancy: readonly Stay[], day: Day): Terms | undefined {
-    const stay = tenancy.findLast(({ startOn }) => startOn <= day) ?? tenancy[0]
-    return stay && (this.on(stay, day) ?? this.on(stay, stay.startOn))
+    for (const stay of tenancy.toReversed()) {
+      const terms = stay.movedInOn <= day && this.on(stay, day)
+      if (terms) return terms
+    }
+    const [first] = tenancy
+    return first && this.on(first, first.startOn)
   }
 
   /** Whether the bills of the last lease may have a line for electricity or water. */

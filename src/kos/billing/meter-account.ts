@@ -11,9 +11,9 @@ export interface NewMeter {
 
 /** What a bill that stands charges up to a value. */
 export interface BilledUse {
+  lineId: string
   period: Month
   fromOn: Day
-  fromMilli: number
   milli: number
 }
 
@@ -42,6 +42,8 @@ export interface MeterUse {
   closing: UseReading
   /** undefined: a value is smaller than the one before it. */
   milli: number | undefined
+  /** In between, by bills that are out already. */
+  billedMilli: number
   replaced: boolean
   rollover: boolean
   /** Something else has taken the use up to this value before. */
@@ -54,17 +56,23 @@ export interface MeterUse {
  * taken it. A bill may be out before that of an earlier month: its part is left out.
  */
 export class MeterAccount {
+  /** Also replaced ones that a bill has. */
+  readonly #own: readonly UseReading[]
   readonly #readings: readonly UseReading[]
-  readonly #isMeteredOn: (day: Day) => boolean
+  /** With which the room left the meter for another way of paying, and with which it came back. */
+  readonly #switches: ReadonlyMap<UseReading, 'LEFT' | 'BACK'>
   readonly #taken: Set<UseReading>
   /** Up to here all use is taken; undefined: the meter was never read. */
   #upTo: UseReading | undefined
   /** What bills have taken beyond it. */
   #ahead: UseReading[]
+  /** So much more than the use up to there; below 0 where later ones have made up for the rest of it. */
+  #surplusMilli = 0
 
   constructor({ own, before, firstOpen }: MeterHistory, isMeteredOn: (day: Day) => boolean) {
-    this.#isMeteredOn = isMeteredOn
+    this.#own = own
     this.#readings = own.filter(({ isDeleted }) => !isDeleted)
+    this.#switches = switchesAmong(this.#readings, isMeteredOn)
     this.#ahead = own.filter(({ billed }) => billed)
     this.#taken = new Set(this.#ahead)
     const settled = this.#ahead.findLast(({ billed }) => billed!.period < firstOpen)
@@ -72,23 +80,21 @@ export class MeterAccount {
     this.#catchUp()
   }
 
-  /** The value from which the next bill counts; undefined: the meter was never read. */
+  /** The last value that counts for the use; undefined: the meter was never read. */
   get last() {
-    return this.#openingOf(undefined)
+    const back = this.#readings.findLast((reading) => this.#switches.get(reading) === 'BACK')
+    const known = [this.#upTo, back, ...this.#ahead].filter((reading) => reading !== undefined)
+    return known.sort(inOrder).at(-1)
   }
 
   monthly = (period: string) => this.#readings.filter((reading) => isMonthlyOf(reading, period))
 
-  /** Those with which the tenant left the meter for another way of paying, and that no bill has. */
+  /** Those with which the room left the meter for another way of paying. */
   get leavings() {
-    return this.#readings.filter(
-      (reading) =>
-        reading.context === 'GANTI_CARA' &&
-        !this.#taken.has(reading) &&
-        !this.#isMeteredOn(reading.takenOn) &&
-        this.#isMeteredOn(dayBefore(reading.takenOn)),
-    )
+    return this.#readings.filter((reading) => this.#switches.get(reading) === 'LEFT')
   }
+
+  isTaken = (reading: UseReading) => this.#taken.has(reading)
 
   /** What the meter showed when the tenant moved out. */
   get closing() {
@@ -97,17 +103,22 @@ export class MeterAccount {
 
   /** undefined: there is nothing yet to count from. */
   take(closing: UseReading): MeterUse | undefined {
-    const opening = this.#openingOf(closing)
+    const opening = this.#upTo
     const isTaken = this.#taken.has(closing)
     if (!opening || (opening === closing && !isTaken)) return undefined
     if (!isLater(closing, opening)) {
-      const nothing = { milli: 0, replaced: false, rollover: false }
+      const nothing = { milli: 0, billedMilli: 0, replaced: false, rollover: false }
       return { opening: closing, closing, ...nothing, isTaken }
     }
-    const use = this.#countBetween(opening, closing)
+    const use = { ...this.#countBetween(opening, closing), billedMilli: 0 }
     if (use.milli !== undefined) {
-      const ahead = this.#ahead.filter((reading) => !isLater(reading, closing))
-      use.milli -= ahead.reduce((sum, { billed }) => sum + billed!.milli, 0)
+      const counted = use.milli
+      // A later bill may have made up for some of it.
+      const later = this.#ahead.filter((reading) => isLater(reading, closing))
+      const surplus = [closing, ...later].map((reading) => this.#surplusAt(reading, opening))
+      use.milli = Math.max(0, -Math.max(...surplus))
+      use.billedMilli = counted - use.milli
+      this.#surplusMilli = surplus[0]! + use.milli
       this.#taken.add(closing)
       this.#upTo = closing
       this.#catchUp()
@@ -115,33 +126,58 @@ export class MeterAccount {
     return { opening, closing, ...use, isTaken }
   }
 
-  /** Goes on to the end of all bills that begin where the use is taken. */
+  /**
+   * What bills took beyond the value with which the tenant left, by the values up to which they did. To
+   * be asked once all use up to it is taken.
+   */
+  takenBeyond(closing: UseReading): { reading: UseReading; milli: number }[] {
+    const upTo = this.#upTo
+    const isBeyond = upTo !== undefined && isLater(upTo, closing)
+    const beyond = isBeyond ? (this.#countBetween(closing, upTo).milli ?? 0) : 0
+    let left = this.#ahead.reduce(
+      (sum, { billed }) => sum + billed!.milli,
+      beyond + this.#surplusMilli,
+    )
+    return this.#own
+      .filter(({ billed }) => billed)
+      .toReversed()
+      .flatMap((reading) => {
+        const milli = Math.min(left, reading.billed!.milli)
+        left -= milli
+        return milli > 0 ? [{ reading, milli }] : []
+      })
+  }
+
+  /** Goes on as far as bills have taken all use, also that of a bill which was cancelled since. */
   #catchUp() {
     for (;;) {
       const upTo = this.#upTo
       if (!upTo) return
       this.#ahead = this.#ahead.filter((reading) => isLater(reading, upTo))
-      const next = this.#ahead.find((reading) =>
-        beginsBy(reading.billed!, this.#openingOf(reading)!),
+      const next = this.#own.find(
+        (reading) =>
+          isLater(reading, upTo) &&
+          (reading.billed || this.#switches.get(reading) === 'BACK') &&
+          this.#surplusAt(reading, upTo) >= 0,
       )
       if (!next) return
+      this.#surplusMilli = this.#surplusAt(next, upTo)
       this.#upTo = next
     }
   }
 
-  /** Where a room left the meter and came back to it, the value of its return is the later one. */
-  #openingOf(closing: UseReading | undefined) {
-    const back = this.#readings.findLast(
-      (reading) =>
-        reading.context === 'GANTI_CARA' &&
-        (!closing || isLater(closing, reading)) &&
-        this.#isMeteredOn(reading.takenOn) &&
-        !this.#isMeteredOn(dayBefore(reading.takenOn)),
-    )
-    return back && (!this.#upTo || isLater(back, this.#upTo)) ? back : this.#upTo
+  /** Below 0: so much of the use up to a value is on no bill. */
+  #surplusAt(reading: UseReading, upTo: UseReading) {
+    const billedMilli = this.#ahead
+      .filter((other) => isLater(other, upTo) && !isLater(other, reading))
+      .reduce((sum, { billed }) => sum + billed!.milli, this.#surplusMilli)
+    return billedMilli - (this.#countBetween(upTo, reading).milli ?? billedMilli)
   }
 
-  /** What lies in between counts only where it tells of a new meter or a round from zero. */
+  /**
+   * What lies in between counts only where it tells of a new meter, a round from zero or a time in which
+   * the room paid in another way.
+   */
   #countBetween(opening: UseReading, closing: UseReading) {
     const use = { milli: 0, replaced: false, rollover: false }
     let value = opening.valueMilli
@@ -149,10 +185,21 @@ export class MeterAccount {
       (reading) =>
         isLater(reading, opening) && isLater(closing, reading) && !isSameDeed(reading, closing),
     )
-    for (const reading of [...between, closing]) {
+    const readings = [...between, closing]
+    const firstSwitch = readings.find((reading) => this.#switches.has(reading))
+    let isMetered = !firstSwitch || this.#switches.get(firstSwitch) === 'LEFT'
+    for (const reading of readings) {
       const { valueMilli, newMeters } = reading
+      const way = this.#switches.get(reading)
+      if (way === 'BACK') {
+        isMetered = true
+        value = valueMilli
+        continue
+      }
+      if (!isMetered) continue
+      isMetered = way !== 'LEFT'
       const isRound = reading.rollover && valueMilli < value
-      if (reading !== closing && newMeters.length === 0 && !isRound) continue
+      if (reading !== closing && isMetered && newMeters.length === 0 && !isRound) continue
       for (const newMeter of newMeters) {
         if (newMeter.closingMilli < value) return { ...use, milli: undefined }
         use.milli += newMeter.closingMilli - value
@@ -186,8 +233,19 @@ function firstValue(readings: readonly UseReading[], before: UseReading | undefi
   return before?.context === 'KELUAR' && isLater(before, own) ? before : own
 }
 
-const beginsBy = ({ fromOn, fromMilli }: BilledUse, { takenOn, valueMilli }: UseReading) =>
-  fromOn < takenOn || (fromOn === takenOn && fromMilli <= valueMilli)
+function switchesAmong(
+  readings: readonly UseReading[],
+  isMeteredOn: (day: Day) => boolean,
+): ReadonlyMap<UseReading, 'LEFT' | 'BACK'> {
+  return new Map(
+    readings.flatMap((reading) => {
+      if (reading.context !== 'GANTI_CARA') return []
+      const isMetered = isMeteredOn(reading.takenOn)
+      if (isMetered === isMeteredOn(dayBefore(reading.takenOn))) return []
+      return [[reading, isMetered ? 'BACK' : 'LEFT'] as const]
+    }),
+  )
+}
 
 const isMonthlyOf = ({ context, period }: MeterReading, wanted: string | null) =>
   context === 'BULANAN' && period === wanted

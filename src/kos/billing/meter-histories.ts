@@ -31,12 +31,19 @@ interface ReadingRow extends Omit<UseReading, 'newMeters' | 'billed' | 'isDelete
 
 const columns = (scope: BillScope) => `, m.lease_id AS leaseId, place.place,
   m.deleted_at IS NOT NULL AS isDeleted, (
-    SELECT json_object('period', i.period, 'milli', b.qty_milli,
+    SELECT json_object('lineId', b.id, 'period', i.period, 'milli', b.qty_milli,
       'detail', json(iif(json_valid(b.detail_json), b.detail_json, '{}')))
     FROM ${billedLines} WHERE b.ref_id = m.id AND ${isBilledIn(scope)} LIMIT 1) AS billed`
 
 /** Readings are taken for bills that are planned, and bills are planned so far ahead. */
 const PLANNED_DAYS = 62
+
+/** Of who left before that, the closing value counts as well. */
+function firstDayRead({ firstOpen, tenancy }: HeldMeter) {
+  const planned = addDays(`${firstOpen}-01`, -PLANNED_DAYS)
+  const lastDay = tenancy.at(-1)?.moveOutOn
+  return lastDay && lastDay < planned ? lastDay : planned
+}
 
 /**
  * The readings of each meter from the last one on up to which all use is billed, in the order in which
@@ -44,9 +51,10 @@ const PLANNED_DAYS = 62
  */
 export function loadMeterHistories(
   db: LocalDb,
-  meters: readonly HeldMeter[],
+  held: readonly HeldMeter[],
   scope: BillScope = 'FIXED',
 ): MeterHistory[] {
+  const meters = sinceCancelledBills(db, held)
   const owners = meters.map(ownerOf)
   const rows = selectMeterReadings<ReadingRow>(
     db,
@@ -64,13 +72,10 @@ export function loadMeterHistories(
          ORDER BY r.taken_on DESC LIMIT 1), place.since)`,
     [
       JSON.stringify(
-        meters.map(({ unitId, meter, firstOpen }, index) => [
-          unitId,
-          meter,
-          firstOpen,
-          addDays(`${firstOpen}-01`, -PLANNED_DAYS),
-          ...owners[index]!.key,
-        ]),
+        meters.map((held, index) => {
+          const { unitId, meter, firstOpen } = held
+          return [unitId, meter, firstOpen, firstDayRead(held), ...owners[index]!.key]
+        }),
       ),
     ],
     columns(scope),
@@ -90,18 +95,40 @@ export function loadMeterHistories(
   }))
 }
 
+/** The use of a cancelled bill is open again, also where later bills are out. */
+function sinceCancelledBills(db: LocalDb, meters: readonly HeldMeter[]): readonly HeldMeter[] {
+  const scheduleIds = meters.flatMap(({ tenancy }) => tenancy.map(({ scheduleId }) => scheduleId))
+  const cancelled = db.select<{ scheduleId: string; kind: string; period: Month }>(
+    `SELECT i.schedule_id AS scheduleId, b.kind, i.period
+     FROM bill_invoices i CROSS JOIN bill_invoice_lines b ON b.invoice_id = i.id
+     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
+       AND i.status = 'VOID' AND b.deleted_at IS NULL AND b.ref_type = 'kos_meter_reading'
+       AND b.qty_milli > 0`,
+    [JSON.stringify([...new Set(scheduleIds)])],
+  )
+  if (cancelled.length === 0) return meters
+  return meters.map((held) => {
+    const kind = held.meter === 'AIR' ? 'WATER' : 'ELECTRICITY'
+    const periods = cancelled
+      .filter((line) => line.kind === kind)
+      .filter((line) => held.tenancy.some(({ scheduleId }) => scheduleId === line.scheduleId))
+      .map(({ period }) => period)
+    return { ...held, firstOpen: [held.firstOpen, ...periods].sort()[0]! }
+  })
+}
+
 function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
-  const { period, milli, detail } = readJsonObject(row.billed, 'billed')
-  const { fromOn, fromMilli } = isObject(detail) ? detail : {}
+  const { lineId, period, milli, detail } = readJsonObject(row.billed, 'billed')
+  const { fromOn } = isObject(detail) ? detail : {}
   return {
     ...row,
     isDeleted: row.isDeleted === 1,
     billed: isText(period)
       ? {
+          lineId: String(lineId),
           period,
           milli: Number(milli),
           fromOn: isText(fromOn) ? fromOn : '',
-          fromMilli: Number(fromMilli ?? 0),
         }
       : null,
   }

@@ -41,7 +41,7 @@ const nothing = { own: [], before: undefined, firstOpen: '9999-12' }
 
 const billed = (value: Reading): Reading => ({
   ...value,
-  billed: { period: value.period ?? '2025-02', fromOn: '2025-01-15', fromMilli: 100_000, milli: 0 },
+  billed: { lineId: 'line', period: value.period ?? '2025-02', fromOn: '2025-01-15', milli: 0 },
 })
 
 interface Given {
@@ -213,6 +213,30 @@ test('what was used before a room left the meter is billed once, on the next bil
   // Nobody had read the meter for the bill that waits.
   expect(lines('2025-02', [movedIn, switched])).toEqual([
     '2025-02 Listrik 100 → 160, 60 kWh, sampai 20 Feb (ganti cara)',
+  ])
+})
+
+test('bills that go out after a room left the meter wait for nothing and leave nothing out', () => {
+  const [left, back] = ['2025-03-20', '2025-03-25'].map((day, index) =>
+    reading(day, 200 + index, { context: 'GANTI_CARA' }),
+  ) as [Reading, Reading]
+  const termsOn = (day: Day) =>
+    readTerms(
+      day >= left.takenOn && day < back.takenOn ? { electricity: { mode: 'TOKEN' } } : metered,
+    )
+  const closing = 'Listrik 100 → 200, 100 kWh, sampai 20 Mar (ganti cara)'
+  // The value that ends one of them ends the other, too, when that is out already.
+  const ofFebruary = billed(left)
+  expect(
+    linesOf({ termsOn, issuedBefore: '2025-03', readings: [movedIn, ofFebruary, back] }),
+  ).toEqual(['2025-03 Listrik 200 → 200, 0 kWh, sampai 20 Mar (ganti cara)'])
+  // The bill that counts on after the return may be out before the next one.
+  const late = reading('2025-04-10', 250, { period: '2025-02' })
+  const other = reading('2025-04-10', 250, { period: '2025-03' })
+  expect(linesOf({ termsOn, readings: [movedIn, left, back, late, other] })).toEqual([
+    `2025-02 ${closing}`,
+    '2025-02 Listrik 201 → 250, 49 kWh',
+    '2025-03 Listrik 250 → 250, 0 kWh',
   ])
 })
 

@@ -92,7 +92,7 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
 
   const found: BillValue[] = []
   const { leavings } = account
-  const ended = new Set<UseReading>()
+  const untaken = leavings.filter((value) => !account.isTaken(value))
   for (const bill of bills) {
     if (!bill.takesUse || !isMeteredOn(bill.from)) continue
     // What was read after the closing value is no longer the tenant's.
@@ -110,12 +110,16 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
         value,
         ...(values.length > 1 && { conflict: values.sort((a, b) => a - b) }),
       })
-      if (value === end) ended.add(end)
     }
   }
-  for (const value of leavings) {
-    const bill = bills.find(({ from, takesUse }) => takesUse && from >= value.takenOn)
-    if (bill && !ended.has(value)) found.push({ bill, value })
+  // The first bill that counts up to there or on from there takes it: it may go out before all others.
+  const isAfter = (bill: MeteredBill, value: UseReading) =>
+    bill.from >= value.takenOn ||
+    found.some((other) => other.bill === bill && inOrder(other.value, value) >= 0)
+  for (const value of untaken) {
+    const bill = bills.find((bill) => bill.takesUse && isAfter(bill, value))
+    const isThere = found.some((other) => other.bill === bill && other.value === value)
+    if (bill && !isThere) found.unshift({ bill, value })
   }
 
   const usages = [...stay.usages[utility]]
@@ -141,7 +145,7 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
 function lineOfUse(
   utility: Utility,
   { period, from }: MeteredBill,
-  { opening, closing, milli, replaced, rollover, isTaken }: MeterUse,
+  { opening, closing, milli, billedMilli, replaced, rollover, isTaken }: MeterUse,
   termsOn: MeteredStay['termsOn'],
 ): ChargeLineDraft | undefined {
   if (milli === undefined) return undefined
@@ -151,6 +155,7 @@ function lineOfUse(
   const rule = atOpening?.mode === mode ? atOpening : termsOn(from)?.[utility]
   const isLeaving = closing.context === 'GANTI_CARA'
   const remarks = [
+    billedMilli > 0 && ` (${milliText(billedMilli)} ${unit} sudah ditagih)`,
     replaced && ' (meteran diganti)',
     rollover && ' (berputar dari nol)',
     isLeaving && `, sampai ${dayOfYearText(closing.takenOn)} (ganti cara)`,

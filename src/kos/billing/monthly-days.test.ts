@@ -81,6 +81,19 @@ test('a car is paid for the days that it was there, whatever bills had gone out 
   expect(linesOf('2025-04')).toEqual([])
 })
 
+test('of a month whose bill was cancelled nothing is given back', () => {
+  priceParking(210_000)
+  const { id } = addRunningLease(store.app, unitId, { start_on: '2025-01-05' })
+  const car = park(id, '2025-01-05')
+  sendOn('2025-01-31')
+  expect(linesOf('2025-02')).toEqual([['Parkir mobil (B 1)', 210_000]])
+  store.db.execute("UPDATE bill_invoices SET status = 'VOID' WHERE period = '2025-02'")
+  at('2025-02-18')
+  store.core.leases.stopVehicle(car, '2025-02-18')
+  sendOn('2025-02-28')
+  expect(linesOf('2025-03')).toEqual([])
+})
+
 test('a fixed price for water counts from the day on which it holds, and to the last one', async () => {
   const water = { mode: 'TETAP', amount_idr: 31_000, per: 'UNIT' }
   const { id } = addRunningLease(store.app, unitId, { start_on: '2025-01-01' })

@@ -4,7 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type JsonObject, readJsonObject } from '../../values/json'
-import { type BillScope, billedLines, countsIn, isBilledIn } from './billed-lines'
+import { type BillScope, billedLines, wasAskedIn } from './billed-lines'
 import { type Charge, oneOff, wasKnown } from './charge-periods'
 
 /**
@@ -29,6 +29,8 @@ export interface MonthlyUse {
   billed: { monthlyIdr: number; count: number } | undefined
   /** When that bill went out; null: it can still change. */
   issuedAt: string | null
+  /** Nobody pays it: there is nothing to give back. */
+  isCancelled: boolean
   /** What a month costs now; undefined: nobody asks for it on the first day of the period. */
   monthlyIdr: number | undefined
   /** It came inside the period, for that price: no bill of a whole month ever asks for these days. */
@@ -49,10 +51,16 @@ export function daysToMakeUp(
 ): Charge[] {
   const { window, billed } = use
   const length = daysFromTo(window.from, window.to)
-  const paidDays = (billed?.count ?? 0) * length
-  const days = use.days - paidDays - madeUpIn(window, item, madeUp)
+  const asked = (billed?.count ?? 0) * length
+  const paidDays = use.isCancelled ? Math.min(asked, use.days) : asked
+  const made = madeUpIn(window, item, madeUp)
+  const standing = made.filter(({ isCancelled }) => !isCancelled)
+  const madeUpDays = standing.reduce((sum, line) => sum + line.days, 0)
+  const days = use.days - paidDays - madeUpDays
   // A fee that is newer than the bill which left it out costs nothing for that time.
   const isOwed =
+    // Given back for a bill that was cancelled only afterwards.
+    (use.isCancelled && madeUpDays < 0) ||
     use.cameFor !== undefined ||
     (use.monthlyIdr !== undefined && use.issuedAt !== null && !wasKnown(use.cameAt, use.issuedAt))
   if (days === 0 || (days > 0 && !isOwed)) return []
@@ -73,7 +81,8 @@ export function daysToMakeUp(
     detail: { ...(plate && { plate }), on, ...(days > 0 && { to: addDays(on, days - 1) }) },
   })
   const notedAt = days > 0 ? use.cameAt : use.leftAt
-  return [{ leaseId, on, notedAt, needsNoBill: true, line }]
+  const wasAsked = use.isCancelled || standing.length < made.length
+  return [{ leaseId, on, ...(!wasAsked && { notedAt }), needsNoBill: true, line }]
 }
 
 export interface MadeUpDays {
@@ -85,6 +94,8 @@ export interface MadeUpDays {
   /** Below 0: given back. */
   days: number
   plate: string | undefined
+  /** The bill was cancelled: another one has to make up for them. */
+  isCancelled: boolean
 }
 
 const madeUpIn = (
@@ -95,7 +106,6 @@ const madeUpIn = (
   madeUp
     .filter((line) => line.code === code && from <= line.on && line.on <= to)
     .filter((line) => !plate || (line.plate ?? plateAtEnd(line.label)) === plate)
-    .reduce((sum, { days }) => sum + days, 0)
 
 const plateAtEnd = (label: string) => /\(([^()]*)\)$/.exec(label)?.[1]
 
@@ -108,19 +118,29 @@ export function loadMadeUpDays(db: LocalDb, leaseIds: readonly string[], scope: 
     from: Day
     amountIdr: number
     detail_json: string | null
+    isCancelled: number
   }>(
     `SELECT b.ref_id AS leaseId, b.code, b.label, i.period_from AS "from",
-       b.amount_idr AS amountIdr, b.detail_json
+       b.amount_idr AS amountIdr, b.detail_json, i.status = 'VOID' AS isCancelled
      FROM ${billedLines}
      WHERE b.ref_id IN (SELECT value FROM json_each(?)) AND b.ref_type = 'kos_lease'
-       AND ${isBilledIn(scope)}`,
+       AND b.deleted_at IS NULL AND ${wasAskedIn(scope)}`,
     [JSON.stringify(leaseIds)],
   )
-  const madeUp = lines.map(({ leaseId, code, label, from, amountIdr, detail_json }): MadeUpDays => {
-    const detail: JsonObject = readJsonObject(detail_json, 'bill_invoice_lines.detail_json')
+  const madeUp = lines.map((line): MadeUpDays => {
+    const { leaseId, code, label, from, amountIdr } = line
+    const detail: JsonObject = readJsonObject(line.detail_json, 'bill_invoice_lines.detail_json')
     const { on = dayBefore(from), plate } = detail as { on?: Day; plate?: string }
     const days = Number(/(\d+) hari(?: \([^()]*\))?$/.exec(label)?.[1] ?? 0)
-    return { leaseId, code, label, on, plate, days: amountIdr < 0 ? -days : days }
+    return {
+      leaseId,
+      code,
+      label,
+      on,
+      plate,
+      days: amountIdr < 0 ? -days : days,
+      isCancelled: line.isCancelled === 1,
+    }
   })
   return groupBy(madeUp, ({ leaseId }) => leaseId)
 }
@@ -130,31 +150,34 @@ export interface MonthlyBill {
   scheduleId: string
   from: Day
   issuedAt: string | null
+  isCancelled: boolean
   lines: { code: string; label: string; count: number; monthlyIdr: number }[]
 }
 
+/** Also those that were cancelled: their months are asked for no more. */
 export function loadMonthlyBills(db: LocalDb, scheduleIds: readonly string[], scope: BillScope) {
   const rows = db.select<{
     scheduleId: string
     from: Day
     issuedAt: string | null
+    isCancelled: number
     code: string | null
     label: string
     qtyMilli: number
     monthlyIdr: number
   }>(
-    `SELECT i.schedule_id AS scheduleId, i.period_from AS "from", i.issued_at AS issuedAt, b.code,
-       b.label, b.qty_milli AS qtyMilli, b.unit_price_idr AS monthlyIdr
+    `SELECT i.schedule_id AS scheduleId, i.period_from AS "from", i.issued_at AS issuedAt,
+       i.status = 'VOID' AS isCancelled, b.code, b.label, b.qty_milli AS qtyMilli, b.unit_price_idr AS monthlyIdr
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
        LEFT JOIN bill_invoice_lines b ON b.invoice_id = i.id AND b.deleted_at IS NULL
          AND b.source = 'AUTO' AND b.ref_id IS NULL AND b.kind IN ('FEE', 'WATER') AND b.qty_milli > 0
-     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND ${countsIn(scope)}`,
+     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND ${wasAskedIn(scope)}`,
     [JSON.stringify(scheduleIds)],
   )
   const bills = new Map<string, MonthlyBill>()
-  for (const { scheduleId, from, issuedAt, code, label, qtyMilli, monthlyIdr } of rows) {
-    const key = `${scheduleId} ${from}`
-    const bill = bills.get(key) ?? { scheduleId, from, issuedAt, lines: [] }
+  for (const { code, label, qtyMilli, monthlyIdr, ...row } of rows) {
+    const key = `${row.scheduleId} ${row.from}`
+    const bill = bills.get(key) ?? { ...row, isCancelled: row.isCancelled === 1, lines: [] }
     bills.set(key, bill)
     if (code) bill.lines.push({ code, label, count: qtyMilli / 1000, monthlyIdr })
   }

@@ -47,9 +47,9 @@ function monthlyCharges(
   stays: ReadonlyMap<string, Stay>,
 ): Charge[] {
   const parked = groupBy(vehicles, (car) => `${car.leaseId} ${car.feeCode} ${car.plate}`)
-  // A lease also belongs to the tenancy of the one that renews it.
-  const last = new Set(tenancies.flatMap((tenancy) => tenancy.slice(-2)))
-  const watered = [...last].filter((stay) => changedFixedWater(terms.historyOf(stay)))
+  const last = tenancies.flatMap(lastLeases)
+  const open = new Set([...last, ...withCancelledDays(db, stays)])
+  const watered = [...open].filter((stay) => changedFixedWater(terms.historyOf(stay)))
   const leases = new Set([...vehicles.map(({ leaseId }) => stays.get(leaseId)!), ...watered])
   if (leases.size === 0) return []
   const idsOf = (key: 'leaseId' | 'scheduleId') => [...leases].map((stay) => stay[key])
@@ -76,6 +76,25 @@ function monthlyCharges(
       }),
     ),
   ]
+}
+
+/**
+ * Of which days may still be open: those of a lease that ended after the bill of the next one had gone
+ * out are on that of the one after it.
+ */
+export const lastLeases = (tenancy: readonly Stay[]) => tenancy.slice(-3)
+
+/** The leases whose days a bill made up for that was cancelled since, maybe one of a later lease. */
+function withCancelledDays(db: LocalDb, stays: ReadonlyMap<string, Stay>): Stay[] {
+  const scheduleIds = [...stays.values()].map(({ scheduleId }) => scheduleId)
+  const lines = db.select<{ leaseId: string }>(
+    `SELECT b.ref_id AS leaseId
+     FROM bill_invoices i CROSS JOIN bill_invoice_lines b ON b.invoice_id = i.id
+     WHERE i.schedule_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
+       AND i.status = 'VOID' AND b.deleted_at IS NULL AND b.ref_type = 'kos_lease'`,
+    [JSON.stringify(scheduleIds)],
+  )
+  return lines.flatMap(({ leaseId }) => stays.get(leaseId) ?? [])
 }
 
 /** The bills that might have had a charge, by the last lease of a tenant. */

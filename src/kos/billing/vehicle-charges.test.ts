@@ -63,6 +63,7 @@ const sent = (from: Day, issuedAt: Day, hasFee: boolean): MonthlyBill => ({
   scheduleId: 's',
   from,
   issuedAt,
+  isCancelled: false,
   lines: hasFee
     ? [{ code: 'FEE:parkir', label: 'Parkir motor × 2 (B 1 X, B 2)', count: 2, monthlyIdr: 80_000 }]
     : [],
@@ -120,6 +121,7 @@ test('what a bill has is not charged again, and days paid in advance come back',
     on: '2025-02-25',
     days: 18,
     plate: 'B 1 X',
+    isCancelled: false,
     ...line,
   })
   const labels = (toOn: string | null, line: Partial<MadeUpDays>) =>

@@ -56,7 +56,7 @@ export function vehicleCharges(
   // parking had no price by then.
   const hadPrice = ({ toOn }: ParkedVehicle, { from, to }: PeriodWindow) =>
     (toOn !== null && toOn <= to) ||
-    [addDays(to, 1), addDays(from, 31)].some((day) =>
+    [addDays(to, 1), addDays(from, 31), addDays(from, 62)].some((day) =>
       termsOn(day)?.fees.some(({ code, label }) => code === feeCode && timesIn(label, plate) > 0),
     )
   return windows
@@ -80,6 +80,7 @@ export function vehicleCharges(
         days: spans.reduce((sum, { from, to }) => sum + Math.max(0, daysFromTo(from, to)), 0),
         billed: asked && count > 0 ? { monthlyIdr: asked.monthlyIdr, count } : undefined,
         issuedAt: bill?.issuedAt ?? null,
+        isCancelled: bill?.isCancelled ?? false,
         monthlyIdr: planned,
         cameFor: there.some((row) => row.fromOn > window.from && hadPrice(row, window))
           ? monthlyIdr

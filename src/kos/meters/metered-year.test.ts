@@ -4,7 +4,7 @@ import { randomFrom } from '../../../test/money/random'
 import { addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
-import { findRow } from '../../db/rows'
+import { findRow, updateRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { addDays, type Day, daysBetween } from '../../values/days'
 import { readJsonObject } from '../../values/json'
@@ -14,6 +14,7 @@ import { validateMoveOutCancel, validateMoveOutNotice } from '../leases/move-out
 import { validateRenewal } from '../leases/renew-lease'
 import { validateMoveOutFinish } from '../move-out/finish-move-out'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
+import { changeUtilityMode } from './change-utility-mode'
 import { roomMeterEntry } from './meter-entry'
 import { lastReadingUntil } from './meter-readings'
 import { writeMeterReading } from './save-meter-reading'
@@ -22,6 +23,7 @@ afterEach(() => setAppClock(undefined))
 
 const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1000 }
 const START = '2026-01-01'
+const picture = Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 1, 2, 3])
 
 /** Counts on whoever lives there, and may be replaced or run past its highest value. */
 class Meter {
@@ -53,13 +55,18 @@ class Meter {
 interface Tenant {
   startOn: Day
   leaseId: string
-  endOn: Day
+  /** null: the lease runs on. */
+  endOn: Day | null
   /** What the meter had counted when the use of the tenant began. */
   from: number | undefined
+  /** Since when that is known. */
+  begunOn?: Day
   leavesOn?: Day
+  /** What the meter had counted when the tenant began to pay by token. */
+  leftAt?: number
 }
 
-const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn
+const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn ?? '9999-12-31'
 
 /** METER_SEED=7 npx vitest run src/kos/meters/metered-year.test.ts */
 const seed = Number(process.env.METER_SEED ?? 1)
@@ -72,6 +79,8 @@ class Room {
   /** At the last value that anybody read. */
   lastCounted: number | undefined
   mistyped = false
+  /** The last day of whoever was settled last. */
+  leftOn: Day = START
   constructor(id: string, rate: number, shown: number) {
     this.id = id
     this.meter = new Meter(rate, shown)
@@ -122,20 +131,21 @@ test('over a year each tenant pays for what the meter counted between their firs
   }
 
   const moveIn = (room: Room, startOn: Day) => {
-    const months = random.oneOf([1, 1, 3])
+    const months = startOn < today ? 0 : random.oneOf([0, 0, 1, 1, 3])
     const name = `Penghuni ${++people}`
     const phone = `08120000${1000 + people}`
     const { leaseId } = createLease(
       store(),
       newLease(room.id, { name, phone, startOn, periodMonths: months, electricity }),
     )
-    const endOn = findRow(app.db, 'kos_leases', leaseId)!.end_on!
+    const endOn = findRow(app.db, 'kos_leases', leaseId)!.end_on
     room.starts.push(startOn)
     room.tenants.push({ leaseId, startOn, endOn, from: undefined })
   }
 
   const settle = (room: Room, tenant: Tenant) => {
-    const { leaseId, leavesOn = tenant.endOn } = tenant
+    const { leaseId } = tenant
+    const leavesOn = lastDay(tenant)
     validateMoveOutNotice(store(), leaseId, leavesOn)
     const hasMovedIn = room.starts.some((day) => day > tenant.startOn && day <= today)
     const day = hasMovedIn ? leavesOn : today
@@ -143,16 +153,19 @@ test('over a year each tenant pays for what the meter counted between their firs
     const shown = room.meter.shownOn(day)
     const last = lastReadingUntil(app.db, room.id, 'LISTRIK', day)!.valueMilli / 1000
     const meter = { valueMilli: shown * 1000, ...room.meter.explainOn(day, last) }
-    app.core.inspections.changeItem(sharedIds.inspectionItem(checkId, 'meter_listrik'), { meter })
+    const isMetered = tenant.leftAt === undefined
+    const itemId = sharedIds.inspectionItem(checkId, isMetered ? 'meter_listrik' : 'token_kwh')
+    app.core.inspections.changeItem(itemId, { meter: isMetered ? meter : { valueMilli: 5_000 } })
     app.core.inspections.finish(checkId)
     app.core.moveOuts.start(leaseId)
     const choices = { manual: [], forfeit: { mode: 'NONE', amount: 0, reason: '' } } as const
     app.core.moveOuts.save(leaseId, { ...choices, manual: [] }, 'CASH')
     validateMoveOutFinish(store(), leaseId, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
-    const counted = room.meter.countedOn(day) - tenant.from!
+    const counted = (tenant.leftAt ?? room.meter.countedOn(day)) - tenant.from!
     expect(chargedKwh(app, leaseId), `${room.id} ${leaseId} until ${day}`).toBe(counted)
-    room.lastCounted = Math.max(room.lastCounted ?? 0, room.meter.countedOn(day))
+    room.lastCounted = Math.max(room.lastCounted ?? 0, tenant.leftAt ?? room.meter.countedOn(day))
     room.tenants.splice(room.tenants.indexOf(tenant), 1)
+    room.leftOn = [room.leftOn, leavesOn].sort()[1]!
     settled++
   }
 
@@ -172,15 +185,22 @@ test('over a year each tenant pays for what the meter counted between their firs
       if (!last) {
         if (one(10)) moveIn(room, addDays(today, random.from(0, 20)))
       } else if (!isFull && daysBetween(today, lastDay(last)) < 20 && one(25)) {
-        const free = lastDay(last) < today ? today : lastDay(last)
+        // Some are written down weeks after they came.
+        const isLate = lastDay(last) < today && lastDay(last) > room.leftOn && one(4)
+        const free = isLate || lastDay(last) > today ? lastDay(last) : today
         moveIn(room, addDays(free, random.from(1, 10)))
       }
       for (const tenant of room.tenants.toReversed()) {
-        if (tenant.from === undefined) begin(room, tenant)
-        else liveWith(room, tenant)
+        if (tenant.from === undefined) {
+          begin(room, tenant)
+          tenant.begunOn = today
+        } else liveWith(room, tenant)
       }
+      const [only] = room.tenants
+      if (only?.from !== undefined && !room.mistyped && one(60)) await changeWay(room, only)
     }
     if (one(4)) issue()
+    if (one(40)) cancelBill()
   }
   expect(settled).toBeGreaterThan(6)
 
@@ -199,18 +219,26 @@ test('over a year each tenant pays for what the meter counted between their firs
 
   function liveWith(room: Room, tenant: Tenant) {
     const { startOn } = tenant
-    const next = room.tenants[room.tenants.indexOf(tenant) + 1]
-    const isThere = startOn <= today && today <= lastDay(tenant)
-    if (isThere && !room.mistyped && one(26)) read(room)
+    // Also one who has come and gone before this one was settled.
+    const next = room.tenants[room.tenants.indexOf(tenant) + 1] ?? lastDay(tenant) < room.leftOn
+    const isRead = startOn <= today && today <= lastDay(tenant) && tenant.leftAt === undefined
+    if (isRead && !room.mistyped && one(26)) read(room)
     if (room.mistyped || startOn > today) return
     const left = daysBetween(today, lastDay(tenant))
     const isSure = tenant.leavesOn !== undefined
     if (!isSure && !next && left < 20 && left > -10 && one(12)) {
       const request = { months: random.oneOf([1, 3]), depositTopUpIdr: 0 }
       tenant.leaseId = validateRenewal(store(), tenant.leaseId, request).leaseId
-      tenant.endOn = findRow(app.db, 'kos_leases', tenant.leaseId)!.end_on!
-    } else if (!isSure && left > 0 && left < 20 && one(12)) {
-      tenant.leavesOn = addDays(today, random.from(0, left))
+      tenant.endOn = leaseOf(tenant).end_on
+    } else if (!isSure && !next && left > 0 && one(left < 20 ? 12 : 120)) {
+      const day = addDays(today, random.from(0, Math.min(left, 20)))
+      tenant.leavesOn = [day, secondDay(tenant)].sort()[1]!
+      validateMoveOutNotice(store(), tenant.leaseId, tenant.leavesOn)
+    } else if (!isSure && !next && one(120)) {
+      // Gone for weeks, and nobody has said so.
+      const day = addDays(today, -random.from(1, 50))
+      const days = [day, secondDay(tenant), tenant.begunOn!]
+      tenant.leavesOn = [days.sort().at(-1)!, lastDay(tenant)].sort()[0]!
       validateMoveOutNotice(store(), tenant.leaseId, tenant.leavesOn)
     } else if (isSure && !next && left > 0 && one(10)) {
       delete tenant.leavesOn
@@ -218,6 +246,59 @@ test('over a year each tenant pays for what the meter counted between their firs
     } else if (left < 0 && one(8)) settle(room, tenant)
   }
 
+  /** What the meter counts while the tenant pays by token is nobody's. */
+  async function changeWay(room: Room, tenant: Tenant) {
+    const { leaseId, leftAt, startOn } = tenant
+    if (today <= startOn || today <= leaseOf(tenant).start_on! || today >= lastDay(tenant)) return
+    const [counted, shown] = [room.meter.countedOn(today), room.meter.shownOn(today)]
+    const last = lastReadingUntil(app.db, room.id, 'LISTRIK', today)!.valueMilli / 1000
+    const explanation = leftAt === undefined ? room.meter.explainOn(today, last) : {}
+    const change = {
+      leaseId,
+      on: today,
+      tokenLeftMilli: null,
+      reason: null,
+      utility: 'electricity',
+      rule: leftAt === undefined ? { mode: 'TOKEN' } : electricity,
+      reading: { valueMilli: shown * 1000, ...explanation },
+    } as const
+    await changeUtilityMode(store(), change, picture)
+    if (leftAt === undefined) tenant.leftAt = counted
+    else {
+      tenant.from! += counted - leftAt
+      delete tenant.leftAt
+    }
+    room.lastCounted = counted
+    tenant.begunOn = addDays(today, 1)
+  }
+
+  function leaseOf({ leaseId }: Tenant) {
+    return findRow(app.db, 'kos_leases', leaseId)!
+  }
+
+  /** Who leaves on the first day never moved in. */
+  function secondDay(tenant: Tenant) {
+    return addDays(leaseOf(tenant).start_on!, 1)
+  }
+
+  /** Only where a later bill or the settlement has a value to count to. */
+  function cancelBill() {
+    const metered = rooms.flatMap(({ tenants }) =>
+      tenants.filter(({ leftAt }) => leftAt === undefined),
+    )
+    const leaseIds = metered.flatMap(({ leaseId }) => leasesOfTenancy(app.db, leaseId))
+    const sent = app.db.select<{ id: string }>(
+      `SELECT i.id FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+         JOIN kos_leases l ON l.id = s.ref_id
+       WHERE i.status = 'ISSUED' AND l.id IN (SELECT value FROM json_each(?))
+       ORDER BY i.number, i.id`,
+      [JSON.stringify(leaseIds.map(({ id }) => id))],
+    )
+    if (sent.length === 0) return
+    updateRow(app.db, 'bill_invoices', { status: 'VOID' }, 'id = ?', [random.oneOf(sent).id])
+  }
+
+  /** Most bills go out days before their time, some weeks after it. */
   function issue() {
     refreshAllKosInvoices(store(), (error) => {
       throw error
@@ -225,10 +306,11 @@ test('over a year each tenant pays for what the meter counted between their firs
     const ready = app.db.select<{ id: string }>(
       `SELECT id FROM bill_invoices WHERE status IN ('DRAFT', 'READY') AND deleted_at IS NULL
          AND period_from <= ?`,
-      [today],
+      [addDays(today, 5)],
     )
+    const sent = ready.filter(() => !one(3))
     if (!rooms.some(({ mistyped }) => mistyped)) {
-      app.core.payments.issueInvoices(ready.map(({ id }) => id))
+      app.core.payments.issueInvoices(sent.map(({ id }) => id))
     }
   }
 })
@@ -249,5 +331,13 @@ function chargedKwh({ db }: TestApp, leaseId: string) {
     'lines_json',
   ) as { lines: { code: string; kind: string; amount: number }[] }
   const settled = lines.filter(({ kind, code }) => kind === 'USAGE' && code === 'ELECTRICITY')
-  return milli / 1000 + settled.reduce((sum, { amount }) => sum + amount, 0) / 1000
+  const { backIdr } = db.selectOne<{ backIdr: number }>(
+    `SELECT coalesce(sum(b.amount_idr), 0) AS backIdr FROM kos_leases l
+       JOIN bill_invoices i ON i.schedule_id = l.schedule_id
+       JOIN bill_invoice_lines b ON b.invoice_id = i.id AND b.code = 'AFTER_LEAVING:ELECTRICITY'
+     WHERE l.id IN (SELECT value FROM json_each(?)) AND i.status <> 'VOID'`,
+    [ids],
+  )!
+  const settledIdr = settled.reduce((sum, { amount }) => sum + amount, 0)
+  return (milli + settledIdr + backIdr) / 1000
 }

@@ -12,6 +12,7 @@ import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { createLease } from '../leases/create-lease'
 import type { NewLeaseInput } from '../leases/new-lease'
 import { computeMoveOut } from '../move-out/compute-move-out'
+import { validateMoveOutFinish } from '../move-out/finish-move-out'
 import { loadKosUnit } from '../rooms/room-records'
 import { meterRound, roomMeterEntry } from './meter-entry'
 import { listMeterReadings } from './meter-readings'
@@ -173,4 +174,69 @@ test('who left and is settled late pays up to the last day, while the next tenan
     { label: 'Listrik 100 → 130, 30 kWh (sampai keluar)', amount: 55_000 },
   ])
   expect(loadKosUnit(app.db, unitId).status).not.toBe('KOSONG')
+})
+
+test.each([
+  ['who comes at once', '2026-03-01', 'Listrik 190 → 270, 80 kWh = 130000'],
+  ['who comes later', '2026-03-07', 'Listrik 200 → 270, 70 kWh = 115000'],
+])('what was billed after the last day is given back, and paid by %s', (_, startOn, use) => {
+  const sari = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  for (const [day, kwh] of [
+    ['2026-02-04', 150],
+    ['2026-03-04', 200],
+  ] as const) {
+    read(day, kwh)
+    usesOn(day, sari)
+    issueAll()
+  }
+  // Only now somebody says that she has been gone since February.
+  atDay('2026-03-08')
+  app.core.leases.giveNotice(sari, '2026-02-28')
+  const budi = moveIn(startOn, { name: 'Budi', phone: '0812' })
+  const checkId = app.core.inspections.start('KELUAR', sari)
+  const itemId = sharedIds.inspectionItem(checkId, 'meter_listrik')
+  app.core.inspections.changeItem(itemId, { meter: { valueMilli: 190_000 } })
+  app.core.inspections.finish(checkId)
+  const { totals, notOwed, warnings } = computeMoveOut(store(), sari)
+  expect(warnings).toEqual([])
+  expect(totals.lines.filter(({ kind }) => kind === 'USAGE')).toEqual([])
+  expect(notOwed.filter(({ what }) => what === 'listrik')).toMatchObject([
+    { usage: '10 kWh', amountIdr: 15_000 },
+  ])
+  expect(totals.lines.map(({ label }) => label)).toContain(
+    'Tagihan A1-2603 tanpa sewa dan listrik sesudah 28 Feb',
+  )
+  app.core.moveOuts.save(
+    sari,
+    { manual: [], forfeit: { mode: 'NONE', amount: 0, reason: '' } },
+    'CASH',
+  )
+  validateMoveOutFinish(store(), sari, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
+  const march = findRow(
+    app.db,
+    'bill_invoices',
+    sharedIds.invoice(findRow(app.db, 'kos_leases', sari)!.schedule_id!, '2026-03'),
+  )
+  expect(march?.subtotal_idr).toBe(40 * 1500 + 10_000)
+  read('2026-04-01', 270)
+  expect(usesOn('2026-04-05', budi)).toEqual([`2026-04 ${use}`])
+})
+
+test('the use of a bill that is cancelled after the next one went out is made up for once', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  const sendWith = (day: Day, kwh: number) => {
+    read(day, kwh)
+    const uses = usesOn(day, leaseId)
+    issueAll()
+    return uses.at(-1)
+  }
+  sendWith('2026-02-04', 150)
+  sendWith('2026-03-04', 220)
+  app.db.execute("UPDATE bill_invoices SET status = 'VOID' WHERE period = '2026-02'")
+  expect(sendWith('2026-04-04', 250)).toBe(
+    '2026-04 Listrik 100 → 250, 80 kWh (70 kWh sudah ditagih) = 130000',
+  )
+  expect(sendWith('2026-05-04', 260)).toBe('2026-05 Listrik 250 → 260, 10 kWh = 25000')
 })

@@ -19,7 +19,7 @@ import { type HeldMoney, potsForSpent, sumOf, takeFrom } from './held-pots'
 import { type MoveOutBill, moveOutBills } from './move-out-bills'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
-import { rentAfterText } from './rent-after-leaving'
+import { afterLeavingText, type NotOwed } from './rent-after-leaving'
 import { type MoveOutTotals, type SettledCharge, settle } from './settlement'
 import { tooEarlyWarning } from './too-early'
 
@@ -38,7 +38,7 @@ export interface MoveOutCalc {
   /** Open bills of which nothing is owed any more. */
   coveredBills: MoveOutBill[]
   /** What bills asked for the time after the last day. */
-  notOwedIdr: number
+  notOwed: NotOwed[]
   /** What later bills would have given back. */
   credits: SettledCharge[]
   /** Each of them keeps the settlement from being finished. */
@@ -68,10 +68,11 @@ export function computeMoveOut(
     given ?? readMoveOutChoices(readMoveOutLines(loadMoveOutOfLease(db, leaseId)).choices)
   const tenancy = tenancyOf(loadStays(db, [leaseId]), leaseId)
   const terms = new StayTerms(db, tenancy, lastDay)
-  const { bills, warnings } = moveOutBills(db, tenancy, { terms, lastDay, feeDay })
+  const metered = finalUsage(db, { tenancy, terms, day: lastDay })
+  const leaving = { terms, lastDay, feeDay, used: metered.notOwed }
+  const { bills, warnings } = moveOutBills(db, tenancy, leaving)
   const openBills = bills.filter(({ amountIdr }) => amountIdr > 0)
   const coveredBills = bills.filter(({ amountIdr }) => amountIdr <= 0)
-  const metered = finalUsage(db, { tenancy, terms, day: lastDay })
   const charges = tenancy.length > 0 ? chargesToSettle(db, leaseId) : []
   const credits = charges.filter(({ amountIdr }) => amountIdr < 0).map(creditOf)
   const overpaid = coveredBills
@@ -103,7 +104,7 @@ export function computeMoveOut(
     spent,
     openBills,
     coveredBills,
-    notOwedIdr: bills.reduce((sum, bill) => sum + bill.notOwedIdr, 0),
+    notOwed: bills.flatMap(({ notOwed }) => notOwed),
     credits,
     warnings: [
       // Bills still run on, and what belongs to the last days is on none of them.
@@ -131,15 +132,15 @@ const creditOf = (charge: ChargeToSettle): SettledCharge => ({
   amountIdr: -charge.amountIdr,
 })
 
-const billCharge = ({ number, amountIdr, notOwedIdr }: MoveOutBill, lastDay: Day) => ({
+const billCharge = ({ number, amountIdr, notOwed }: MoveOutBill, lastDay: Day) => ({
   code: number,
-  label: `Tagihan ${number}${notOwedIdr > 0 ? ` tanpa ${rentAfterText(lastDay)}` : ''}`,
+  label: `Tagihan ${number}${notOwed.length > 0 ? ` tanpa ${afterLeavingText(notOwed, lastDay)}` : ''}`,
   amountIdr,
 })
 
-const overpaidCredit = ({ number, amountIdr, notOwedIdr }: MoveOutBill, lastDay: Day) => ({
+const overpaidCredit = ({ number, amountIdr, notOwed }: MoveOutBill, lastDay: Day) => ({
   code: number,
-  label: `Kelebihan tagihan ${number}${notOwedIdr > 0 ? ` (${rentAfterText(lastDay)})` : ''}`,
+  label: `Kelebihan tagihan ${number}${notOwed.length > 0 ? ` (${afterLeavingText(notOwed, lastDay)})` : ''}`,
   amountIdr: -amountIdr,
 })
 

@@ -9,16 +9,27 @@ import { frozenLateFee } from '../../billing/payments/late-fee-line'
 import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
 import { addDays, type Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import type { Stay, StayTerms } from '../billing/lease-stays'
-import { chargedAfterLeaving } from './rent-after-leaving'
+import type { UseAfterLeaving } from './final-usage'
+import { type NotOwed, notOwedOf } from './rent-after-leaving'
 
 export interface MoveOutBill {
   invoiceId: string
   number: string
   /** Below 0: the tenant has paid more than the bill comes to now. */
   amountIdr: number
-  /** What it asked for the time after the last day, and is not owed. */
+  /** What it asked for the time after the last day. */
+  notOwed: NotOwed[]
   notOwedIdr: number
+}
+
+interface Leaving {
+  terms: StayTerms
+  lastDay: Day
+  feeDay: Day
+  /** What bills have of the use of others. */
+  used: readonly UseAfterLeaving[]
 }
 
 /** So long at most is rent paid in advance. */
@@ -32,19 +43,22 @@ const LONGEST_PERIOD = 366
 export function moveOutBills(
   db: LocalDb,
   tenancy: readonly Stay[],
-  { terms, lastDay, feeDay }: { terms: StayTerms; lastDay: Day; feeDay: Day },
+  { terms, lastDay, feeDay, used }: Leaving,
 ) {
   const last = tenancy.at(-1)
+  const usedOf = groupBy(used, ({ invoiceId }) => invoiceId)
   const stored = db
     .select<BillInvoice>(
       `SELECT * FROM bill_invoices WHERE schedule_id IN (SELECT value FROM json_each(?))
          AND deleted_at IS NULL AND status <> 'VOID'
-         AND (status <> 'PAID' OR (schedule_id = ? AND period_from > ?))
+         AND (status <> 'PAID' OR (schedule_id = ? AND period_from > ?)
+           OR id IN (SELECT value FROM json_each(?)))
        ORDER BY period, due_on, number, id`,
       [
         JSON.stringify(tenancy.map(({ scheduleId }) => scheduleId)),
         last?.scheduleId ?? null,
         addDays(lastDay, -LONGEST_PERIOD),
+        JSON.stringify([...usedOf.keys()]),
       ],
     )
     .filter(({ status, period_from }) => isIssuedStatus(status) || period_from <= lastDay)
@@ -59,10 +73,9 @@ export function moveOutBills(
     const { id: invoiceId, number, subtotal_idr, paid_idr, schedule_id } = invoice
     const own = lines.get(invoiceId) ?? []
     // The lease that renews another one goes on with what was paid before.
-    const notOwedIdr =
-      last?.scheduleId === schedule_id
-        ? chargedAfterLeaving(invoice, own, { stay: last, terms, lastDay })
-        : 0
+    const leaving = last?.scheduleId === schedule_id ? { stay: last, terms, lastDay } : undefined
+    const notOwed = notOwedOf(invoice, own, usedOf.get(invoiceId) ?? [], leaving)
+    const notOwedIdr = notOwed.reduce((sum, { amountIdr }) => sum + amountIdr, 0)
     const baseIdr = own.reduce(
       (total, { kind, amount_idr }) => total + (kind === 'LATE_FEE' ? 0 : amount_idr),
       -notOwedIdr,
@@ -70,7 +83,7 @@ export function moveOutBills(
     const paid = { payments: payments.get(invoiceId) ?? [], asOf: feeDay, zone }
     const feeIdr = lateFeeQuote(invoice, { ...paid, baseIdr }).amountIdr
     const totalIdr = subtotal_idr - frozenLateFee(db, invoiceId) - notOwedIdr + feeIdr
-    return { invoiceId, number, amountIdr: totalIdr - paid_idr, notOwedIdr }
+    return { invoiceId, number, amountIdr: totalIdr - paid_idr, notOwed, notOwedIdr }
   }
   return {
     warnings: stored

@@ -1,6 +1,7 @@
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { shortDateText } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { loadStays, tenancyOf } from '../billing/lease-stays'
 import { dayOfYearText } from '../billing/period-range-text'
@@ -95,7 +96,7 @@ function finishedSettlement(saved: MoveOut) {
 }
 
 function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: MoveOutCalc) {
-  const { totals, warnings, held, lastDay, notOwedIdr } = calc
+  const { totals, warnings, held } = calc
   const isChanged = readMoveOutLines(saved).hash !== settlementHash(calc)
   // What bills give back stands in lines of its own.
   const givenBackIdr = totals.lines
@@ -105,10 +106,7 @@ function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: M
     ...figures(totals.lines, totals.heldIdr, totals.refundIdr, totals.leftIdr),
     creditText:
       held.creditIdr > givenBackIdr ? 'Termasuk saldo penghuni, di luar uang jaminan.' : null,
-    notOwedText:
-      notOwedIdr > 0
-        ? `Sewa dan biaya bulanan sesudah ${dayOfYearText(lastDay)} tidak ditagih: ${rupiahText(notOwedIdr)}.`
-        : null,
+    notOwedText: notOwedText(calc),
     sentence: totals.sentence,
     warnings,
     leftBehind: leftBehind(store, calc),
@@ -123,6 +121,16 @@ function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: M
         }
       : null,
   }
+}
+
+/** null: no bill asked anything for the time after the last day. */
+function notOwedText({ notOwed, lastDay }: MoveOutCalc) {
+  const sentences = [...groupBy(notOwed, ({ what }) => what)].map(([what, parts]) => {
+    const things = what === 'sewa' ? 'Sewa dan biaya bulanan' : `Pemakaian ${what}`
+    const amountIdr = parts.reduce((sum, part) => sum + part.amountIdr, 0)
+    return `${things} sesudah ${dayOfYearText(lastDay)} tidak ditagih: ${rupiahText(amountIdr)}.`
+  })
+  return sentences.length > 0 ? sentences.join(' ') : null
 }
 
 const figures = (

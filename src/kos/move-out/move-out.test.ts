@@ -258,6 +258,30 @@ test.each([
   },
 )
 
+test('a bill that was paid gives back what others used after the last day', () => {
+  const terms = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1000, fixed_idr: 5000 } }
+  const lease = addBilledLease(app, unitId, { start_on: '2026-01-01' }, terms)
+  const { leaseId, scheduleId, customerId } = lease
+  addReading(app.app, unitId, '2026-01-01', 100)
+  addReading(app.app, unitId, '2026-02-01', 180, { period: '2026-02' })
+  addReading(app.app, unitId, '2026-03-03', 260, { period: '2026-03' })
+  setMoment('2026-03-05T03:00:00Z')
+  const bills = issueBills(app, scheduleId)
+  pay(app, { invoiceIds: bills, amountIdr: 3_170_000 })
+  app.core.leases.giveNotice(leaseId, '2026-02-28')
+  addReading(app.app, unitId, '2026-02-28', 250, { context: 'KELUAR', lease_id: leaseId })
+  save(leaseId)
+  expect(app.core.moveOuts.page(leaseId, nothing)).toMatchObject({
+    notOwedText:
+      'Sewa dan biaya bulanan sesudah 28 Feb tidak ditagih: Rp1.000.000. Pemakaian listrik sesudah 28 Feb tidak ditagih: Rp10.000.',
+  })
+  const label = 'Kelebihan tagihan A1-2603 (sewa dan listrik sesudah 28 Feb)'
+  expect(compute(leaseId).totals.lines).toMatchObject([{ label, amount: 1_010_000 }])
+  expect(finish(leaseId)).toBe(1_010_000)
+  expect(billOf(app, bills[2]!)).toEqual({ status: 'PAID', total: 75_000, paid: 75_000 })
+  expect(moneyOf(app, customerId).credit).toBe(0)
+})
+
 test('a lease of a month costs a month, also where bills are due on the first', () => {
   changeSetting(app.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
   const input = newLease(unitId, { startOn: '2026-02-15', periodMonths: 1, monthlyIdr: 1_500_000 })

@@ -5,22 +5,58 @@ import type { Terms } from '../../billing/terms/terms'
 import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
 import { readJsonObject } from '../../values/json'
 import type { Stay, StayTerms } from '../billing/lease-stays'
+import { milliText } from '../billing/meter-usage'
 import { dayOfYearText } from '../billing/period-range-text'
+import { meteredUtilities } from '../settings/utility-rules'
+import type { UseAfterLeaving } from './final-usage'
 
-/** "sewa sesudah 28 Feb" */
-export const rentAfterText = (lastDay: Day) => `sewa sesudah ${dayOfYearText(lastDay)}`
+/** What a bill asked for the time after the last day. */
+export interface NotOwed {
+  /** Of the line that takes it off the bill. */
+  code: string
+  what: 'sewa' | 'listrik' | 'air'
+  /** "20 kWh"; null: it was not used by meter. */
+  usage: string | null
+  amountIdr: number
+}
 
-/** Of the line that takes it off the bill. */
-export const AFTER_LEAVING = 'AFTER_LEAVING'
+/** "sewa, listrik dan air sesudah 28 Feb" */
+export function afterLeavingText(notOwed: readonly Pick<NotOwed, 'what'>[], lastDay: Day) {
+  const things = [...new Set(notOwed.map(({ what }) => what))].join(', ')
+  return `${things.replace(/, (?=\w+$)/, ' dan ')} sesudah ${dayOfYearText(lastDay)}`
+}
+
+const AFTER_LEAVING = 'AFTER_LEAVING'
+
+/** Rent and monthly fees first, then what the bill has of the use of others. */
+export function notOwedOf(
+  invoice: Pick<BillInvoice, 'period_from' | 'period_to'>,
+  lines: readonly InvoiceLine[],
+  uses: readonly UseAfterLeaving[],
+  leaving: { stay: Stay; terms: StayTerms; lastDay: Day } | undefined,
+): NotOwed[] {
+  const used = uses.map(({ utility, milli, amountIdr }): NotOwed => {
+    const { lineKind, unit } = meteredUtilities[utility]
+    const what = utility === 'water' ? 'air' : 'listrik'
+    const code = `${AFTER_LEAVING}:${lineKind}`
+    return { code, what, usage: `${milliText(milli)} ${unit}`, amountIdr }
+  })
+  const usedIdr = used.reduce((sum, { amountIdr }) => sum + amountIdr, 0)
+  const rentIdr = leaving ? chargedAfterLeaving(invoice, lines, usedIdr, leaving) : 0
+  const rent = { code: AFTER_LEAVING, what: 'sewa', usage: null, amountIdr: rentIdr } as const
+  return [rent, ...used].filter(({ amountIdr }) => amountIdr > 0)
+}
 
 /**
  * What a bill asks for time in which the tenant no longer lives there: it went out before they said
  * when they leave, or a whole month was due in which the lease ends. What they used, and what was
  * done for them, belongs to the time before and stays owed.
  */
-export function chargedAfterLeaving(
+function chargedAfterLeaving(
   invoice: Pick<BillInvoice, 'period_from' | 'period_to'>,
   lines: readonly InvoiceLine[],
+  /** By others, on the same bill. */
+  usedAfterIdr: number,
   { stay, terms, lastDay }: { stay: Stay; terms: StayTerms; lastDay: Day },
 ) {
   const sum = (some: readonly InvoiceLine[]) =>
@@ -29,12 +65,12 @@ export function chargedAfterLeaving(
     const asked = lines.filter(({ kind }) => kind !== 'LATE_FEE')
     const others = asked.filter((line) => !isForItsPeriod(line))
     const [used, discount] = [
-      sum(others.filter(({ kind }) => kind !== 'DISCOUNT')),
+      sum(others.filter(({ kind }) => kind !== 'DISCOUNT')) - usedAfterIdr,
       sum(others.filter(({ kind }) => kind === 'DISCOUNT')),
     ]
     // A discount on rent that nobody owes is no money for the tenant.
     const owed = used > 0 ? Math.max(0, used + discount) : used
-    return Math.max(0, sum(asked) - owed)
+    return Math.max(0, sum(asked) - usedAfterIdr - owed)
   }
   const rentIdr = sum(lines.filter(({ code }) => code === 'RENT' || code === AFTER_LEAVING))
   const rent = terms.on(stay, invoice.period_from)?.rent

@@ -18,7 +18,7 @@ import { kosCashOut } from '../leases/lease-money'
 import type { MoveOutCalc } from './compute-move-out'
 import { type HeldMoney, potsForDamage, sumOf, takeFrom } from './held-pots'
 import type { MoveOutBill } from './move-out-bills'
-import { AFTER_LEAVING, rentAfterText } from './rent-after-leaving'
+import { afterLeavingText } from './rent-after-leaving'
 import { labelInSentence, type MoveOutLine } from './settlement'
 
 interface Payout {
@@ -41,7 +41,7 @@ export function moveSettledMoney(store: StoreService, calc: MoveOutCalc, payout:
   for (const { label, amountIdr } of credits) {
     postCredit(store, calc, amountIdr, `${label} ${lease.number}`)
   }
-  for (const bill of [...coveredBills, ...openBills]) takeOffRentAfterLeaving(store, calc, bill)
+  for (const bill of [...coveredBills, ...openBills]) takeOffNotOwed(store, calc, bill)
   for (const bill of coveredBills) closeCoveredBill(store, calc, bill)
   const held = { ...calc.held }
   for (const bill of openBills) payBill(store, calc, bill, held, payout.moveOutId)
@@ -81,20 +81,25 @@ function moveHeldCredit(
 }
 
 /** Also off a bill that nobody pays now: the rest of it stays owed. */
-function takeOffRentAfterLeaving(
+function takeOffNotOwed(
   store: StoreService,
   { feeDay, lastDay }: MoveOutCalc,
-  { invoiceId, notOwedIdr }: MoveOutBill,
+  { invoiceId, notOwed }: MoveOutBill,
 ) {
-  if (notOwedIdr === 0) return
+  if (notOwed.length === 0) return
   const invoice = loadBillInvoice(store.db, invoiceId)
-  writeInvoiceLine(store, invoice, {
-    invoiceId,
-    kind: 'CORRECTION',
-    code: AFTER_LEAVING,
-    label: `Tidak ditagih: ${rentAfterText(lastDay)}`,
-    amountIdr: -notOwedIdr,
-  })
+  for (const part of notOwed) {
+    const { code, usage, amountIdr } = part
+    const text = afterLeavingText([part], lastDay)
+    const label = `Tidak ditagih: ${text}${usage ? `, ${usage}` : ''}`
+    writeInvoiceLine(store, invoice, {
+      invoiceId,
+      kind: 'CORRECTION',
+      code,
+      label,
+      amountIdr: -amountIdr,
+    })
+  }
   lowerLateFeeLine(store.db, invoice, feeDay)
   recomputeInvoiceStatus(store.db, invoiceId)
 }
