@@ -40,21 +40,25 @@ const notice: Operation = {
 function owedBills({ db }: House, lease: Row<'kos_leases'>) {
   const today = businessToday(db)
   const lastDay = lease.move_out_on!
-  const bills = db.select<BillInvoice & { isAfter: number }>(
+  const bills = db.select<BillInvoice & { isAfter: number; received: number }>(
     `WITH RECURSIVE mine(id) AS (SELECT ?1 UNION
        SELECT l.prev_lease_id FROM mine JOIN kos_leases l ON l.id = mine.id)
-     SELECT i.*, l.id = ?1 AND i.period_from > ?2 AS isAfter
+     SELECT i.*, l.id = ?1 AND i.period_from > ?2 AS isAfter, (SELECT
+         coalesce(sum(amount_idr - (alloc_json ->> 'excess')), 0) FROM bill_payments
+         WHERE invoice_id = i.id AND deleted_at IS NULL) AS received
      FROM mine JOIN kos_leases l ON l.id = mine.id
        JOIN bill_invoices i ON i.schedule_id = l.schedule_id
-     WHERE i.deleted_at IS NULL AND i.status <> 'VOID' AND (i.status <> 'PAID' OR isAfter)
+     WHERE i.deleted_at IS NULL AND i.status <> 'VOID'
+       -- Two phones may have taken the money for one.
+       AND (i.status <> 'PAID' OR isAfter OR (l.id = ?1 AND received > max(0, subtotal_idr)))
        -- Another phone may have issued one before it heard that the tenant leaves.
        AND (i.period_from <= ?2 OR i.status IN ('ISSUED', 'PART', 'PAID'))`,
     [lease.id, lastDay],
   )
-  return bills.map(({ id, subtotal_idr, late_fee_idr, paid_idr, isAfter }) => {
+  return bills.map(({ id, subtotal_idr, late_fee_idr, received, isAfter }) => {
     const fee = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
     const asked = subtotal_idr - (late_fee_idr ?? 0)
-    return (isAfter ? usedOn(db, id) : asked) + fee - paid_idr
+    return (isAfter ? usedOn(db, id) : asked) + fee - received
   })
 }
 

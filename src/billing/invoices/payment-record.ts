@@ -57,3 +57,15 @@ export function findTwicePaidPairs(payments: readonly PaymentRow[]) {
     ([first, second]) => !settled.has(first) && !settled.has(second),
   )
 }
+
+/** What came in beyond a paid bill, on phones that had not heard of each other, and is nobody's credit yet. */
+export function paidBeyond(
+  { status, subtotal_idr }: Pick<Row<'bill_invoices'>, 'status' | 'subtotal_idr'>,
+  payments: readonly PaymentRow[],
+) {
+  const keptIdr = payments.reduce(
+    (sum, payment) => sum + payment.amount_idr - creditedExcess(parseAllocJson(payment)),
+    0,
+  )
+  return status === 'PAID' ? Math.max(0, keptIdr - Math.max(0, subtotal_idr)) : 0
+}

@@ -1,8 +1,7 @@
 import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
 import {
-  creditedExcess,
   findTwicePaidPairs,
-  parseAllocJson,
+  paidBeyond,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
 import { appClock } from '../../db/clock'
@@ -73,7 +72,7 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
     .flatMap((row) => {
       const ofInvoice = payments.get(row.invoice.id) ?? []
       const [pair] = findTwicePaidPairs(ofInvoice)
-      const overpaidIdr = overpaidOf(row, ofInvoice)
+      const overpaidIdr = paidBeyond(row.invoice, ofInvoice)
       const later = pair
         ? ofInvoice.find(({ id }) => id === pair[1])
         : overpaidIdr > 0 && lastValidPayment(ofInvoice)
@@ -81,15 +80,6 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
       const { id, number, amount_idr } = later
       return { row, overpaidIdr, payment: { id, number, amountIdr: amount_idr } }
     })
-}
-
-/** What came in beyond the bill and is nobody's credit yet. */
-function overpaidOf({ invoice }: KosInvoiceRow, payments: readonly BillPayment[]) {
-  const keptIdr = payments.reduce(
-    (sum, payment) => sum + payment.amount_idr - creditedExcess(parseAllocJson(payment)),
-    0,
-  )
-  return invoice.status === 'PAID' ? Math.max(0, keptIdr - Math.max(0, invoice.subtotal_idr)) : 0
 }
 
 function lastValidPayment(payments: readonly BillPayment[]) {

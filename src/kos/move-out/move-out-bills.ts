@@ -5,6 +5,7 @@ import {
 } from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus } from '../../billing/invoices/invoice-status'
 import { lateFeeQuote } from '../../billing/invoices/late-fee'
+import { paidBeyond } from '../../billing/invoices/payment-record'
 import { frozenLateFee } from '../../billing/payments/late-fee-line'
 import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
@@ -69,6 +70,7 @@ export function moveOutBills(
     paymentsByInvoice(db, ids),
     businessZone(db),
   ]
+  const beyondOf = (invoice: BillInvoice) => paidBeyond(invoice, payments.get(invoice.id) ?? [])
   const billOf = (invoice: BillInvoice): MoveOutBill => {
     const { id: invoiceId, number, subtotal_idr, paid_idr, schedule_id } = invoice
     const own = lines.get(invoiceId) ?? []
@@ -83,7 +85,8 @@ export function moveOutBills(
     const paid = { payments: payments.get(invoiceId) ?? [], asOf: feeDay, zone }
     const feeIdr = lateFeeQuote(invoice, { ...paid, baseIdr }).amountIdr
     const totalIdr = subtotal_idr - frozenLateFee(db, invoiceId) - notOwedIdr + feeIdr
-    return { invoiceId, number, amountIdr: totalIdr - paid_idr, notOwed, notOwedIdr }
+    const receivedIdr = paid_idr + beyondOf(invoice)
+    return { invoiceId, number, amountIdr: totalIdr - receivedIdr, notOwed, notOwedIdr }
   }
   return {
     warnings: stored
@@ -93,7 +96,8 @@ export function moveOutBills(
       .filter((invoice) => !isWaiting(invoice))
       .flatMap((invoice) => {
         const bill = billOf(invoice)
-        return invoice.status === 'PAID' && bill.notOwedIdr === 0 ? [] : [bill]
+        const givesBack = bill.notOwedIdr > 0 || beyondOf(invoice) > 0
+        return invoice.status === 'PAID' && !givesBack ? [] : [bill]
       }),
   }
 }

@@ -258,6 +258,25 @@ test.each([
   },
 )
 
+test('what two phones took for one bill goes back', () => {
+  const { leaseId, bills } = tenant()
+  pay(app, { invoiceIds: bills, amountIdr: 3_000_000 })
+  const [payment] = app.db.select<Row<'bill_payments'>>(
+    'SELECT * FROM bill_payments WHERE invoice_id = ?',
+    [bills[2]!],
+  )
+  insertRow(app.db, 'bill_payments', {
+    ...payment!,
+    ...newRow(),
+    number: 'KWT-H2-1',
+    sale_id: null,
+  })
+  const overpaid = { kind: 'CREDIT', label: 'Kelebihan tagihan A1-2603', amount: 1_000_000 }
+  expect(compute(leaseId).totals.lines).toMatchObject([overpaid])
+  save(leaseId)
+  expect(finish(leaseId)).toBe(1_500_000)
+})
+
 test('a bill that was paid gives back what others used after the last day', () => {
   const terms = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1000, fixed_idr: 5000 } }
   const lease = addBilledLease(app, unitId, { start_on: '2026-01-01' }, terms)
