@@ -1,3 +1,5 @@
+import { sha256Hex } from '../values/hash'
+
 /** The one source of "now"; tests set it. */
 let clock = () => new Date()
 
@@ -54,12 +56,12 @@ export const justAfter = (previous: string, at = previous) =>
   at > previous || Number.isNaN(Date.parse(previous)) ? at : shifted(previous, 1)
 
 /**
- * For a row that each phone writes at the same time, from what it knows: of two that differ one has to
- * be the later, and what holds nothing is the earliest.
+ * For a row that each phone writes at one time, partly from what it knows itself: of two that differ one
+ * has to be the later, and where nothing is known the earliest.
  */
-export const timeOfContent = (at: string, hash: string | null) =>
-  hash === null || Number.isNaN(Date.parse(at))
-    ? at
-    : shifted(at, 1 + Number.parseInt(hash.slice(0, 2), 16))
+export function timeOfContent(at: string, ...known: (string | number | null | undefined)[]) {
+  if (known.every((value) => value == null) || Number.isNaN(Date.parse(at))) return at
+  return shifted(at, 1 + Number.parseInt(sha256Hex(JSON.stringify(known)).slice(0, 2), 16))
+}
 
 const shifted = (time: string, ms: number) => isoUtc(new Date(Date.parse(time) + ms))

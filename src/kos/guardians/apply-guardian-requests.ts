@@ -89,7 +89,7 @@ function noteConsent(
     insertRow(db, 'customer_consents', {
       at,
       created_at: at,
-      updated_at: timeOfContent(at, consent.text_hash ?? null),
+      updated_at: timeOfContent(at, consent.text_hash),
       item_id,
       customer_id: customer_id ?? '',
       kind: gateConfig.consentKind,
@@ -144,7 +144,7 @@ function addTask(db: LocalDb, request: GuardianRequest) {
     note,
     due_at: due,
     created_at: due,
-    updated_at: at,
+    updated_at: timeOfContent(at, home?.unit_id),
     unit_id: home?.unit_id ?? null,
     urgent: request.urgent === 1 ? 1 : 0,
   })

@@ -1,5 +1,5 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
-import { isoUtc } from '../../db/clock'
+import { isoUtc, timeOfContent } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -132,7 +132,7 @@ function insertGuestStayFromLink(db: LocalDb, stayId: string, guest: LinkGuest) 
     status,
     note,
     created_at: at,
-    updated_at: at,
+    updated_at: timeOfContent(at, status, nights, amountIdr),
   })
   const after = { nights, amount: amountIdr, status, warnings }
   // Every phone makes the same stay, and one of them tells of it.

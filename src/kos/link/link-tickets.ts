@@ -1,3 +1,4 @@
+import { timeOfContent } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
@@ -24,25 +25,28 @@ function insertTicket(db: LocalDb, id: string, request: LinkRequest) {
   const tap = textOrNull(payload.tap)
   const fileIds = linkRequestFileIds(db, request.id)
   const photo_ids_json = fileIds.length > 0 ? JSON.stringify(fileIds) : null
+  const unit_id = area === 'KAMAR' ? (textOrNull(payload.unitId) ?? room?.id ?? null) : null
+  const due_at = ticketDueAt(at, urgency, responseTargets(db))
+  const facility_id = facilityForTap(db, locationId, tap)
   insertRow(db, 'kos_tickets', {
     id,
     number: textOrNull(payload.number) ?? `G-${request.id.slice(0, 4).toUpperCase()}`,
     location_id: locationId,
-    unit_id: area === 'KAMAR' ? (textOrNull(payload.unitId) ?? room?.id ?? null) : null,
+    unit_id,
     area,
     lease_id: leaseId,
     reporter_occupant_id: occupantId,
     category: textOrNull(payload.category) ?? 'LAIN',
     urgency,
     status: 'DITERIMA',
-    due_at: ticketDueAt(at, urgency, responseTargets(db)),
+    due_at,
     internal_note: tap && `Tombol tautan: ${tap}`,
     source: 'TAUTAN',
     request_id: request.id,
-    facility_id: facilityForTap(db, locationId, tap),
+    facility_id,
     photo_ids_json,
     created_at: at,
-    updated_at: at,
+    updated_at: timeOfContent(at, locationId, unit_id, due_at, facility_id, photo_ids_json),
   })
   insertTicketLog(db, request, {
     id: sharedIds.linkTicketLog(request.id),
@@ -65,7 +69,7 @@ function insertTicketLog(db: LocalDb, { at, payload }: LinkRequest, event: Ticke
     tenant_note,
     at,
     created_at: at,
-    updated_at: at,
+    updated_at: timeOfContent(at, event.from_status),
   })
 }
 
