@@ -1,6 +1,6 @@
 import { findRow, insertRow } from '../src/db/rows'
-import { gatePostLocationId } from '../src/kos/gate/gate-config'
 import { insertLeaseOccupant } from '../src/kos/leases/lease-occupants'
+import { gatePostLocationId } from '../src/kos/settings/gate-config'
 import { changeSetting } from '../src/store/settings'
 import { addLease, addRoom } from './rooms'
 import type { TestApp } from './store'

@@ -1,5 +1,5 @@
 import { sharedIds } from '../../src/db/shared-ids'
-import { isDecided, jsonMapOrEmpty } from '../../src/kos/link/link-requests'
+import { isDecided, jsonMapOrEmpty } from '../../src/kos/link-requests/link-requests'
 import { type CloudCalls, Refusal } from './stand-in'
 import type { Sync } from './sync'
 

@@ -1,5 +1,5 @@
-import { depositHeld } from '../../src/kos/leases/held-money'
 import { validateRenewal } from '../../src/kos/leases/renew-lease'
+import { depositHeld } from '../../src/kos/tenancies/held-money'
 import type { Operation } from './house'
 import { forbidden, heldMoney, isRenewed, leasesOf, noDrawer } from './leases'
 

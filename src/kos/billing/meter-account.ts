@@ -1,6 +1,6 @@
 import type { Month } from '../../billing/terms/terms'
 import { type Day, dayBefore } from '../../values/days'
-import type { MeterReading } from '../meters/meter-readings'
+import type { MeterReading } from './meter-readings'
 import { meterRolloverBase } from './meter-usage'
 
 /** What an old meter ended and the new one began with. */

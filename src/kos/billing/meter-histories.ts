@@ -3,10 +3,10 @@ import type { LocalDb } from '../../db/local-db'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isObject, isText, readJsonObject } from '../../values/json'
-import { type MeterKind, selectMeterReadings } from '../meters/meter-readings'
 import { type BillScope, billedLines, isBilledIn } from './billed-lines'
 import { lastDayOf, type Stay } from './lease-stays'
 import { type MeterHistory, type UseReading, withNewMeters } from './meter-account'
+import { type MeterKind, selectMeterReadings } from './meter-readings'
 
 /** A meter of a room while somebody has it. */
 export interface HeldMeter {

@@ -13,7 +13,7 @@ import { businessToday } from '../../store/business-zone'
 import { answerTaps } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
-import { type KosLease, loadKosLease } from '../leases/lease-records'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 import { KOS } from './kos-billing-app'
 import { closeRenewedLeases } from './renewed-leases'
 

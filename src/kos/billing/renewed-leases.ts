@@ -2,8 +2,8 @@ import { refreshInvoicesOf } from '../../billing/invoices/refresh-invoices'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import type { Day } from '../../values/days'
-import type { KosLease } from '../leases/lease-records'
 import { refreshUnitStatus } from '../rooms/room-status'
+import type { KosLease } from '../tenancies/lease-records'
 import './kos-billing-app'
 
 /**

@@ -7,7 +7,7 @@ import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
-import { type KosLease, loadKosLease } from '../leases/lease-records'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 import { contractTextHash } from './contract-document'
 
 export type LeaseContract = ReturnType<typeof leaseContract>

@@ -4,8 +4,8 @@ import { writeTextPdf } from '../../printing/text-pdf'
 import type { StoreService } from '../../store/store-service'
 import { sha256Hex } from '../../values/hash'
 import { loadLeaseBundle } from '../leases/lease-bundle'
-import { loadKosLease } from '../leases/lease-records'
 import type { KosUnit } from '../rooms/rooms'
+import { loadKosLease } from '../tenancies/lease-records'
 import { type ContractValues, valuesOfLease } from './contract-values'
 
 const { leaseTemplates, stampNote, templateDisclaimer } = moduleCatalog.kos

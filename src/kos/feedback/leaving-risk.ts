@@ -2,7 +2,7 @@ import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { type Day, daysBetween } from '../../values/days'
-import { listLeasesEnding } from '../leases/ending-leases'
+import { listLeasesEnding } from '../tenancies/ending-leases'
 import { readFeedbackAnswers } from './feedback-answers'
 
 export const { riskDays } = moduleCatalog.kos.survey

@@ -3,7 +3,7 @@ import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import { currentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
-import { loadKosLease } from '../leases/lease-records'
+import { loadKosLease } from '../tenancies/lease-records'
 
 /** What tenants say on their own pages, as it arrives from there. */
 export function seedSampleFeedback({ db }: StoreService, leaseIds: readonly string[]) {

@@ -2,10 +2,10 @@ import { businessToday, businessZone, clockTextInZone } from '../../store/busine
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day, dayMonthShortText, weekdayDayMonthText } from '../../values/days'
-import { gatePostLocationId, kosGateText } from '../gate/gate-config'
 import { correctionsOf, type Direction, type GateEvent, oppositeOf } from '../gate/gate-events'
 import { canOperateGate, isKosManager } from '../gate/gate-rights'
 import { type GateTenant, gateDisplayName, listGateTenants } from '../gate/gate-tenants'
+import { gatePostLocationId, kosGateText } from '../settings/gate-config'
 import { checkGateHistoryRange, gateHistoryDays } from './gate-history'
 import { standingMoves } from './standing-moves'
 

@@ -3,8 +3,8 @@ import { businessToday, businessZone, startOfDayInZone } from '../../store/busin
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
-import { effectiveGateSettings, gateConfig, gatePostLocationId } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
+import { effectiveGateSettings, gateConfig, gatePostLocationId } from '../settings/gate-config'
 
 export const canSeeGateReport = isKosManager
 

@@ -1,7 +1,7 @@
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, dayMonthShortText, weekdayDayMonthText } from '../../values/days'
-import { gatePostLocationId, kosGateText, kosGateTextFilled } from '../gate/gate-config'
+import { gatePostLocationId, kosGateText, kosGateTextFilled } from '../settings/gate-config'
 import { listActiveLocations } from '../settings/kos-settings'
 import { canExportGateReport, canSeeGateReport, gateHistoryDays } from './gate-history'
 import { type GateCounts, type GateReport, gateReport } from './gate-report'

@@ -6,9 +6,9 @@ import {
   setGateEventVehicle,
 } from '../gate/gate-corrections'
 import { recordTenantMovement } from '../gate/gate-movements'
+import { scanSticker } from '../gate-stickers/scanned-sticker'
 import { acceptGateDuty, gateHandover } from './gate-duty'
 import { guardPostView } from './guard-post'
-import { scanSticker } from './scanned-sticker'
 import { recordStickerScan } from './sticker-passage'
 import { tenantGateLog } from './tenant-gate-log'
 

@@ -5,7 +5,7 @@ import { MINUTE } from '../../store/periodic-work'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { isText, readJsonObject } from '../../values/json'
-import { gateConfig, gatePostLocationId, readGateDevice } from '../gate/gate-config'
+import { gateConfig, gatePostLocationId, readGateDevice } from '../settings/gate-config'
 
 const clockKey = 'kos_gate_clock'
 

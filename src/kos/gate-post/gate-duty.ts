@@ -5,14 +5,14 @@ import { writeAudit } from '../../store/audit'
 import { HOUR } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import { isText, readJsonObject } from '../../values/json'
+import { requireGateWork } from '../gate/gate-rights'
+import { gateGuestsInside } from '../gate/gate-visitors'
 import {
   gateConfig,
   gatePostLocationId,
   isGateGuestsEnabled,
   kosGateTextFilled,
-} from '../gate/gate-config'
-import { requireGateWork } from '../gate/gate-rights'
-import { gateGuestsInside } from '../gate/gate-visitors'
+} from '../settings/gate-config'
 
 /** Who keeps the gate with this phone, and since when. */
 export interface GateDuty {

@@ -3,10 +3,10 @@ import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
 import { MINUTE } from '../../store/periodic-work'
 import { gateClosingTime, isAfterGateTime } from '../gate/gate-closing'
-import { gateConfig, kosGateTextFilled } from '../gate/gate-config'
 import type { GateTenant } from '../gate/gate-tenants'
+import type { GatePresenceSummary } from '../gate/presence-summary'
+import { gateConfig, kosGateTextFilled } from '../settings/gate-config'
 import { gateClockSkew, isClockWrong } from './gate-clock'
-import type { GatePresenceSummary } from './presence-summary'
 
 const { gateWarnMinutes } = gateConfig.limits
 

@@ -2,19 +2,25 @@ import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
+import { canOperateGate } from '../gate/gate-rights'
+import { gateGuestsInside } from '../gate/gate-visitors'
+import {
+  type GatePresenceSummary,
+  gatePresenceSummary,
+  gatePresenceText,
+  isOut,
+} from '../gate/presence-summary'
+import { canSeeGateReport } from '../gate-log/gate-history'
+import { canPrintStickers } from '../gate-stickers/sticker-rights'
+import { listGuardTasks } from '../guardians/guard-tasks'
+import { isNotificationPromptDue } from '../notifications/notification-prompt'
 import {
   gatePostLocationId,
   isGateEnabled,
   isGateGuestsEnabled,
   kosGateText,
   readGateDevice,
-} from '../gate/gate-config'
-import { canOperateGate } from '../gate/gate-rights'
-import { gateGuestsInside } from '../gate/gate-visitors'
-import { canSeeGateReport } from '../gate-log/gate-history'
-import { canPrintStickers } from '../gate-stickers/sticker-rights'
-import { listGuardTasks } from '../guardians/guard-tasks'
-import { isNotificationPromptDue } from '../notifications/notification-prompt'
+} from '../settings/gate-config'
 import { kosDisplayName } from '../settings/kos-display-name'
 import { listActiveLocations } from '../settings/kos-settings'
 import { gateDutySummary, gateHandoverText, readGateDuty } from './gate-duty'
@@ -25,12 +31,6 @@ import {
   gateCloseWarningText,
 } from './gate-warnings'
 import type { PostTenant } from './presence-list'
-import {
-  type GatePresenceSummary,
-  gatePresenceSummary,
-  gatePresenceText,
-  isOut,
-} from './presence-summary'
 
 export type GuardPostView = ReturnType<typeof guardPostView>
 

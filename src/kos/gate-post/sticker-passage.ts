@@ -2,10 +2,10 @@ import { nowIso } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { isAfterGate } from '../gate/gate-closing'
-import { gatePostLocationId } from '../gate/gate-config'
 import { type Direction, insertGateEvent } from '../gate/gate-events'
 import { requireGateWork } from '../gate/gate-rights'
 import { listGateTenants } from '../gate/gate-tenants'
+import { gatePostLocationId } from '../settings/gate-config'
 
 export interface StickerPassage {
   vehicleId: string

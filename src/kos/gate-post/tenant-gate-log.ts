@@ -2,11 +2,11 @@ import { businessToday, businessZone, clockTextInZone } from '../../store/busine
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { addDays } from '../../values/days'
-import { gateConfig, gatePostLocationId } from '../gate/gate-config'
 import { type PersonPresence, tenantPresence } from '../gate/gate-presence'
 import { requireGateWork } from '../gate/gate-rights'
 import { listGateTenants, type TenantVehicle, vehiclesOfPerson } from '../gate/gate-tenants'
-import { gatePresenceText, gateVehicleLabel, isOut } from './presence-summary'
+import { gatePresenceText, gateVehicleLabel, isOut } from '../gate/presence-summary'
+import { gateConfig, gatePostLocationId } from '../settings/gate-config'
 
 /** A tenant with what can be put right about their last movement. */
 export type TenantGateLog = ReturnType<typeof tenantGateLog>

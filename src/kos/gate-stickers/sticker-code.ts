@@ -1,4 +1,4 @@
-import { gateConfig } from '../gate/gate-config'
+import { gateConfig } from '../settings/gate-config'
 
 const RANDOM_BYTES = 12
 

@@ -1,6 +1,6 @@
 import type { StoreService } from '../../store/store-service'
-import { gatePostLocationId, kosGateText } from '../gate/gate-config'
 import { type GateTenant, listGateTenants, type TenantVehicle } from '../gate/gate-tenants'
+import { gatePostLocationId, kosGateText } from '../settings/gate-config'
 import type { StickerCard } from './sticker-cards'
 import { canPrintStickers } from './sticker-rights'
 

@@ -2,8 +2,8 @@ import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, minutesInZone } from '../../store/business-zone'
 import { addDays, type Day } from '../../values/days'
+import { gateConfig } from '../settings/gate-config'
 import { effectiveHouseRules } from '../settings/house-rules'
-import { gateConfig } from './gate-config'
 import type { Direction } from './gate-events'
 
 /** "22:00" → 1320 */

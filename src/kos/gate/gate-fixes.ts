@@ -1,6 +1,6 @@
 import { isoUtc } from '../../db/clock'
 import { MINUTE, SECOND } from '../../store/periodic-work'
-import { gateConfig } from './gate-config'
+import { gateConfig } from '../settings/gate-config'
 import { type GateEvent, isDirection } from './gate-events'
 
 /** What of an event decides where somebody is. */

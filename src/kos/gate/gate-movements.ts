@@ -4,13 +4,13 @@ import { businessZone, clockTextInZone } from '../../store/business-zone'
 import { HOUR } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
-import { isAfterGate } from './gate-closing'
 import {
   effectiveGateSettings,
   gateConfig,
   gatePostLocationId,
   kosGateTextFilled,
-} from './gate-config'
+} from '../settings/gate-config'
+import { isAfterGate } from './gate-closing'
 import { type Direction, insertGateEvent, isDirection } from './gate-events'
 import { type PersonPresence, tenantPresence } from './gate-presence'
 import { requireGateWork } from './gate-rights'

@@ -6,7 +6,7 @@ import { testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
 import { updateSyncSettings } from '../../store/sync-settings'
-import { gatePostLocationId } from './gate-config'
+import { gatePostLocationId } from '../settings/gate-config'
 import {
   cancelGateEvent,
   flipGateEvent,

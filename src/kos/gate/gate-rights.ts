@@ -1,7 +1,7 @@
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { gatePostLocationId, isGateEnabled, readGateDevice } from '../settings/gate-config'
 import { staffHasGateRight } from '../staff-jobs/staff-jobs'
-import { gatePostLocationId, isGateEnabled, readGateDevice } from './gate-config'
 
 export const isKosManager = (store: StoreService) =>
   store.hasPermission('settings.manage') || store.hasPermission('services.manage')

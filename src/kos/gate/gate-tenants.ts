@@ -4,8 +4,8 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { compareFloorThenCode } from '../rooms/rooms'
+import { gatePostLocationId } from '../settings/gate-config'
 import { isOccupantOn, livesThere } from '../tenancies/who-lives-there'
-import { gatePostLocationId } from './gate-config'
 
 /** Somebody who lives in the building now. */
 export interface GateTenant {

@@ -11,13 +11,13 @@ import type { StoreService } from '../../store/store-service'
 import { AppError, notFound } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { cleanText } from '../../values/texts'
-import { isAfterGateTime } from './gate-closing'
 import {
   gateConfig,
   gatePostLocationId,
   isGateGuestsEnabled,
   kosGateTextFilled,
-} from './gate-config'
+} from '../settings/gate-config'
+import { isAfterGateTime } from './gate-closing'
 import { correctionsOf, type GateEvent, insertGateEvent, loadGateEvent } from './gate-events'
 import { applyGateFixes } from './gate-fixes'
 import { requireGateWork } from './gate-rights'

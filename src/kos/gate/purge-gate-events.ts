@@ -3,7 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import { deleteByIds } from '../../db/rows'
 import { answerTaps, DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
-import { effectiveGateSettings } from './gate-config'
+import { effectiveGateSettings } from '../settings/gate-config'
 import { collectGateEventChain } from './gate-events'
 
 const EVENTS_IN_A_STEP = 500

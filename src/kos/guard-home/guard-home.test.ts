@@ -6,7 +6,7 @@ import { setAppClock } from '../../db/clock'
 import { newId, newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
-import { saveGateSettings } from '../gate/gate-settings'
+import { saveGateSettings } from '../gate-pages/gate-settings'
 import { updateComfortSettings } from '../settings/comfort-settings'
 import { listActiveLocations, setKosMode } from '../settings/kos-settings'
 

@@ -5,9 +5,9 @@ import type { StoreService } from '../../store/store-service'
 import { normalizePhone, plainPhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { cleanPublicText, singleBlanks } from '../../values/texts'
-import { gateConfig } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
 import { newTrackCode } from '../leases/lease-occupants'
+import { gateConfig } from '../settings/gate-config'
 import {
   canWorkGuardians,
   guardianPhoneTaken,

@@ -4,7 +4,7 @@ import { businessProfile } from '../../store/business-profile'
 import { notFound } from '../../values/app-error'
 import { sha256Hex } from '../../values/hash'
 import { fillPlaceholders } from '../../values/texts'
-import { effectiveGateSettings, gateConfig } from '../gate/gate-config'
+import { effectiveGateSettings, gateConfig } from '../settings/gate-config'
 import { guardianScope, loadOccupant } from './guardian-records'
 import { type GuardianRow, guardianRelationLabel } from './guardian-status'
 

@@ -1,8 +1,8 @@
 import { nowIso } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { isText, readJsonList } from '../../values/json'
-import { gatePostLocationId, kosGateTextFilled } from '../gate/gate-config'
 import { canOperateGate } from '../gate/gate-rights'
+import { gatePostLocationId, kosGateTextFilled } from '../settings/gate-config'
 import { guardTaskView } from './guard-task-steps'
 import { expireGuardTasks, listGuardTasks, openGuardTasks } from './guard-tasks'
 

@@ -1,5 +1,5 @@
 import type { Row } from '../../db/schema/tables'
-import { gateConfig } from '../gate/gate-config'
+import { gateConfig } from '../settings/gate-config'
 
 export type GuardTask = Row<'kos_guard_tasks'>
 

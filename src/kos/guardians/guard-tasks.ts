@@ -6,9 +6,14 @@ import { businessZone, clockTextInZone } from '../../store/business-zone'
 import { HOUR } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
-import { gateConfig, gatePostLocationId, kosGateText, kosGateTextFilled } from '../gate/gate-config'
 import { canOperateGate, isKosManager } from '../gate/gate-rights'
 import { gateDisplayName } from '../gate/gate-tenants'
+import {
+  gateConfig,
+  gatePostLocationId,
+  kosGateText,
+  kosGateTextFilled,
+} from '../settings/gate-config'
 import {
   applyGuardTaskAction,
   type GuardTask,

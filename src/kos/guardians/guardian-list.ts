@@ -5,9 +5,9 @@ import { businessZone, clockTextInZone, localDateInZone } from '../../store/busi
 import type { StoreService } from '../../store/store-service'
 import { dayMonthShortText } from '../../values/days'
 import { fillPlaceholders } from '../../values/texts'
-import { gateConfig, kosGateText, kosGateTextFilled } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
 import { personalPageUrl } from '../messages/tenant-link'
+import { gateConfig, kosGateText, kosGateTextFilled } from '../settings/gate-config'
 import { guardianConsentText, guardianKosName } from './consent-text'
 import {
   canWorkGuardians,

@@ -4,8 +4,8 @@ import type { StoreService } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { AppError, notFound } from '../../values/app-error'
 import { readJsonObject } from '../../values/json'
-import { gateConfig, kosGateText } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
+import { gateConfig, kosGateText } from '../settings/gate-config'
 import { jobRights } from '../staff-jobs/staff-jobs'
 import {
   type GuardianRequest,

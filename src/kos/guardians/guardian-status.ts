@@ -1,5 +1,5 @@
 import type { Row } from '../../db/schema/tables'
-import { gateConfig } from '../gate/gate-config'
+import { gateConfig } from '../settings/gate-config'
 
 export type GuardianRow = Row<'kos_guardians'>
 export type GuardianRequest = Row<'kos_guardian_requests'>

@@ -6,9 +6,9 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { singleBlanks } from '../../values/texts'
-import { gateConfig, kosGateText } from '../gate/gate-config'
 import { isKosManager } from '../gate/gate-rights'
 import { newTrackCode } from '../leases/lease-occupants'
+import { gateConfig, kosGateText } from '../settings/gate-config'
 import { guardianConsentText } from './consent-text'
 import {
   type Guardian,

@@ -1,7 +1,7 @@
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { periodRangeText } from '../billing/period-range-text'
-import type { KosLease } from '../leases/lease-records'
+import type { KosLease } from '../tenancies/lease-records'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { guestStayUnpaid } from './guest-payments'
 import { type GuestStay, guestStayStatusLabel, isCalledOff } from './guest-records'

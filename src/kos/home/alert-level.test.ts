@@ -3,7 +3,7 @@ import { testStore } from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { insertRow, updateRow } from '../../db/rows'
 import { resolveCurrentLocationId } from '../../store/locations'
-import { gateDeviceKey } from '../gate/gate-config'
+import { gateDeviceKey } from '../settings/gate-config'
 import { kosHomeAlertLevel } from './alert-level'
 
 test('emergencies concern every phone, open tasks of the guard only the one at the gate', async () => {

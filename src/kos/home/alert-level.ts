@@ -1,6 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import { activeAnnouncements, isEmergency } from '../announcements/announcement-records'
-import { gatePostLocationId, readGateDevice } from '../gate/gate-config'
+import { gatePostLocationId, readGateDevice } from '../settings/gate-config'
 
 /** While something must not wait, phones ask each other for news more often. */
 export function kosHomeAlertLevel(db: LocalDb): 'alert' | 'quiet' {

@@ -10,7 +10,7 @@ import { KOS } from '../billing/kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
 import { billsToIssue, listUnissuedKosInvoices } from '../billing/ready-bills'
 import { dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
-import { tenantCredit } from '../leases/held-money'
+import { tenantCredit } from '../tenancies/held-money'
 
 export interface KosInvoiceCounters {
   toCheck: number

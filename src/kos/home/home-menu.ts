@@ -4,13 +4,13 @@ import { canEditAnyProfile } from '../../directory/listing/edit-rights'
 import type { OwnHome } from '../../store/staff-job'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
-import { isGateOnAnywhere, kosGateText } from '../gate/gate-config'
 import { canOperateGate } from '../gate/gate-rights'
+import { mayCheckProofs } from '../link/link-counters'
 import { countWaitingPackages } from '../parcels/parcel-alerts'
+import { isGateOnAnywhere, kosGateText } from '../settings/gate-config'
 import { type KosFeature, kosFeatureOn } from '../settings/kos-settings'
 import { jobRights } from '../staff-jobs/staff-jobs'
 import { countOpenTickets } from '../tickets/open-tickets'
-import { mayCheckProofs } from './link-counters'
 
 /**
  * The grid on the home, the list behind "Lainnya", that of staff with a home of their own, and the

@@ -17,26 +17,26 @@ import { guardHome } from '../guard-home/guard-home'
 import { todayTasks } from '../guard-home/today-tasks'
 import { guardianApprovals } from '../guardians/guardian-approvals'
 import { countLinkGuestsWaiting } from '../guests/link-guests'
-import { type EndingLease, endingAndEndedLeases } from '../leases/ending-leases'
 import { pastEndText } from '../leases/lease-standing'
+import { linkCounters } from '../link/link-counters'
 import { type MeterToRead, metersOfRooms } from '../meters/meter-round'
 import { isNotificationPromptDue } from '../notifications/notification-prompt'
 import { countDueForRtReport } from '../reports/rt-residents'
 import { listRoomBoard } from '../rooms/room-listing'
 import { zoneQuestion } from '../settings/house-zone'
 import { kosMode } from '../settings/kos-settings'
+import { hiddenFeatureLeftovers } from '../setup/hidden-features'
 import { jobRights } from '../staff-jobs/staff-jobs'
+import { type EndingLease, endingAndEndedLeases } from '../tenancies/ending-leases'
 import { technicianTickets } from '../tickets/technician-tickets'
 import {
   customersWithKosOverpayment,
   kosInvoiceCounters,
   listTwicePaidKosInvoices,
 } from './bill-counters'
-import { hiddenFeatureLeftovers } from './hidden-features'
 import { kosHomeAlerts } from './home-alerts'
 import { kosHomeFrame } from './home-frame'
 import { kosMenu } from './home-menu'
-import { linkCounters } from './link-counters'
 import { listOverdueBookings, unitStatusCounts } from './room-counters'
 
 /**

@@ -13,7 +13,6 @@ import { recordFacilityEvent } from '../facilities/facility-events'
 import { seedSampleFeedback } from '../feedback/sample-feedback'
 import { saveFeeCatalogEntry } from '../fees/fee-catalog'
 import { feeList } from '../fees/fee-list'
-import { seedSampleGate } from '../gate/sample-gate'
 import { seedSampleGuardians } from '../guardians/sample-guardians'
 import { seedSampleGuests } from '../guests/sample-guests'
 import { createLease } from '../leases/create-lease'
@@ -32,6 +31,7 @@ import { listActiveLocations, saveKosSettings, setKosMode } from '../settings/ko
 import { applyKosSetup } from '../setup/apply-kos-setup'
 import { saveTenant } from '../tenants/save-tenant'
 import { seedSampleTickets } from '../tickets/sample-tickets'
+import { seedSampleGate } from './sample-gate'
 
 /**
  * The house in which people try the app, made through the same functions as a real one. It comes in

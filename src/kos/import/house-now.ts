@@ -2,11 +2,11 @@ import { resolveMergedCustomerId } from '../../backoffice/customers/merged-custo
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { normalizePhone } from '../../values/account-rules'
-import type { KosLease } from '../leases/lease-records'
 import { listUnitTypes } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { unitUtilityRules } from '../settings/utility-rules'
+import type { KosLease } from '../tenancies/lease-records'
 import { dueDayOf } from './first-bill-date'
 
 export interface KnownCustomer {

@@ -5,7 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import type { JsonObject } from '../../values/json'
-import { listMeterReadings, type MeterReading } from '../meters/meter-readings'
+import { listMeterReadings, type MeterReading } from '../billing/meter-readings'
 import {
   checkAgainstLast,
   checkAgainstNext,

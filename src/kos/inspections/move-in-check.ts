@@ -1,7 +1,7 @@
 import { findRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
-import type { KosLease } from '../leases/lease-records'
+import type { KosLease } from '../tenancies/lease-records'
 
 const texts: Record<string, string> = {
   DRAFT: 'Lanjutkan cek masuk',

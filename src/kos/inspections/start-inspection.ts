@@ -10,10 +10,10 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject, isText } from '../../values/json'
-import { type KosLease, loadKosLease } from '../leases/lease-records'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
 import { type Utility, unitUtilityRule } from '../settings/utility-rules'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 import {
   changedTemplate,
   type InspectionBundle,

@@ -5,8 +5,8 @@ import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import { saveKosSettings } from '../settings/kos-settings'
+import { bookingMoneyHeld, tenantCredit } from '../tenancies/held-money'
 import type { BookingInput } from './book-room'
-import { bookingMoneyHeld, tenantCredit } from './held-money'
 
 let app: TestApp
 let unitId: string

@@ -13,14 +13,14 @@ import { prospectBooked } from '../prospects/prospect-progress'
 import { loadKosUnit } from '../rooms/room-records'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { effectiveKosSettings } from '../settings/effective-settings'
-import { type TenantForLease, tenantForNewLease } from '../tenants/tenant-for-lease'
-import { bookingMoneyHeld } from './held-money'
+import { bookingMoneyHeld } from '../tenancies/held-money'
 import { nextKosDocumentNumber } from './kos-document-numbers'
 import { holderName, loadLeaseBundle } from './lease-bundle'
 import { receiveHeldMoney } from './lease-money'
 import { insertLeaseOccupant } from './lease-occupants'
 import { ensureNotPast } from './open-booking'
 import { checkUnitFree } from './room-availability'
+import { type TenantForLease, tenantForNewLease } from './tenant-for-lease'
 
 export interface BookingInput extends TenantForLease {
   unitId: string

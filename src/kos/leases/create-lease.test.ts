@@ -5,8 +5,8 @@ import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow } from '../../db/rows'
+import { bookingMoneyHeld, depositHeld, tenantCredit } from '../tenancies/held-money'
 import { saveTenant } from '../tenants/save-tenant'
-import { bookingMoneyHeld, depositHeld, tenantCredit } from './held-money'
 import { loadLeaseBundle } from './lease-bundle'
 import type { NewLeaseInput } from './new-lease'
 

@@ -7,7 +7,7 @@ import { usedParkingSlots } from '../fees/fee-list'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
 import { effectiveHouseRules, type HouseRules } from '../settings/house-rules'
-import { loadKosLease } from './lease-records'
+import { loadKosLease } from '../tenancies/lease-records'
 import type { NewLeaseInput } from './new-lease'
 
 export interface HouseRuleCheck {

@@ -6,10 +6,10 @@ import { insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { monthDate } from '../../values/days'
 import { invoiceReviewItemOf } from '../billing/invoice-review-item'
-import { invoiceTemplateValues } from '../messages/invoice-texts'
+import { invoiceTemplateValues } from '../billing/invoice-texts'
+import { loadKosLease } from '../tenancies/lease-records'
 import { leaseBillCards, listLeaseInvoices } from './lease-bills'
 import { leasePeriodLabel } from './lease-period-text'
-import { loadKosLease } from './lease-records'
 
 let app: TestApp
 let leaseId: string

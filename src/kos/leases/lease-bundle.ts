@@ -2,7 +2,7 @@ import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
-import { type KosLease, loadKosLease } from './lease-records'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 
 export type LeaseVehicle = Row<'kos_lease_vehicles'>
 

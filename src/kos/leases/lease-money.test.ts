@@ -15,7 +15,7 @@ import {
   depositLedger,
   depositMovementKind,
   tenantCredit,
-} from './held-money'
+} from '../tenancies/held-money'
 import { addLeaseDeposit, kosCashIn } from './lease-money'
 
 let app: TestApp

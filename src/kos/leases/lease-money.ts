@@ -9,8 +9,8 @@ import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { loadKosUnit } from '../rooms/room-records'
-import type { HeldRef } from './held-money'
-import { loadKosLease, loadRenewalOf } from './lease-records'
+import type { HeldRef } from '../tenancies/held-money'
+import { loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
 
 export interface KosMoney {
   /** Whole rupiah, at least 1. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { KosInvoiceRow } from '../billing/kos-invoices'
-import type { KosLease } from './lease-records'
+import type { KosLease } from '../tenancies/lease-records'
 import { leaseStanding } from './lease-standing'
 
 const today = '2026-03-05'

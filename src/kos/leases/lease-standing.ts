@@ -1,7 +1,7 @@
 import { type Day, daysBetween } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import type { KosInvoiceRow } from '../billing/kos-invoices'
-import type { KosLease } from './lease-records'
+import type { KosLease } from '../tenancies/lease-records'
 
 interface Standing {
   /** As the statuses of rooms are coloured. */

@@ -8,8 +8,8 @@ import { type Day, isDay } from '../../values/days'
 import { isObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { type Utility, type UtilityRule, utilityRuleText } from '../settings/utility-rules'
+import type { KosLease } from '../tenancies/lease-records'
 import { leasePeriodLabel } from './lease-period-text'
-import type { KosLease } from './lease-records'
 
 /** What the tenant pays now; of a lease that is to come or over, what its first or last day has. */
 export function leaseTermRows(db: LocalDb, lease: KosLease) {

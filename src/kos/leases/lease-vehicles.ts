@@ -14,9 +14,9 @@ import { isObject } from '../../values/json'
 import { replanLeaseInvoices } from '../billing/refresh-invoices'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit } from '../rooms/room-records'
+import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
 import { feeOf } from './default-lease-terms'
 import { insertVehicle } from './insert-vehicle'
-import { type KosLease, loadKosLease, loadRenewalOf } from './lease-records'
 import type { VehicleInput } from './new-lease'
 
 /** Parks another vehicle, which the bills count from the next period on; gives its id. */

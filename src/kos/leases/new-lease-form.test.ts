@@ -3,10 +3,14 @@ import { addRoom, addRoomType } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
+import {
+  leaseInput,
+  type TypedLease,
+  usualLease,
+} from '../lease-pages/screens/new-lease/typed-lease'
 import { saveKosSettings } from '../settings/kos-settings'
-import { depositHeld } from './held-money'
+import { depositHeld } from '../tenancies/held-money'
 import type { NewLeaseOrigin } from './new-lease-form'
-import { leaseInput, type TypedLease, usualLease } from './screens/new-lease/typed-lease'
 
 let store: TestApp
 let unitId: string

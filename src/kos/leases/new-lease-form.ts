@@ -10,7 +10,7 @@ import { loadKosUnit, unitTypeProfileForUnit } from '../rooms/room-records'
 import { priceForMonths, unitTypeDescription, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { unitUtilityRule, utilityRuleText } from '../settings/utility-rules'
-import { bookingMoneyHeld } from './held-money'
+import { bookingMoneyHeld } from '../tenancies/held-money'
 import { holderName, loadLeaseBundle } from './lease-bundle'
 
 const { leasePeriods, ruleOptions, templateDisclaimer } = moduleCatalog.kos

@@ -16,9 +16,9 @@ import type { Day } from '../../values/days'
 import { cleanText } from '../../values/texts'
 import { prospectDroppedOut } from '../prospects/prospect-progress'
 import { refreshUnitStatus } from '../rooms/room-status'
-import { bookingMoneyHeld } from './held-money'
+import { bookingMoneyHeld } from '../tenancies/held-money'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 import { kosCashOut } from './lease-money'
-import { type KosLease, loadKosLease } from './lease-records'
 
 /** A booking that has neither become a lease nor been cancelled. */
 export function loadOpenBooking(db: LocalDb, leaseId: string): KosLease {

@@ -15,12 +15,12 @@ import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject } from '../../values/json'
 import { loadKosUnit } from '../rooms/room-records'
+import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
 import { movedInAfter } from '../tenancies/who-lives-there'
 import { createLease } from './create-lease'
 import { FURTHER_PERSON } from './default-lease-terms'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
 import { receiveHeldMoney } from './lease-money'
-import { type KosLease, loadKosLease, loadRenewalOf } from './lease-records'
 import { type CreatedLease, type NewLeaseInput, plainLease } from './new-lease'
 import {
   lastDayToRenew,

@@ -6,9 +6,9 @@ import { AppError, notFound } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { loadKosUnit, typeOfUnit } from '../rooms/room-records'
 import { priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
-import { depositHeld } from './held-money'
+import { depositHeld } from '../tenancies/held-money'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 import { leaseEndDate, leasePeriods } from './lease-period'
-import { type KosLease, loadKosLease } from './lease-records'
 
 /** What a renewal comes to. */
 export interface RenewalQuote extends RenewalDates {

@@ -5,7 +5,7 @@ import { type Day, shortDateText } from '../../values/days'
 import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
 import type { KosUnit } from '../rooms/rooms'
-import type { KosLease } from './lease-records'
+import type { KosLease } from '../tenancies/lease-records'
 
 type OpenLease = Pick<
   KosLease,

@@ -8,12 +8,12 @@ import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
+import { decideLinkRequest } from '../link-requests/link-requests'
 import { moveOutAgreementText } from '../move-out/move-out-texts'
 import { writeTicketStatus } from '../tickets/change-status'
 import { writeTicketReport } from '../tickets/report-ticket'
 import { applyLinkRequests } from './apply-link-requests'
 import { listLinkInbox } from './link-inbox'
-import { decideLinkRequest } from './link-requests'
 
 let store: TestApp
 let leaseId: string

@@ -1,8 +1,8 @@
 import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
 import { answerTaps } from '../../store/periodic-work'
+import { linkRequestOf } from '../link-requests/link-requests'
 import { planLinkRequest } from './link-plan'
-import { linkRequestOf } from './link-requests'
 import { settleRequest, unsettledRequestIds } from './settled-requests'
 
 const REQUESTS_IN_A_STEP = 50

@@ -2,8 +2,8 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { dateTimeShortText, shortDateText } from '../../values/days'
 import { textOrNull } from '../../values/json'
+import { decideLinkRequest } from '../link-requests/link-requests'
 import { type LinkRequestRow, listLinkInbox } from './link-inbox'
-import { decideLinkRequest } from './link-requests'
 
 /** What tenants ask for and the app can't do by itself, oldest first; transfers have a page of their own. */
 export function linkInboxPage(store: StoreService) {

@@ -8,8 +8,8 @@ import { shortDateText } from '../../values/days'
 import { contractDocument, contractTextHash } from '../contracts/contract-document'
 import type { LeaseBundle, LeaseOccupant } from '../leases/lease-bundle'
 import { newTrackCode } from '../leases/lease-occupants'
-import { type KosLease, loadKosLease } from '../leases/lease-records'
 import { seesTenantLinks, tenantLinkSyncNote, tenantLinkUrl } from '../messages/tenant-link'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 
 export type LeaseLinks = NonNullable<ReturnType<typeof leaseLinks>>
 export type OccupantLink = LeaseLinks['occupants'][number]

@@ -3,9 +3,9 @@ import { changeRow, findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { isText, readJsonObject, textOrNull } from '../../values/json'
 import { changedTemplate } from '../inspections/inspection-records'
+import { type LinkRequest, publicTextOf } from '../link-requests/link-requests'
 import { readMoveOutLines } from '../move-out/move-out-lines'
 import type { LinkPlan } from './link-plan'
-import { type LinkRequest, publicTextOf } from './link-requests'
 
 const MAX_REMARK = 600
 

@@ -2,9 +2,9 @@ import type { LocalDb } from '../../db/local-db'
 import { findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { textOrNull } from '../../values/json'
+import { type LinkRequest, publicTextOf } from '../link-requests/link-requests'
 import { changePackagePhotos } from '../parcels/photo-retention'
 import type { LinkPlan } from './link-plan'
-import { type LinkRequest, publicTextOf } from './link-requests'
 
 const MAX_NOTE = 300
 

@@ -9,12 +9,12 @@ import { type Day, isDay } from '../../values/days'
 import { textOrNull } from '../../values/json'
 import { checkGuestStay } from '../guests/guest-quote'
 import { guestRulesForUnit } from '../guests/guest-rules'
-import type { KosLease } from '../leases/lease-records'
+import { jsonMapOrEmpty, type LinkRequest, publicTextOf } from '../link-requests/link-requests'
 import type { KosUnit } from '../rooms/rooms'
 import { effectiveKosSettings } from '../settings/effective-settings'
+import type { KosLease } from '../tenancies/lease-records'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import type { LinkPlan } from './link-plan'
-import { jsonMapOrEmpty, type LinkRequest, publicTextOf } from './link-requests'
 
 /** A guest as a tenant reported one, with what has become of that. */
 interface LinkGuest {

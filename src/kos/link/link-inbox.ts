@@ -1,8 +1,8 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { isText, type JsonObject } from '../../values/json'
+import { linkRequestOf } from '../link-requests/link-requests'
 import { type LinkItemType, planLinkRequest } from './link-plan'
-import { linkRequestOf } from './link-requests'
 import { WAITS_FOR_PEOPLE } from './settled-requests'
 
 /** Something that a tenant sent and somebody has to see to. */

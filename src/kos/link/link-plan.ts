@@ -1,8 +1,8 @@
 import type { LocalDb } from '../../db/local-db'
+import { isDecided, type LinkRequest, type LinkRequestKind } from '../link-requests/link-requests'
 import { planAgreement } from './link-agreements'
 import { planParcelClaim } from './link-claims'
 import { planGuest } from './link-guests'
-import { isDecided, type LinkRequest, type LinkRequestKind } from './link-requests'
 import { planTicket, planTicketAnswer } from './link-tickets'
 
 /**

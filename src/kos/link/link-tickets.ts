@@ -4,10 +4,10 @@ import { changeRow, findRow, insertRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { textOrNull } from '../../values/json'
+import { type LinkRequest, linkRequestFileIds, publicTextOf } from '../link-requests/link-requests'
 import { responseTargets, ticketDueAt } from '../tickets/response-target'
 import { MAX_TENANT_NOTE } from '../tickets/ticket-limits'
 import type { LinkPlan } from './link-plan'
-import { type LinkRequest, linkRequestFileIds, publicTextOf } from './link-requests'
 
 /** A tenant reports that something is broken. */
 export function planTicket(db: LocalDb, request: LinkRequest): LinkPlan {

@@ -6,7 +6,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays } from '../../values/days'
 import type { JsonObject } from '../../values/json'
-import type { LinkRequestKind } from './link-requests'
+import type { LinkRequestKind } from '../link-requests/link-requests'
 
 /** As they arrive from the pages of tenants: one wants to stay on, one to leave, one has a question. */
 export function seedSampleRequests(

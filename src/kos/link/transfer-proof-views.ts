@@ -5,8 +5,8 @@ import { dateTimeShortText } from '../../values/days'
 import { isText } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { listKosInvoices } from '../billing/kos-invoices'
+import { linkRequestFileIds } from '../link-requests/link-requests'
 import { type LinkRequestRow, listLinkInbox } from './link-inbox'
-import { linkRequestFileIds } from './link-requests'
 import { requireProofChecker, sentOn, unpayableText } from './transfer-proofs'
 
 /** Those that wait, the oldest first. */

@@ -9,7 +9,7 @@ import { switchSyncOn } from '../../sync/membership/switch-sync'
 import { newsFollowedUp } from '../../sync/news-listeners'
 import { runSync } from '../../sync/sync-run'
 import { kosInvoiceById } from '../billing/kos-invoices'
-import { jsonMapOrEmpty } from './link-requests'
+import { jsonMapOrEmpty } from '../link-requests/link-requests'
 
 type House = Awaited<ReturnType<typeof tenantWithBills>>
 

@@ -14,7 +14,7 @@ import { AppError, notFound } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isText, type JsonObject } from '../../values/json'
 import { cleanPublicText } from '../../values/texts'
-import { decideLinkRequest, isDecided, jsonMapOrEmpty } from './link-requests'
+import { decideLinkRequest, isDecided, jsonMapOrEmpty } from '../link-requests/link-requests'
 
 /** Who looks at the bank account. */
 export function requireProofChecker(store: StoreService) {

@@ -9,8 +9,8 @@ import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject, readJsonObject } from '../../values/json'
 import { cleanText } from '../../values/texts'
+import { insertMeterReading, lastReadingUntil } from '../billing/meter-readings'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
-import { type KosLease, loadKosLease, loadRenewalOf } from '../leases/lease-records'
 import { type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
 import { loadKosUnit } from '../rooms/room-records'
 import {
@@ -19,7 +19,7 @@ import {
   type UtilityRule,
   utilityRuleJson,
 } from '../settings/utility-rules'
-import { insertMeterReading, lastReadingUntil } from './meter-readings'
+import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
 import {
   checkAgainstLast,
   checkMeterNumbers,

@@ -4,7 +4,7 @@ import { addDays, type Day } from '../../values/days'
 import { loadStays, wholeTenancyOf } from '../billing/lease-stays'
 import { inOrder, MeterAccount, type MeterHistory, type UseReading } from '../billing/meter-account'
 import { type HeldMeter, loadMeterHistories } from '../billing/meter-histories'
-import type { MeterKind } from './meter-readings'
+import type { MeterKind } from '../billing/meter-readings'
 import type { UnitMeterRules } from './unit-meter-rules'
 
 /** What a value that somebody reads today would mean. */

@@ -5,11 +5,11 @@ import { insertRow, updateRow } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { listMeterReadings, type MeterReading, unitMeterNumber } from '../billing/meter-readings'
 import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
-import { loadKosLease } from '../leases/lease-records'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import { loadKosUnit } from '../rooms/room-records'
-import { listMeterReadings, type MeterReading, unitMeterNumber } from './meter-readings'
+import { loadKosLease } from '../tenancies/lease-records'
 import { unitMeterRules } from './unit-meter-rules'
 
 export interface TokenMeterState {

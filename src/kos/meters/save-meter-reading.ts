@@ -9,11 +9,6 @@ import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { type Day, shortDateText } from '../../values/days'
-import { milliText } from '../billing/meter-usage'
-import { refreshLeaseInvoices } from '../billing/refresh-invoices'
-import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
-import { loadKosUnit } from '../rooms/room-records'
-import { storedKosSetting } from '../settings/kos-settings'
 import {
   insertMeterReading,
   lastReadingUntil,
@@ -21,7 +16,12 @@ import {
   type MeterKind,
   type MeterReading,
   type NewMeterReading,
-} from './meter-readings'
+} from '../billing/meter-readings'
+import { milliText } from '../billing/meter-usage'
+import { refreshLeaseInvoices } from '../billing/refresh-invoices'
+import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
+import { loadKosUnit } from '../rooms/room-records'
+import { storedKosSetting } from '../settings/kos-settings'
 import { MAX_METER_VALUE } from './meter-values'
 import { metersNow } from './meters-now'
 import { type UnitMeterRules, unitMeterRules } from './unit-meter-rules'

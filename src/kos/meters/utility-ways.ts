@@ -1,7 +1,7 @@
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { type Day, daysBetween } from '../../values/days'
-import { loadKosLease } from '../leases/lease-records'
+import { lastReadingUntil } from '../billing/meter-readings'
 import { loadKosUnit } from '../rooms/room-records'
 import {
   meteredUtilities,
@@ -9,8 +9,8 @@ import {
   utilityModes,
   utilityRuleText,
 } from '../settings/utility-rules'
+import { loadKosLease } from '../tenancies/lease-records'
 import { leaseUtilityRule } from './change-utility-mode'
-import { lastReadingUntil } from './meter-readings'
 
 export type UtilityWays = ReturnType<typeof utilityWays>
 

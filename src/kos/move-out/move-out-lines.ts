@@ -1,5 +1,5 @@
 import { isObject, isText, readJsonObject } from '../../values/json'
-import type { MoveOut } from '../leases/move-out-notice'
+import type { MoveOut } from './move-out-notice'
 import type { MoveOutLine } from './settlement'
 
 /** What a saved settlement keeps of its computation; empty without one. */

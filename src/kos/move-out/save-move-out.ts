@@ -6,12 +6,12 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { insertSignedAgreement } from '../inspections/inspection-agreement'
-import { loadKosLease } from '../leases/lease-records'
-import { loadMoveOutOfLease, type MoveOut } from '../leases/move-out-notice'
 import { saveKosPhoto } from '../photos/kos-photos'
+import { loadKosLease } from '../tenancies/lease-records'
 import { computeMoveOut, settlementHash } from './compute-move-out'
 import type { MoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
+import { loadMoveOutOfLease, type MoveOut } from './move-out-notice'
 
 const refundMethods = ['CASH', 'TRANSFER', 'QRIS_STATIC']
 

@@ -3,7 +3,7 @@ import type { StoreService } from '../../store/store-service'
 import { isText } from '../../values/json'
 import { mayDoGuardTasks } from '../guardians/guard-tasks'
 import { canWorkGuardians } from '../guardians/guardian-records'
-import { mayCheckProofs } from '../home/link-counters'
+import { mayCheckProofs } from '../link/link-counters'
 
 /** A message about one thing opens it, as long as it is there; the others open a list. */
 interface About {

@@ -1,6 +1,6 @@
 import type { StoreService } from '../../store/store-service'
-import { loadKosLease } from '../leases/lease-records'
 import { insertKosPhoto, readKosPhoto, saveKosPhoto } from '../photos/kos-photos'
+import { loadKosLease } from '../tenancies/lease-records'
 
 /**
  * Photos of the paper that a tenant signed before the house used this app, oldest first; null: this

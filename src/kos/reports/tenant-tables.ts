@@ -1,8 +1,8 @@
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { shortDateText } from '../../values/days'
-import { listLeasesEnding } from '../leases/ending-leases'
 import { prospectSourceStats } from '../prospects/prospect-list'
+import { listLeasesEnding } from '../tenancies/ending-leases'
 import type { ReportSpan } from './report-span'
 import type { ReportTable } from './report-table'
 

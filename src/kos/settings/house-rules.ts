@@ -3,8 +3,8 @@ import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { isText, type JsonObject, readJsonObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
-import { gateRuleSentence } from '../gate/gate-config'
 import { effectiveKosSettings } from './effective-settings'
+import { gateRuleSentence } from './gate-config'
 
 type RuleOptions = typeof moduleCatalog.kos.ruleOptions
 type Choice<Rule extends keyof RuleOptions> = RuleOptions[Rule][number]['code']

@@ -1,7 +1,7 @@
 import { signedIn } from '../../store/calls'
-import { kosModeChoices } from '../settings/kos-mode'
 import { setKosMode, switchRentKind } from '../settings/kos-settings'
 import { applyKosSetup, kosSetupForm } from './apply-kos-setup'
+import { kosModeChoices } from './kos-mode'
 
 export const kosSetupApi = signedIn({
   form: kosSetupForm,

@@ -8,9 +8,9 @@ import { setAppClock } from '../../db/clock'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
-import { loadKosLease } from '../leases/lease-records'
 import { validateRenewal } from '../leases/renew-lease'
 import { validateMoveOutFinish } from '../move-out/finish-move-out'
+import { loadKosLease } from './lease-records'
 
 afterEach(() => setAppClock(undefined))
 

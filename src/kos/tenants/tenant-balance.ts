@@ -25,8 +25,8 @@ import { AppError } from '../../values/app-error'
 import { allowedBillPayMethods } from '../billing/payments/pay-kos-bills'
 import { freeKosCredit } from '../billing/payments/pay-methods'
 import { confirmedByPin } from '../billing/payments/with-own-pin'
-import type { HeldRef } from '../leases/held-money'
 import { kosCashIn, kosCashOut } from '../leases/lease-money'
+import type { HeldRef } from '../tenancies/held-money'
 import { hasOpenBills, hasRunningLease } from './erase-refusal'
 
 /** What is between the house and a tenant beside the bills. */

@@ -4,7 +4,7 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { isText, readJsonList } from '../../values/json'
-import { linkRequestFileIds } from '../link/link-requests'
+import { linkRequestFileIds } from '../link-requests/link-requests'
 import { readKosPhoto } from '../photos/kos-photos'
 import type { Ticket } from './ticket-records'
 

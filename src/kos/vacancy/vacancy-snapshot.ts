@@ -1,6 +1,6 @@
 import { addDays, type Day } from '../../values/days'
-import type { KosLease } from '../leases/lease-records'
 import { compareFloorThenCode } from '../rooms/rooms'
+import type { KosLease } from '../tenancies/lease-records'
 import type { VacancySettings } from './vacancy-settings'
 
 export type OpenLease = Pick<KosLease, 'status' | 'start_on' | 'end_on' | 'move_out_on'>

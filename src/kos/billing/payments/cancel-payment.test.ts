@@ -6,8 +6,8 @@ import { activityLog, ownerPin } from '../../../../test/store'
 import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { unreturnedLines } from '../../../pos/returns/refund-plan'
 import { refundApprovedSale } from '../../../pos/returns/refund-sale'
-import { depositHeld } from '../../leases/held-money'
 import { addLeaseDeposit } from '../../leases/lease-money'
+import { depositHeld } from '../../tenancies/held-money'
 
 const because = { reason: 'Salah catat', pin: ownerPin }
 

@@ -5,8 +5,8 @@ import { paymentReceiptText } from '../../../printing/payment-receipt'
 import type { StoreService } from '../../../store/store-service'
 import { notFound } from '../../../values/app-error'
 import { rupiahText } from '../../../values/money'
-import { invoiceTemplateValues } from '../../messages/invoice-texts'
 import { billingWaTemplate, fillWaTemplate } from '../../messages/wa-templates'
+import { invoiceTemplateValues } from '../invoice-texts'
 import { kosInvoiceById } from '../kos-invoices'
 
 /** A chat that waits to be opened. */

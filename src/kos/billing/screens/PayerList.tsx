@@ -6,7 +6,7 @@ import { useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { VirtualList } from '../../../ui/VirtualList'
-import { TenantSearchField } from '../../tenants/screens/tenant-search'
+import { TenantSearchField } from '../../tenancies/screens/tenant-search'
 import type { Payer } from '../pay-form'
 import { FailedPayments } from './FailedPayments'
 

@@ -4,9 +4,9 @@ import { Button, Typography } from '@mui/material'
 import { useState } from 'react'
 import { shareFile } from '../../../platform/share'
 import { ActionRow } from '../../../ui/ActionRow'
+import { AskTextDialog } from '../../../ui/AskTextDialog'
 import { useAction } from '../../../ui/core'
 import { PaddedSectionTitle } from '../../../ui/rows'
-import { AskTextDialog } from '../../leases/screens/AskTextDialog'
 import type { LeaseContract } from '../contract-agreement'
 
 interface ContractSectionProps {

@@ -7,7 +7,7 @@ import { useAction } from '../../../ui/core'
 import { OptionChips } from '../../../ui/OptionChips'
 import type { Direction } from '../../gate/gate-events'
 import { GateDirectionButtons } from '../../gate/screens/directions'
-import type { ScannedSticker } from '../scanned-sticker'
+import type { ScannedSticker } from '../../gate-stickers/scanned-sticker'
 
 interface StickerScanSheetProps {
   scanned: ScannedSticker

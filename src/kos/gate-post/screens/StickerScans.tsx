@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, useContext, useState } from 'react'
 import { tapFeedback } from '../../../platform/tap-feedback'
 import { useCore } from '../../../ui/core'
+import type { ScannedSticker } from '../../gate-stickers/scanned-sticker'
 import { useStickerScanner } from '../../gate-stickers/screens/scan-sticker'
-import type { ScannedSticker } from '../scanned-sticker'
 import { StickerScanSheet } from './StickerScanSheet'
 
 const ScanContext = createContext(async () => {})

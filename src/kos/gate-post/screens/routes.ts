@@ -9,9 +9,9 @@ export const guardPostRoutes: RouteObject[] = [
       { index: true, lazy: () => import('./GuardPostScreen') },
       { path: 'riwayat', lazy: () => import('../../gate-log/screens/GateDayLogScreen') },
       { path: 'tugas', lazy: () => import('../../guardians/screens/GuardTasksScreen') },
-      { path: 'tamu', lazy: () => import('../../gate/screens/GuestVisitsScreen') },
-      { path: 'tamu/masuk', lazy: () => import('../../gate/screens/GuestEntryScreen') },
-      { path: 'terlewat', lazy: () => import('../../gate/screens/LateEntryScreen') },
+      { path: 'tamu', lazy: () => import('../../gate-pages/screens/GuestVisitsScreen') },
+      { path: 'tamu/masuk', lazy: () => import('../../gate-pages/screens/GuestEntryScreen') },
+      { path: 'terlewat', lazy: () => import('../../gate-pages/screens/LateEntryScreen') },
     ],
   },
 ]

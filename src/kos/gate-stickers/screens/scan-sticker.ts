@@ -4,7 +4,7 @@ import { type CodeFormat, keepCodeReader } from '../../../platform/code-reader'
 import { useAction } from '../../../ui/core'
 import { askCode } from '../../../ui/scan/ask-code'
 import { useKeyboardScanner } from '../../../ui/scan/keyboard-scanner'
-import type { ScannedSticker } from '../../gate-post/scanned-sticker'
+import type { ScannedSticker } from '../scanned-sticker'
 
 const formats: CodeFormat[] = ['qr_code']
 

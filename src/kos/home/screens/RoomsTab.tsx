@@ -1,1 +1,1 @@
-export { RoomBoardPart as Component } from '../../rooms/screens/RoomBoardScreen'
+export { RoomBoardPart as Component } from '../../room-pages/screens/RoomBoardScreen'

@@ -15,8 +15,8 @@ import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { unbroken } from '../../../ui/unbroken'
 import { rupiahText } from '../../../values/money'
+import { LinkFile } from '../../link-requests/screens/link-file'
 import type { TransferProof } from '../transfer-proof-views'
-import { LinkFile } from './link-file'
 
 export function Component() {
   const { id = '' } = useParams()

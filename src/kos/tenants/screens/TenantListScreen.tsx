@@ -7,8 +7,8 @@ import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { OptionChips } from '../../../ui/OptionChips'
 import { Page } from '../../../ui/Page'
 import { VirtualList } from '../../../ui/VirtualList'
+import { TenantSearchField, useSearch } from '../../tenancies/screens/tenant-search'
 import type { TenantList } from '../tenant-list'
-import { TenantSearchField, useSearch } from './tenant-search'
 
 const scopes = [
   { value: 'living', label: 'Tinggal sekarang' },

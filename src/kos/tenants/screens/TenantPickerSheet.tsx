@@ -8,10 +8,10 @@ import { FormDialog } from '../../../ui/FormDialog'
 import { ListRow } from '../../../ui/ListRow'
 import { Loaded } from '../../../ui/Loaded'
 import { listItem } from '../../../ui/VirtualList'
+import { TenantSearchField, useSearch } from '../../tenancies/screens/tenant-search'
 import type { TenantForm } from '../save-tenant'
 import type { TenantRow } from '../tenant-list'
 import { TenantFields, useTenantForm } from './TenantFields'
-import { TenantSearchField, useSearch } from './tenant-search'
 
 interface TenantPickerProps {
   onPick: (customerId: string, name: string) => void

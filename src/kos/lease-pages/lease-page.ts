@@ -1,0 +1,198 @@
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
+import { resolveCurrentLocationId } from '../../store/locations'
+import type { StoreService } from '../../store/store-service'
+import { type Day, shortDateText } from '../../values/days'
+import { rupiahText } from '../../values/money'
+import { leaseContract } from '../contracts/contract-agreement'
+import { listFeeCatalog } from '../fees/fee-catalog'
+import { leaseGuests } from '../guests/lease-guests'
+import { moveInCheck } from '../inspections/move-in-check'
+import { billCardsOf, listLeaseInvoices, payableBillId } from '../leases/lease-bills'
+import { type LeaseBundle, loadLeaseBundle } from '../leases/lease-bundle'
+import { leasePeriodLabel } from '../leases/lease-period-text'
+import { leaseStanding } from '../leases/lease-standing'
+import { billsProblemOf, leaseTermRows } from '../leases/lease-term-rows'
+import { leaseStatusLabel } from '../leases/lease-texts'
+import { roomTakenText } from '../leases/room-availability'
+import { leaseLinks } from '../link/lease-link'
+import { leaseTenantLink } from '../messages/tenant-link'
+import { loadMoveOutOfLease } from '../move-out/move-out-notice'
+import { oldContractPhotos } from '../old-contracts/old-contract-photos'
+import {
+  bookingMoneyHeld,
+  type DepositMovementKind,
+  depositLedger,
+  depositStillUnpaid,
+} from '../tenancies/held-money'
+import type { KosLease } from '../tenancies/lease-records'
+import { movedInAfter } from '../tenancies/who-lives-there'
+
+export type LeasePage = ReturnType<typeof leasePage>
+
+const MOST_BILLS = 24
+
+/** All that the page of a lease or booking shows. */
+export function leasePage(store: StoreService, leaseId: string) {
+  const { db } = store
+  const bundle = loadLeaseBundle(store, leaseId)
+  const { lease, unit, occupants } = bundle
+  const bookingMoney = bookingMoneyHeld(db, leaseId)
+  const isBooking = lease.status === 'DIPESAN'
+  const invoices = listLeaseInvoices(store, leaseId)
+  const today = businessToday(db)
+  const leaving = leavingOf(store, bundle)
+  return {
+    id: leaseId,
+    number: lease.number,
+    isBooking,
+    title: `Kamar ${unit.code} · ${leaseStatusLabel(lease.status)}`,
+    period: periodText(lease),
+    ...leaseStanding(lease, { invoices, isRenewed: Boolean(leaving?.renewal), today }),
+    terms: leaseTermRows(db, lease),
+    billsProblem: isRunning(lease) ? billsProblemOf(db, lease) : undefined,
+    bookingMoney: bookingMoney > 0 ? rupiahText(bookingMoney) : null,
+    bookedUntil: lease.booked_until,
+    canManage: store.hasPermission('services.manage'),
+    today,
+    /** Whom the chats about the lease go to; null: none, or not for this person to see. */
+    phone: occupants[0]?.phone ?? null,
+    occupants: occupants.map(({ id, customer_id, name, role, phone }) => ({
+      id,
+      customerId: customer_id,
+      name,
+      details: [role === 'PENANGGUNG' ? 'Penanggung' : 'Penghuni tambahan', phone]
+        .filter(Boolean)
+        .join(' · '),
+    })),
+    canOpenTenants: store.hasPermission('customers.view'),
+    tenantLink: leaseTenantLink(store, leaseId),
+    vehicles: vehiclesOf(store, bundle),
+    bills: billCardsOf(db, invoices.slice(0, MOST_BILLS)),
+    payableBillId: payableBillId(store, invoices),
+    guests: leaseGuests(store, lease),
+    deposit: depositOf(store, lease, Boolean(leaving?.renewal)),
+    leaving,
+    contract: leaseContract(store, leaseId),
+    links: leaseLinks(store, bundle),
+    oldContractPhotos: oldContractPhotos(store, leaseId),
+  }
+}
+
+function periodText({ status, start_on, end_on, booked_until, period_months }: KosLease) {
+  if (status === 'DIPESAN') {
+    return `Dipesan sampai ${shortDateText(booked_until)} · rencana masuk ${shortDateText(start_on)}`
+  }
+  const until = end_on ? ` sampai ${shortDateText(end_on)}` : ''
+  return `${leasePeriodLabel(period_months)} · ${shortDateText(start_on)}${until}`
+}
+
+const NO_PRICE_TEXT = 'Isi harga parkir dulu'
+
+function vehiclesOf(store: StoreService, { lease, unit, vehicles }: LeaseBundle) {
+  const { db } = store
+  const canManage = store.hasPermission('services.manage')
+  const isOver = lease.status === 'SELESAI' || lease.status === 'BATAL'
+  const canAdd = canManage && isRunning(lease)
+  const parking = listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db)).filter(
+    ({ needs_plate }) => needs_plate === 1,
+  )
+  const isUnpriced = (feeCode: string | null) =>
+    parking.some(({ code, amount_idr }) => code === feeCode && amount_idr === 0)
+  return {
+    canAdd,
+    rows: vehicles.map(({ id, kind, plate, from_on, to_on, fee_code }) => ({
+      id,
+      plate: plate ?? '-',
+      isCar: kind === 'MOBIL',
+      details: to_on ? `Berhenti ${shortDateText(to_on)}` : `Sejak ${shortDateText(from_on)}`,
+      /** Of what nobody is asked to pay for yet. */
+      problem: !to_on && !isOver && isUnpriced(fee_code) ? NO_PRICE_TEXT : undefined,
+      canStop: canManage && !to_on && !isOver,
+    })),
+    parkingFees: canAdd
+      ? parking
+          .filter(({ active }) => active === 1)
+          .map(({ code, label, amount_idr }) => ({
+            value: code,
+            label: amount_idr > 0 ? `${label} ${rupiahText(amount_idr)}` : label,
+            problem: amount_idr > 0 ? undefined : NO_PRICE_TEXT,
+            kind: code.includes('mobil') ? 'MOBIL' : 'MOTOR',
+          }))
+      : [],
+  }
+}
+
+const isRunning = ({ status }: KosLease) => status === 'AKTIF' || status === 'AKAN_KELUAR'
+
+const depositLabels: Record<DepositMovementKind, string> = {
+  MASUK: 'Masuk',
+  TAGIHAN: 'Dipakai untuk tagihan',
+  GANTI_RUGI: 'Potongan',
+  HANGUS: 'Hangus',
+  KEMBALI: 'Dikembalikan',
+  PINDAH: 'Pindah ke kontrak baru',
+  LAIN: 'Lainnya',
+}
+
+/** null: there is none before a lease begins. */
+function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
+  if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
+  const { db } = store
+  const ledger = depositLedger(db, lease.id)
+  // Once a lease is over, what its deposit paid is not asked for again. A renewal asks for its own.
+  const unpaidIdr = isRunning(lease) && !isRenewed ? depositStillUnpaid(ledger) : 0
+  const zone = businessZone(db)
+  return {
+    held: rupiahText(ledger.heldIdr),
+    unpaidIdr,
+    canTake:
+      unpaidIdr > 0 &&
+      store.hasPermission('services.manage') &&
+      store.hasPermission('sales.checkout'),
+    movements: ledger.movements.map(({ at, amountIdr, kind, note }, index) => ({
+      id: index,
+      isIn: amountIdr > 0,
+      title: `${depositLabels[kind]} ${rupiahText(Math.abs(amountIdr))}`,
+      details: `${shortDateText(localDateInZone(new Date(at), zone))} · ${note}`,
+    })),
+  }
+}
+
+/** What a notice proposes; whoever has not moved in yet will hardly do so before they leave. */
+const proposedLastDay = ({ start_on, end_on, move_out_on }: KosLease, today: Day) =>
+  move_out_on ?? (start_on && start_on > today ? start_on : (end_on ?? today))
+
+/** null: there is nothing to say or do yet. */
+function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
+  if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
+  const { db } = store
+  const renewal = db.selectOne<{ id: string; number: string; start_on: Day | null }>(
+    `SELECT id, number, start_on FROM kos_leases
+     WHERE prev_lease_id = ? AND deleted_at IS NULL AND status <> 'BATAL' ORDER BY created_at, id`,
+    [lease.id],
+  )
+  const mayChange = store.hasPermission('services.manage') && isRunning(lease) && !renewal
+  const isStaying = mayChange && lease.status === 'AKTIF'
+  const today = businessToday(db)
+  const next = isRunning(lease) && !renewal && movedInAfter(db, lease.id, today)
+  const settlement = loadMoveOutOfLease(db, lease.id)
+  const isSettled = settlement?.status === 'SELESAI'
+  return {
+    moveInCheck: moveInCheck(store, lease),
+    renewal: renewal && {
+      id: renewal.id,
+      text: `Diperpanjang: kontrak ${renewal.number} mulai ${shortDateText(renewal.start_on)}`,
+    },
+    moveOut: (lease.status === 'AKAN_KELUAR' || settlement) && {
+      text: isSettled ? 'Hitung keluar selesai' : 'Hitung keluar',
+      details: lease.move_out_on && `Keluar ${shortDateText(lease.move_out_on)}`,
+      canOpen: store.hasPermission('services.operate'),
+    },
+    canLeave: isStaying,
+    lastDay: proposedLastDay(lease, today),
+    canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
+    canRenew: isStaying && lease.end_on !== null && !next,
+    /** Who lives there by now; null: nobody else. */
+    taken: next ? roomTakenText(unit, next) : null,
+  }
+}
