@@ -36,7 +36,7 @@ export function voidBlock(
  * be taken back, and a bill would stay paid by money that was given back. Lines of a bill name its app,
  * kind and text in their code.
  */
-function hasComeWhole(db: LocalDb, { id, paid_total }: Row<'sales'>) {
+function hasComeWhole(db: LocalDb, { id, paid_total, due_amount }: Row<'sales'>) {
   const { booked, isBillMissing } = db.selectOne<{ booked: number; isBillMissing: number }>(
     `SELECT (SELECT coalesce(sum(amount), 0) FROM account_transactions
          WHERE ref_type = 'sale' AND ref_id = ?1)
@@ -48,7 +48,8 @@ function hasComeWhole(db: LocalDb, { id, paid_total }: Row<'sales'>) {
        AND NOT EXISTS (SELECT 1 FROM bill_payments WHERE sale_id = ?1) AS isBillMissing`,
     [id],
   )!
-  return booked >= paid_total && !isBillMissing
+  const isDebtMissing = due_amount > 0 && !receivableOf(db, id)
+  return booked >= paid_total && !isBillMissing && !isDebtMissing
 }
 
 const isShiftOpen = (db: LocalDb, { shift_id }: Row<'sales'>) =>

@@ -236,7 +236,13 @@ test('a sale of which only a part has come from another phone is not cancelled',
   house.db.execute('DELETE FROM bill_payments')
   const { saleId } = sell(house)
   house.db.execute('DELETE FROM account_transactions WHERE ref_id = ?', [saleId])
-  for (const id of [paidBill, saleId]) {
+  const { saleId: owed } = sell(house, {
+    customerId: house.customerId,
+    payments: [],
+    allowPartial: true,
+  })
+  house.db.execute('DELETE FROM receivables')
+  for (const id of [paidBill, saleId, owed]) {
     await expect(cancel(id)).rejects.toThrow('belum sampai di HP ini')
     expect(saleRow(id).status).toBe('COMPLETED')
   }
