@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig, devices } from '@playwright/test'
 
 const port = Number(process.env.JOURNEY_PORT ?? 4273)
@@ -6,7 +7,7 @@ export default defineConfig({
   testDir: 'test/journeys',
   globalSetup: './test/journeys/make-databases.ts',
   fullyParallel: true,
-  workers: 4,
+  workers: availableParallelism(),
   reporter: 'list',
   // Wide, for busy machines: storage in a private window is slow.
   timeout: 240_000,
