@@ -2,6 +2,7 @@ import { type BillPayment, listBillPayments } from '../../billing/invoices/invoi
 import { voidedPaymentIds } from '../../billing/invoices/payment-record'
 import { type BillPaymentResult, payInvoice } from '../../billing/payments/pay-invoice'
 import { withIdsOnce } from '../../db/deeds'
+import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
@@ -70,7 +71,7 @@ export function acceptTransferProof(
         proofId: requestId,
         reason: 'Bukti transfer dari tautan penghuni',
       })
-    const paid = isPaid ? pay() : withIdsOnce(db, idempotencyKey, pay)
+    const paid = isPaid ? withIdsFrom(idempotencyKey, pay) : withIdsOnce(db, idempotencyKey, pay)
     // Another phone may have booked it already, with what its owner saw.
     const amount = paid.appliedIdr + paid.excessIdr
     decideLinkRequest(store, requestId, { decision: 'ACCEPTED', amount })
