@@ -54,6 +54,8 @@ export async function doneWithAllNews(
       continue
     }
     const done = shown(doer.house)
+    // Its time may run out before the next phone looks.
+    if (done?.status === 'DIKERJAKAN' && table === 'kos_guard_tasks') continue
     clock.aheadMs = other.aheadMs
     noteIn(other.house, table, row.id, `Catatan ${round}`)
     // A phone may give up a task before it hears that somebody saw to it, and says so once more.
