@@ -55,8 +55,9 @@ function owedBills({ db }: House, lease: Row<'kos_leases'>) {
        AND (i.period_from <= ?2 OR i.status IN ('ISSUED', 'PART', 'PAID'))`,
     [lease.id, lastDay],
   )
-  return bills.map(({ id, subtotal_idr, late_fee_idr, received, isAfter }) => {
-    const fee = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
+  return bills.map(({ id, status, subtotal_idr, late_fee_idr, received, isAfter }) => {
+    const computed = computeLateFee(db, id, [lastDay, today].sort()[0]!).amountIdr
+    const fee = status === 'PAID' ? Math.min(late_fee_idr ?? 0, computed) : computed
     const asked = subtotal_idr - (late_fee_idr ?? 0)
     return (isAfter ? usedOn(db, id) : asked) + fee - received
   })

@@ -72,7 +72,7 @@ export function moveOutBills(
   ]
   const beyondOf = (invoice: BillInvoice) => paidBeyond(invoice, payments.get(invoice.id) ?? [])
   const billOf = (invoice: BillInvoice): MoveOutBill => {
-    const { id: invoiceId, number, subtotal_idr, paid_idr, schedule_id } = invoice
+    const { id: invoiceId, number, status, subtotal_idr, paid_idr, schedule_id } = invoice
     const own = lines.get(invoiceId) ?? []
     // The lease that renews another one goes on with what was paid before.
     const leaving = last?.scheduleId === schedule_id ? { stay: last, terms, lastDay } : undefined
@@ -83,8 +83,11 @@ export function moveOutBills(
       -notOwedIdr,
     )
     const paid = { payments: payments.get(invoiceId) ?? [], asOf: feeDay, zone }
-    const feeIdr = lateFeeQuote(invoice, { ...paid, baseIdr }).amountIdr
-    const totalIdr = subtotal_idr - frozenLateFee(db, invoiceId) - notOwedIdr + feeIdr
+    const quotedIdr = lateFeeQuote(invoice, { ...paid, baseIdr }).amountIdr
+    const frozenIdr = frozenLateFee(db, invoiceId)
+    // That of a paid bill only ever falls.
+    const feeIdr = status === 'PAID' ? Math.min(frozenIdr, quotedIdr) : quotedIdr
+    const totalIdr = subtotal_idr - frozenIdr - notOwedIdr + feeIdr
     const receivedIdr = paid_idr + beyondOf(invoice)
     return { invoiceId, number, amountIdr: totalIdr - receivedIdr, notOwed, notOwedIdr }
   }
