@@ -46,6 +46,20 @@ const kept = [
 const idsOf = ({ db }: House, table: string) =>
   db.select<{ id: string }>(`SELECT id FROM ${table}`).map(({ id }) => id)
 
+/** Whom the gate book tells of: it forgets them when their data is erased. */
+const peopleAtGate = ({ db }: House) =>
+  db.select<{ id: string; person: string }>(
+    `SELECT e.id, coalesce(e.customer_id, l.customer_id) AS person
+     FROM kos_gate_events e LEFT JOIN kos_leases l ON l.id = e.lease_id`,
+  )
+
+const erasedPeople = ({ db }: House) =>
+  new Set(
+    db
+      .select<{ id: string }>("SELECT entity_id AS id FROM audit_logs WHERE action = 'ERASE'")
+      .map(({ id }) => id),
+  )
+
 /** What was written twice, with different sums, and stands as another phone wrote it. */
 const setAside = ({ db }: House, table: string) =>
   db
@@ -68,6 +82,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
   const told = new Map(kept.map((table) => [table, new Set<string>()]))
+  const atGate = new Map<string, string>()
   let renamed = vendorOf(phones[0]!.house)
   const log: string[] = []
 
@@ -84,6 +99,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       log.push(`  ${error.code} ${error.message}`)
     }
     for (const [table, ids] of told) for (const id of idsOf(house, table)) ids.add(id)
+    for (const { id, person } of peopleAtGate(house)) atGate.set(id, person)
     const vendor = vendorOf(house)
     if (operation === renaming && vendor.updated_at >= renamed.updated_at) renamed = vendor
   }
@@ -152,9 +168,11 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
       expect([name, ...settings.lost(house)]).toEqual([name])
+      const erased = erasedPeople(house)
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])
-        expect([name, table, ...[...ids].filter((id) => !stored.has(id))]).toEqual([name, table])
+        const lost = [...ids].filter((id) => !stored.has(id) && !erased.has(atGate.get(id) ?? ''))
+        expect([name, table, ...lost]).toEqual([name, table])
       }
     }
   } catch (error) {
