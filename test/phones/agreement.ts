@@ -72,7 +72,9 @@ const rowsOf = (db: LocalDb, { name, key, filter }: SyncedTable): Rows =>
 
 /** Rows that two phones don't have alike, with the columns that differ. */
 export function differences(one: House, other: House): string[] {
-  return [...syncedTables().values()].flatMap((table) => {
+  // Each phone forgets old corrections of merged customers in its own time.
+  const tables = [...syncedTables().values()].filter(({ name }) => name !== 'customer_chain_fixes')
+  return tables.flatMap((table) => {
     const [rows, others] = [rowsOf(one.db, table), rowsOf(other.db, table)]
     return [...new Set([...rows.keys(), ...others.keys()])].flatMap((id) => {
       const [row = {}, theirs = {}] = [rows.get(id), others.get(id)]

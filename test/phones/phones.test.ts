@@ -53,10 +53,15 @@ const peopleAtGate = ({ db }: House) =>
      FROM kos_gate_events e LEFT JOIN kos_leases l ON l.id = e.lease_id`,
   )
 
+/** With all records of them. */
 const erasedPeople = ({ db }: House) =>
   new Set(
     db
-      .select<{ id: string }>("SELECT entity_id AS id FROM audit_logs WHERE action = 'ERASE'")
+      .select<{ id: string }>(
+        `SELECT id FROM customers WHERE coalesce(merged_into, id) IN (
+           SELECT coalesce(c.merged_into, c.id) FROM audit_logs a JOIN customers c ON c.id = a.entity_id
+           WHERE a.action = 'ERASE')`,
+      )
       .map(({ id }) => id),
   )
 
