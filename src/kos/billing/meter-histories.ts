@@ -3,6 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isObject, isText, readJsonObject } from '../../values/json'
+import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
 import { type BillScope, billedLines, isBilledIn } from './billed-lines'
 import { lastDayOf, type Stay } from './lease-stays'
 import { type MeterHistory, type UseReading, withNewMeters } from './meter-account'
@@ -108,9 +109,9 @@ function sinceCancelledBills(db: LocalDb, meters: readonly HeldMeter[]): readonl
   )
   if (cancelled.length === 0) return meters
   return meters.map((held) => {
-    const kind = held.meter === 'AIR' ? 'WATER' : 'ELECTRICITY'
+    const { lineKind } = meteredUtilities[utilityOfMeter(held.meter)]
     const periods = cancelled
-      .filter((line) => line.kind === kind)
+      .filter((line) => line.kind === lineKind)
       .filter((line) => held.tenancy.some(({ scheduleId }) => scheduleId === line.scheduleId))
       .map(({ period }) => period)
     return { ...held, firstOpen: [held.firstOpen, ...periods].sort()[0]! }

@@ -6,7 +6,7 @@ import type { NewMeter } from '../billing/meter-account'
 import { milliText } from '../billing/meter-usage'
 import { unitFloor } from '../rooms/rooms'
 import { storedKosSetting } from '../settings/kos-settings'
-import { meteredUtilities } from '../settings/utility-rules'
+import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
 import { listMeterRound, type MeterToRead, type RoomMeter } from './meter-round'
 import type { MeterPrice } from './meter-values'
 import { lastReadingOf } from './room-meters'
@@ -82,11 +82,9 @@ function entryView(
   }
 }
 
-const meters = new Map(Object.values(meteredUtilities).map((utility) => [utility.meter, utility]))
-
 function meterLine(line: MeterToRead): MeterLine {
   const { unit: room, meter, last, current, conflicts, fixedIdr, unitPriceIdr } = line
-  const { label, unit } = meters.get(meter)!
+  const { label, unit } = meteredUtilities[utilityOfMeter(meter)]
   const valueText = (milli: number) => `${milliText(milli)} ${unit}`
   const fixed = fixedIdr >= 1 ? ` + beban ${rupiahText(fixedIdr)}` : ''
   const details = [

@@ -5,7 +5,12 @@ import type { StoreService } from '../../store/store-service'
 import type { UseReading } from '../billing/meter-account'
 import { listRoomBoard, type RoomBoardRow } from '../rooms/room-listing'
 import type { KosUnit } from '../rooms/rooms'
-import { meteredUtilities, type Utility } from '../settings/utility-rules'
+import {
+  meteredUtilities,
+  type Utility,
+  utilities,
+  utilityOfMeter,
+} from '../settings/utility-rules'
 import { judgeMeterValue, type MeterPrice, type MeterValueCheck } from './meter-values'
 import { roomsThatMayHaveMeters } from './metered-rooms'
 import { metersNow } from './meters-now'
@@ -34,8 +39,6 @@ export interface MeterToRead extends MeterPrice {
 }
 
 export type RoomMeter = (typeof meteredUtilities)[Utility]['meter']
-
-const utilities = Object.keys(meteredUtilities) as Utility[]
 
 /**
  * All meters that bills wait for, room by room, or those of one room. The number of queries doesn't
@@ -98,7 +101,7 @@ export const billedUsagesOf = (store: StoreService, leaseId: string | null, mete
 
 /** What the bills of a lease charge for a meter, oldest first. */
 export function billedMeterUsages(db: LocalDb, leaseId: string | null, meter: RoomMeter): number[] {
-  const { lineKind } = Object.values(meteredUtilities).find((utility) => utility.meter === meter)!
+  const { lineKind } = meteredUtilities[utilityOfMeter(meter)]
   return db
     .select<{ qty_milli: number; detail_json: string | null }>(
       `SELECT line.qty_milli, line.detail_json FROM kos_leases l

@@ -1,8 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import type { KosUnit } from '../rooms/rooms'
-import { meteredUtilities, type Utility, unitUtilityRules } from '../settings/utility-rules'
-
-const utilities = Object.keys(meteredUtilities) as Utility[]
+import { meteredUtilities, unitUtilityRules, utilities } from '../settings/utility-rules'
 
 /**
  * Without rooms where neither the house nor any terms of the tenants ever speak of a meter: of those

@@ -5,6 +5,7 @@ import { loadStays, wholeTenancyOf } from '../billing/lease-stays'
 import { inOrder, MeterAccount, type MeterHistory, type UseReading } from '../billing/meter-account'
 import { type HeldMeter, loadMeterHistories } from '../billing/meter-histories'
 import type { MeterKind } from '../billing/meter-readings'
+import { utilityOfMeter } from '../settings/utility-rules'
 import type { UnitMeterRules } from './unit-meter-rules'
 
 /** What a value that somebody reads today would mean. */
@@ -80,7 +81,7 @@ const valuesOf = (readings: readonly UseReading[]) =>
  */
 function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day): MeterNow {
   const { openPeriods: open, drafted, tenancy, leaseId } = rules
-  const utility = meter === 'AIR' ? 'water' : 'electricity'
+  const utility = utilityOfMeter(meter)
   const account = new MeterAccount(history, (on) => rules.isMeteredOn(utility, on))
   const read = new Map(open.map((period) => [period, account.monthly(period)]))
   const of = (period: Month) => read.get(period) ?? []

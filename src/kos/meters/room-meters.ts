@@ -4,14 +4,17 @@ import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
 import { listMeterReadings, type MeterKind } from '../billing/meter-readings'
 import { milliText } from '../billing/meter-usage'
-import { meteredUtilities, type Utility, utilityRuleText } from '../settings/utility-rules'
+import {
+  meteredUtilities,
+  type Utility,
+  utilities,
+  utilityRuleText,
+} from '../settings/utility-rules'
 import { metersNow } from './meters-now'
 import { unitTokenState } from './prepaid-token'
 import { type UnitMeterRules, unitMeterRules } from './unit-meter-rules'
 
 export type RoomMeters = ReturnType<typeof roomMeters>
-
-const utilities = Object.keys(meteredUtilities) as Utility[]
 
 /** How a room pays for electricity and water, and what its meters showed last. */
 export function roomMeters(store: StoreService, unitId: string) {

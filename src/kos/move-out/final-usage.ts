@@ -13,7 +13,7 @@ import {
 import { loadMeterHistories } from '../billing/meter-histories'
 import { milliText } from '../billing/meter-usage'
 import { dayOfYearText } from '../billing/period-range-text'
-import { meteredUtilities, type Utility } from '../settings/utility-rules'
+import { meteredUtilities, type Utility, utilities } from '../settings/utility-rules'
 import type { SettledCharge } from './settlement'
 
 export interface FinalUsage {
@@ -44,8 +44,6 @@ interface Metering {
   /** The last one of the tenant. */
   day: Day
 }
-
-const utilities = Object.keys(meteredUtilities) as Utility[]
 
 /** What was used by meter since the last bill that took any, also one that isn't issued yet. */
 export function finalUsage(db: LocalDb, metering: Metering): FinalUsage {

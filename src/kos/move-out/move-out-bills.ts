@@ -70,37 +70,33 @@ export function moveOutBills(
     paymentsByInvoice(db, ids),
     businessZone(db),
   ]
-  const beyondOf = (invoice: BillInvoice) => paidBeyond(invoice, payments.get(invoice.id) ?? [])
-  const billOf = (invoice: BillInvoice): MoveOutBill => {
+  /** Nothing for a paid bill that gives nothing back. */
+  const billOf = (invoice: BillInvoice): MoveOutBill | [] => {
     const { id: invoiceId, number, status, subtotal_idr, paid_idr, schedule_id } = invoice
     const own = lines.get(invoiceId) ?? []
     // The lease that renews another one goes on with what was paid before.
     const leaving = last?.scheduleId === schedule_id ? { stay: last, terms, lastDay } : undefined
     const notOwed = notOwedOf(invoice, own, usedOf.get(invoiceId) ?? [], leaving)
     const notOwedIdr = notOwed.reduce((sum, { amountIdr }) => sum + amountIdr, 0)
+    const paid = { payments: payments.get(invoiceId) ?? [], asOf: feeDay, zone }
+    const beyondIdr = paidBeyond(invoice, paid.payments)
+    if (status === 'PAID' && notOwedIdr === 0 && beyondIdr === 0) return []
     const baseIdr = own.reduce(
       (total, { kind, amount_idr }) => total + (kind === 'LATE_FEE' ? 0 : amount_idr),
       -notOwedIdr,
     )
-    const paid = { payments: payments.get(invoiceId) ?? [], asOf: feeDay, zone }
     const quotedIdr = lateFeeQuote(invoice, { ...paid, baseIdr }).amountIdr
     const frozenIdr = frozenLateFee(db, invoiceId)
     // That of a paid bill only ever falls.
     const feeIdr = status === 'PAID' ? Math.min(frozenIdr, quotedIdr) : quotedIdr
     const totalIdr = subtotal_idr - frozenIdr - notOwedIdr + feeIdr
-    const receivedIdr = paid_idr + beyondOf(invoice)
-    return { invoiceId, number, amountIdr: totalIdr - receivedIdr, notOwed, notOwedIdr }
+    const amountIdr = totalIdr - paid_idr - beyondIdr
+    return { invoiceId, number, amountIdr, notOwed, notOwedIdr }
   }
   return {
     warnings: stored
       .filter(isWaiting)
       .map(({ number }) => `Tagihan ${number} menunggu angka meteran`),
-    bills: stored
-      .filter((invoice) => !isWaiting(invoice))
-      .flatMap((invoice) => {
-        const bill = billOf(invoice)
-        const givesBack = bill.notOwedIdr > 0 || beyondOf(invoice) > 0
-        return invoice.status === 'PAID' && !givesBack ? [] : [bill]
-      }),
+    bills: stored.filter((invoice) => !isWaiting(invoice)).flatMap(billOf),
   }
 }

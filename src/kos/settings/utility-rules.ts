@@ -41,6 +41,12 @@ export const meteredUtilities = {
   },
 } as const
 
+export const utilities = Object.keys(meteredUtilities) as Utility[]
+
+/** What a meter counts; a prepaid one is for electricity. */
+export const utilityOfMeter = (meter: string): Utility =>
+  utilities.find((utility) => meteredUtilities[utility].meter === meter) ?? 'electricity'
+
 export const utilityModes = {
   electricity: moduleCatalog.kos.electricityModes,
   water: moduleCatalog.kos.waterModes,
