@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { addRunningLease } from '../../test/billed-leases'
 import { addRoom } from '../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../test/store'
@@ -35,6 +35,24 @@ test('rooms and bills are brought up to date for who signs in, on a new day and 
   await done()
   setClock('20T17:00')
   expect(await done()).toEqual(['TERISI', 1])
+})
+
+test('who signs in while the first pass ends finds the bills of the day at once', async () => {
+  const store = await testStore()
+  const { app, db, ownerId } = store
+  setAppClock(() => new Date('2025-03-20T03:00:00.000Z'))
+  addRunningLease(app, addRoom(store), { start_on: '2025-03-15' })
+  app.setUser(undefined)
+  const refresh = jobs(app).at(-1)!
+  // Noted by the last step. Bills were left out, as nobody was there.
+  const last = 'mobile_meta.customer_auto_merge_cursor'
+  const stop = db.onChange((names) => names.has(last) && signInAs(store, ownerId))
+  app.work.add(refresh)
+  app.work.start()
+  await app.work.run(refresh)
+  stop()
+  await vi.waitFor(() => expect(db.select('SELECT id FROM bill_invoices')).toHaveLength(1))
+  await app.work.stop()
 })
 
 test('a clock that leaps by months deletes nothing before it shows a later day, too', async () => {

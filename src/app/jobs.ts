@@ -42,7 +42,7 @@ export const jobs = (app: AppContext): Job[] => [
   { run: () => connectPhone(app), firstAfter: 3 * SECOND, every: 5 * MINUTE, onReturn: true },
   { run: () => syncAtOnce(app), firstAfter: 3 * SECOND, onReturn: true },
   { run: () => syncWhenDue(app), firstAfter: 8 * SECOND, every: 5 * SECOND },
-  // Asked often, as a new day or somebody who signs in doesn't wait for the hour.
+  // Asked often, as a new day doesn't wait for the hour.
   {
     run: hourly(
       () => businessToday(app.db),
@@ -60,6 +60,7 @@ export const jobs = (app: AppContext): Job[] => [
     firstAfter: 5 * SECOND,
     every: 20 * SECOND,
     onReturn: true,
+    onSignIn: true,
   },
 ]
 

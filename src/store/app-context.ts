@@ -43,6 +43,7 @@ export class AppContext {
   setUser(session: UserSession | undefined) {
     this.#session = session
     this.db.touch('session')
+    if (session) this.work.signedIn()
   }
 
   store() {

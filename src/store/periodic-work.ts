@@ -25,6 +25,8 @@ export interface Job {
   every?: number
   /** Runs at once when the user comes back to the app. */
   onReturn?: boolean
+  /** Runs at once for whoever signs in. */
+  onSignIn?: boolean
   /** Most jobs rest while the app is not in front. */
   inBackground?: boolean
 }
@@ -65,6 +67,16 @@ export class PeriodicWork {
     if (isReturn && this.#timers) {
       for (const job of this.#jobs) if (job.onReturn) this.run(job)
     }
+  }
+
+  signedIn() {
+    for (const job of this.#jobs) if (job.onSignIn) void this.#runAnew(job)
+  }
+
+  /** The running one began for somebody else, or for nobody. */
+  async #runAnew(job: Job) {
+    await this.#running.get(job)
+    if (this.#timers && this.#jobs.includes(job)) await this.run(job)
   }
 
   /** A job runs once at a time; who asks meanwhile waits for the running one. */
