@@ -28,16 +28,24 @@ export class StoreService {
   }
 
   hasPermission(key: PermissionKey) {
-    const { db, session } = this
-    return session.permissions.has(key) || jobBringsRight(db, session, key)
+    return this.roleAllows(key) || jobBringsRight(this.db, this.session, key)
+  }
+
+  /** Without what a job brings: who takes the tenants' cash doesn't spend it for that. */
+  roleAllows(key: PermissionKey) {
+    return this.session.permissions.has(key)
   }
 
   requirePermission(key: PermissionKey) {
-    if (!this.hasPermission(key)) {
-      throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
-    }
+    if (!this.hasPermission(key)) throw forbidden()
+  }
+
+  requireRoleAllows(key: PermissionKey) {
+    if (!this.roleAllows(key)) throw forbidden()
   }
 }
+
+const forbidden = () => new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
 
 /** What the signed-in person may reach. */
 export interface UserAccessScope {

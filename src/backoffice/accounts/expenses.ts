@@ -33,7 +33,7 @@ export interface RecordedExpense {
 export function recordExpense(store: StoreService, expense: NewExpense): RecordedExpense {
   const { db, session } = store
   const isFinance = store.hasPermission('finance.manage')
-  if (!isFinance) store.requirePermission('shift.manage')
+  if (!isFinance) store.requireRoleAllows('shift.manage')
   const { amount } = expense
   const category = expense.category.trim()
   const payee = expense.payee?.trim() || null

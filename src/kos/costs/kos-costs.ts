@@ -13,7 +13,7 @@ type CostCause = Pick<
 
 /** Whose purchases and repairs the house pays. */
 export const maySpend = (store: StoreService) =>
-  store.hasPermission('finance.manage') || store.hasPermission('shift.manage')
+  store.roleAllows('finance.manage') || store.roleAllows('shift.manage')
 
 /** An expense of the house with what caused it; belongs in the transaction of the cause. */
 export function recordKosCost(store: StoreService, expense: NewExpense, cause: CostCause) {

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { billOf, pay, tenantWithBills } from '../../../test/bills'
 import { addStaff, signInAs, testStore } from '../../../test/store'
+import { recordExpense } from '../../backoffice/accounts/expenses'
 import { findRow, updateRow } from '../../db/rows'
 import { changeSetting } from '../../store/settings'
 import { updateComfortSettings } from '../settings/comfort-settings'
+import { writeTicketReport } from '../tickets/report-ticket'
 import {
   mayReceivePackages,
   setStaffRights,
@@ -63,6 +65,22 @@ test('a caretaker takes cash and nothing else, others only where their role lets
   expect(() => pay(house, { invoiceIds: [february] })).toThrow('Buka shift')
   core.cash.openShift(0)
   pay(house, { invoiceIds: [february], amountIdr: 400_000 })
+
+  // Whoever takes it hands all of it over, and spends nothing.
+  const ticketId = writeTicketReport(house.app.store(), {
+    unitId: findRow(db, 'kos_leases', house.leaseId)!.unit_id,
+    area: 'KAMAR',
+    category: 'AIR',
+    urgency: 'BIASA',
+    note: '',
+  })
+  const waysToSpend = [
+    () => core.cash.recordShiftCash({ type: 'OUT', amount: 100_000, reason: 'beli sapu' }),
+    () => core.tickets.addCost(ticketId, { amountIdr: 100_000, mode: 'KOS', reason: '' }),
+    () => recordExpense(house.app.store(), { amount: 100_000, category: 'Gas' }),
+  ]
+  for (const spend of waysToSpend) expect(spend).toThrow('tidak memiliki akses')
+  expect(core.cash.shift().shift).toMatchObject({ canMoveCash: false, expectedCash: 400_000 })
 
   for (const job of ['SATPAM', 'TEKNISI']) {
     changeSetting(db, 'kos_comfort', { staff: { [userId]: { job } } })

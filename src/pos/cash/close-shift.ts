@@ -1,6 +1,7 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { laterThan, nowIso } from '../../db/clock'
 import { withIdsFrom } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
 import { updateRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
@@ -47,21 +48,31 @@ export function closeShiftCounted(
   }
   writeAudit(store, action, 'shifts', shift.id, closed, {
     before: { status: 'OPEN' },
-    note: countedCash === undefined ? null : countedText(closed),
+    note: countedCash === undefined ? null : countedText(closed, takenOut(db, shift.id)),
   })
   return { ...shift, ...closed }
 }
 
-/** "Rp1.000.000, kurang Rp137.000" */
-function countedText({ counted_cash, cash_diff }: { counted_cash: number; cash_diff: number }) {
+/** "Rp600.000, kas keluar Rp400.000, kurang Rp137.000" */
+function countedText(closed: { counted_cash: number; cash_diff: number }, outIdr: number) {
+  const { counted_cash, cash_diff } = closed
   const difference = cash_diff < 0 ? 'kurang' : 'lebih'
   return [
     rupiahText(counted_cash),
+    outIdr > 0 && `kas keluar ${rupiahText(outIdr)}`,
     cash_diff !== 0 && `${difference} ${rupiahText(Math.abs(cash_diff))}`,
   ]
     .filter(Boolean)
     .join(', ')
 }
+
+/** For whatever it was. A surplus that was never paid only leaves the books again. */
+const takenOut = (db: LocalDb, shiftId: string) =>
+  db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM cash_movements
+     WHERE shift_id = ? AND type = 'OUT' AND coalesce(reason, '') NOT LIKE 'Batal kelebihan bayar %'`,
+    [shiftId],
+  )!.sum
 
 function bookDifference(
   { db, session }: StoreService,

@@ -27,6 +27,7 @@ export function shiftView(store: StoreService) {
       expectedCash: summary.expectedCash,
       drawer: drawerRows(summary),
       sales: salesRows(summary),
+      canMoveCash: store.roleAllows('shift.manage'),
     },
   }
 }

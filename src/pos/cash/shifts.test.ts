@@ -63,8 +63,14 @@ test('a shift is opened, filled, emptied and closed by counting', () => {
   expect(
     activityLog(store)
       .slice(-5)
-      .map(({ action }) => action),
-  ).toEqual(['OPEN', 'CASH_IN', 'CASH_OUT', 'CASH_IN', 'CLOSE'])
+      .map(({ action, note }) => [action, note]),
+  ).toEqual([
+    ['OPEN', null],
+    ['CASH_IN', 'Rp50.000 · uang kecil'],
+    ['CASH_OUT', 'Rp250.000 · disetor'],
+    ['CASH_IN', 'Rp30.000 · kembalian'],
+    ['CLOSE', 'Rp25.000, kas keluar Rp250.000, kurang Rp5.000'],
+  ])
   expect(cash.shift().shift).toBeUndefined()
 })
 

@@ -3,6 +3,7 @@ import { nowIso } from '../../db/clock'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { rupiahText } from '../../values/money'
 import { closeShiftCounted } from './close-shift'
 import {
   addCashMovement,
@@ -38,7 +39,7 @@ export function recordShiftCash(
   store: StoreService,
   { type, amount, reason: typed }: Pick<CashMovement, 'type' | 'amount'> & { reason: string },
 ) {
-  store.requirePermission('shift.manage')
+  store.requireRoleAllows('shift.manage')
   const { db } = store
   const reason = typed.trim()
   if (!(amount >= 1)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
@@ -49,7 +50,8 @@ export function recordShiftCash(
       throw new AppError('INVALID', 'Nominal kas keluar melebihi saldo kas di laci')
     }
     const id = moveShiftCash(store, { shiftId: shift.id, type, amount, at: nowIso(), reason })
-    writeAudit(store, `CASH_${type}`, 'cash_movements', id, { type, amount, reason })
+    const note = `${rupiahText(amount)} · ${reason}`
+    writeAudit(store, `CASH_${type}`, 'cash_movements', id, { type, amount, reason }, { note })
     return id
   })
 }

@@ -37,26 +37,28 @@ export function OpenShiftDetails({ shift, onClosed }: OpenShiftDetailsProps) {
         <div data-testid="shift-sales">
           <Rows rows={shift.sales} />
         </div>
-        <Stack direction="row" spacing={1.5}>
-          <Button
-            fullWidth
-            variant="outlined"
-            startIcon={<Add />}
-            onClick={() => setDialog('IN')}
-            data-testid="shift-cash-in"
-          >
-            Kas masuk
-          </Button>
-          <Button
-            fullWidth
-            variant="outlined"
-            startIcon={<Remove />}
-            onClick={() => setDialog('OUT')}
-            data-testid="shift-cash-out"
-          >
-            Kas keluar
-          </Button>
-        </Stack>
+        {shift.canMoveCash && (
+          <Stack direction="row" spacing={1.5}>
+            <Button
+              fullWidth
+              variant="outlined"
+              startIcon={<Add />}
+              onClick={() => setDialog('IN')}
+              data-testid="shift-cash-in"
+            >
+              Kas masuk
+            </Button>
+            <Button
+              fullWidth
+              variant="outlined"
+              startIcon={<Remove />}
+              onClick={() => setDialog('OUT')}
+              data-testid="shift-cash-out"
+            >
+              Kas keluar
+            </Button>
+          </Stack>
+        )}
       </Stack>
       <BottomBar>
         <Button
