@@ -5,6 +5,7 @@ import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { leaseTenantLink } from '../messages/tenant-link'
+import { NO_ACCOUNT } from '../messages/wa-templates'
 import type { KosInvoiceRow } from './kos-invoices'
 
 /** What a bill fills into the chat texts about it. */
@@ -36,5 +37,5 @@ export function paymentAccountText(db: LocalDb) {
   const { bank, account, holder, qris } = billingPayInfo(db)
   const transfer = [bank, account].filter(Boolean).join(' ')
   const toHolder = transfer && holder ? ` a.n. ${holder}` : ''
-  return [transfer + toHolder, qris].filter(Boolean).join(' · ') || '-'
+  return [transfer + toHolder, qris].filter(Boolean).join(' · ') || NO_ACCOUNT
 }

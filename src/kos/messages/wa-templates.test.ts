@@ -30,6 +30,18 @@ test('the sentence with the link goes when there is none', () => {
   )
 })
 
+test('the sentence with the account goes while none is set', () => {
+  const values = { total: 'Rp1', jatuh_tempo: '5 Mar', rekening: paymentAccountText(app.db) }
+  const fill = (key: 'bill' | 'reminderDue', link: string | null) =>
+    fillWaTemplate(billingWaTemplate(app.db, key), { ...values, tautan: link })
+  const link = 'https://kos.test/c/x'
+  expect(fill('bill', link)).toMatch(
+    /\nTotal Rp1, jatuh tempo 5 Mar\.\nRincian dan kirim bukti: https:\S+$/,
+  )
+  expect(fill('bill', null)).toMatch(/5 Mar\.\nRincian dan kirim bukti\.$/)
+  expect(fill('reminderDue', null)).toMatch(/sebesar \{sisa\}\. Rincian\.$/)
+})
+
 test('a new tenant is welcomed in the words of the owner, with the link to their page', () => {
   const leaseId = addLease(app, addRoom(app, { code: 'A1' }))
   const { customer_id: customerId } = loadKosLease(app.db, leaseId)

@@ -17,32 +17,39 @@ export function billingWaTemplate(db: LocalDb, key: WaTextKey): string {
 /** What stands in the places of a template; "tautan" is the tenant's own web page. */
 export type WaTextValues = Record<string, string | null | undefined>
 
-/** A place that the values don't name stays. Without a link, the sentence that holds it goes. */
+/** What `rekening` says while no account is set. */
+export const NO_ACCOUNT = '-'
+
+/**
+ * A place that the values don't name stays. Without a link or an account, the sentence that holds it
+ * goes.
+ */
 export function fillWaTemplate(template: string, values: WaTextValues): string {
-  const text = values.tautan ? template : withoutLink(template)
+  const withAccount =
+    values.rekening === NO_ACCOUNT ? withoutPlace(template, '{rekening}') : template
+  const text = values.tautan ? withAccount : withoutPlace(withAccount, '{tautan}')
   return text.replace(/\{(\w+)\}/g, (place, key: string) =>
     Object.hasOwn(values, key) ? (values[key] ?? '') : place,
   )
 }
 
-const LINK = '{tautan}'
-
-const withoutLink = (template: string) =>
-  template.includes(LINK)
+const withoutPlace = (template: string, place: string) =>
+  template.includes(place)
     ? template
         .split('\n')
-        .map((line) => (line.includes(LINK) ? withoutLinkSentence(line) : line))
+        .map((line) => (line.includes(place) ? withoutSentence(line, place) : line))
         .filter((line) => line.trim())
         .join('\n')
     : template
 
-const withoutLinkSentence = (line: string) =>
+const withoutSentence = (line: string, place: string) =>
   line
     .split(/(?<=[.:!?])\s+/)
-    .filter((sentence) => !sentence.includes(LINK) && !announcesLink(sentence))
+    .filter((sentence) => !sentence.includes(place) && !announces(sentence, place))
     .join(' ')
     .trim()
     .replace(/\s*:$/, '.')
 
 /** "… ada di tautan pribadi ini:" would send a tenant looking for a link that isn't there. */
-const announcesLink = (sentence: string) => /\btautan\b.*:$/i.test(sentence)
+const announces = (sentence: string, place: string) =>
+  sentence.endsWith(':') && new RegExp(`\\b${place.slice(1, -1)}\\b`, 'i').test(sentence)

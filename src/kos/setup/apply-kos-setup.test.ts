@@ -55,6 +55,8 @@ test.each<[Partial<KosSetupPlan>, string]>([
   [{ buildingName: '  ' }, 'Isi nama gedung'],
   [{ dueRule: 'NANTI' }, 'Aturan jatuh tempo tidak valid'],
   [{ fixedDay: 29 }, 'Tanggal jatuh tempo 1 sampai 28'],
+  [{ electricity: { mode: 'SUBMETER', fixed_idr: 5000 } }, 'Isi harga per kWh'],
+  [{ water: { mode: 'METERAN', price_per_m3_idr: 0 } }, 'Isi harga per m³'],
   [{ rentKinds: [] }, 'Pilih minimal satu jenis sewa'],
   [{ typeName: '' }, 'Nama jenis kamar wajib diisi'],
   [{ monthlyPrice: 0 }, 'Isi harga sewa per bulan'],

@@ -18,7 +18,12 @@ import {
   saveKosSettings,
   saveRentKinds,
 } from '../settings/kos-settings'
-import { plainUtilityRule, type UtilityRule } from '../settings/utility-rules'
+import {
+  meteredUtilities,
+  plainUtilityRule,
+  type UtilityRule,
+  utilities,
+} from '../settings/utility-rules'
 
 const { setup } = moduleCatalog
 
@@ -65,6 +70,13 @@ export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[]
   }
   if (!(Number.isInteger(fixedDay) && fixedDay >= 1 && fixedDay <= 28)) {
     throw new AppError('INVALID', 'Tanggal jatuh tempo 1 sampai 28')
+  }
+  for (const utility of utilities) {
+    const { mode, price, unit } = meteredUtilities[utility]
+    // Elsewhere it may stay open. Here all bills would go out without it, and nobody would notice.
+    if (plan[utility].mode === mode && !plan[utility][price]) {
+      throw new AppError('INVALID', `Isi harga per ${unit}`).at(utility)
+    }
   }
   return db.transaction(() => {
     saveRentKinds(store, plan.rentKinds)

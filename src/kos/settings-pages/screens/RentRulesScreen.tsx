@@ -1,4 +1,4 @@
-import { Stack } from '@mui/material'
+import { Stack, Typography } from '@mui/material'
 import { asOptions, moduleCatalog } from '../../../catalog/module-catalog'
 import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
@@ -94,6 +94,10 @@ function RentRulesForm({ values: stored, canManage }: { values: RentRules; canMa
         value={values.water}
         onChange={(water) => water && set({ water })}
       />
+      <Typography variant="body2" color="textSecondary" sx={{ pt: 2 }}>
+        Harga baru berlaku untuk penghuni baru. Penghuni yang sudah ada tetap memakai harga lama, juga
+        saat memperpanjang. Ubah harganya di halaman kamarnya: Ganti cara listrik / air.
+      </Typography>
     </PageForm>
   )
 }

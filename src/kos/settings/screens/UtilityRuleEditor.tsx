@@ -1,4 +1,4 @@
-import { RadioGroup, Stack } from '@mui/material'
+import { RadioGroup, Stack, type TextFieldProps } from '@mui/material'
 import { useRef } from 'react'
 import { RadioRow } from '../../../ui/choice-rows'
 import { useCore } from '../../../ui/core'
@@ -12,6 +12,8 @@ interface UtilityRuleEditorProps {
   onChange: (rule: UtilityRule | null) => void
   /** Names the choice of having none: "Ikut jenis kamar". */
   inherit?: string
+  /** Of the first amount, where the form may refuse it. */
+  checked?: Pick<TextFieldProps, 'name' | 'error' | 'helperText'>
 }
 
 type Amount = 'price_per_kwh_idr' | 'price_per_m3_idr' | 'fixed_idr' | 'amount_idr'
@@ -28,7 +30,13 @@ const amountsOf: Record<string, { key: Amount; label: string; testId?: string }[
 const INHERIT = 'inherit'
 
 /** How a room pays for electricity or water. */
-export function UtilityRuleEditor({ utility, value, onChange, inherit }: UtilityRuleEditorProps) {
+export function UtilityRuleEditor({
+  utility,
+  value,
+  onChange,
+  inherit,
+  checked,
+}: UtilityRuleEditorProps) {
   const { data: modes } = useCore((core) => core.roomTypes.utilityModes)
   // What was typed for one choice is still there after a look at the others.
   const typed = useRef<UtilityRule>({})
@@ -51,10 +59,11 @@ export function UtilityRuleEditor({ utility, value, onChange, inherit }: Utility
         ))}
       </RadioGroup>
       {value &&
-        amountsOf[value.mode ?? '']?.map(({ key, ...field }) => (
+        amountsOf[value.mode ?? '']?.map(({ key, ...field }, index) => (
           <MoneyField
             key={key}
             {...field}
+            {...(index === 0 && checked)}
             value={value[key] ?? 0}
             onChange={(amount) => onChange({ ...value, [key]: amount })}
           />

@@ -179,6 +179,7 @@ function Fields({ house: { rentKindChoices, ...house } }: { house: KosSetupForm 
         utility="electricity"
         value={values.electricity}
         onChange={(rule) => set({ electricity: rule ?? start.electricity })}
+        checked={form.checked('electricity', undefined)}
       />
 
       <PaddedSectionTitle>6. Air</PaddedSectionTitle>
@@ -186,6 +187,7 @@ function Fields({ house: { rentKindChoices, ...house } }: { house: KosSetupForm 
         utility="water"
         value={values.water}
         onChange={(rule) => set({ water: rule ?? start.water })}
+        checked={form.checked('water', undefined)}
       />
       <Typography variant="body2" color="textSecondary" sx={{ pt: 1 }}>
         Kamar yang berbeda bisa diatur sendiri nanti.
