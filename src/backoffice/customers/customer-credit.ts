@@ -1,3 +1,4 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
 import { newRow, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
@@ -11,9 +12,17 @@ import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
 export const customerCreditBalance = (db: LocalDb, customerId: string) =>
   creditSum(db, customerId, '', [])
 
-/** The balance as it was at that moment, with what was booked in it. */
-export const customerCreditBalanceAt = (db: LocalDb, customerId: string, at: string) =>
-  creditSum(db, customerId, 'AND at <= ?', [at])
+/** What the customer could spend at that moment, with what was booked in it. A deposit is none of it. */
+export function customerCreditBalanceAt(db: LocalDb, customerId: string, at: string) {
+  const { heldCreditRefs } = moduleCatalog.kos
+  const held = creditSum(db, customerId, `AND at <= ? AND ${ofRefTypes}`, [
+    at,
+    JSON.stringify(heldCreditRefs),
+  ])
+  return creditSum(db, customerId, 'AND at <= ?', [at]) - Math.max(0, held)
+}
+
+const ofRefTypes = 'ref_type IN (SELECT value FROM json_each(?))'
 
 /** The part of the balance that is held for something, such as a deposit; never below 0. */
 export function customerCreditByRefTypes(
@@ -22,8 +31,8 @@ export function customerCreditByRefTypes(
   refTypes: readonly string[],
 ) {
   if (refTypes.length === 0) return 0
-  const held = 'AND ref_type IN (SELECT value FROM json_each(?))'
-  return Math.max(0, creditSum(db, customerId, held, [JSON.stringify(refTypes)]))
+  const held = [JSON.stringify(refTypes)]
+  return Math.max(0, creditSum(db, customerId, `AND ${ofRefTypes}`, held))
 }
 
 /** What may be spent: the balance without what is held. */

@@ -46,6 +46,9 @@ test('a receipt shows the sale, its money and what the customer has left', () =>
   )
   const customerId = createCustomer(store, { name: 'Rina', phone: null })
   postCustomerCredit(store, { customerId, amount: 70_000, kind: 'TOPUP', note: null })
+  // What is only kept for her is nothing that she has left.
+  const deposit = { kind: 'DEPOSIT', refType: 'kos_deposit', refId: 'lease', note: null } as const
+  postCustomerCredit(store, { customerId, amount: 1_000_000, ...deposit })
   const { saleId, number } = sell(app, {
     customerId,
     prices: [150_000, 25_000],

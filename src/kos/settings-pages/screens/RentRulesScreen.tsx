@@ -95,8 +95,8 @@ function RentRulesForm({ values: stored, canManage }: { values: RentRules; canMa
         onChange={(water) => water && set({ water })}
       />
       <Typography variant="body2" color="textSecondary" sx={{ pt: 2 }}>
-        Harga baru berlaku untuk penghuni baru. Penghuni yang sudah ada tetap memakai harga lama, juga
-        saat memperpanjang. Ubah harganya di halaman kamarnya: Ganti cara listrik / air.
+        Harga baru berlaku untuk penghuni baru. Penghuni yang sudah ada tetap memakai harga lama,
+        juga saat memperpanjang. Ubah harganya di halaman kamarnya: Ganti cara listrik / air.
       </Typography>
     </PageForm>
   )
