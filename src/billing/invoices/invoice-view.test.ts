@@ -2,13 +2,16 @@ import { expect, test } from 'vitest'
 import type { Row } from '../../db/schema/tables'
 import { invoiceChecks, invoiceDisplayStatus, invoicePeriodText } from './invoice-view'
 
-const line = (detail: object) => ({
-  kind: 'ELECTRICITY' as const,
+const line = (detail: object, amount_idr = 0) => ({
+  kind: 'ELECTRICITY' as 'ELECTRICITY' | 'RENT',
   label: 'Listrik (menunggu angka meteran)',
+  amount_idr,
   detail_json: JSON.stringify(detail),
 })
 const waiting = line({ waiting: true, reason: 'CONFLICT' })
 const spike = line({ spikeX10: 25 })
+const metered = line({ toMilli: 13_400_000 }, 1_000_001)
+const rentOf = (amount_idr: number) => ({ ...line({}, amount_idr), kind: 'RENT' as const })
 const twoPhones = JSON.stringify(['HP1', '', 'HP2'])
 
 type Status = Row<'bill_invoices'>['status']
@@ -23,6 +26,17 @@ test.each<[Status, ReturnType<typeof line>[], string | null, string, string[]]>(
     ['Listrik naik 2,5×, cek lagi?', 'Diubah di 2 HP (lihat riwayat)'],
   ],
   ['DRAFT', [line({ spikeX10: 30 })], null, 'CHECK', ['Listrik naik 3×, cek lagi?']],
+  [
+    'DRAFT',
+    [rentOf(1_000_000), metered],
+    null,
+    'CHECK',
+    ['Listrik lebih mahal dari sewa, cek lagi'],
+  ],
+  ['DRAFT', [rentOf(1_000_001), metered], null, 'READY', []],
+  // Several months were paid at once: there is nothing to compare with.
+  ['DRAFT', [metered], null, 'READY', []],
+  ['READY', [rentOf(1_000_000), metered], null, 'READY', []],
   // Somebody has looked at it: only a missing reading holds it up.
   ['READY', [spike], twoPhones, 'READY', []],
   ['READY', [waiting], null, 'CHECK', ['Listrik (menunggu angka meteran)']],

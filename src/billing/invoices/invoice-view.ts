@@ -39,20 +39,27 @@ export const isBeforeIssueDisplayStatus = (status: InvoiceDisplayStatus) =>
 /** Of a bill that isn't issued yet. Once somebody has looked at it, only waiting lines hold it up. */
 export function invoiceChecks(
   invoice: Pick<BillInvoice, 'status' | 'edited_devices_json'>,
-  lines: readonly Pick<InvoiceLine, 'kind' | 'label' | 'detail_json'>[],
+  lines: readonly CheckedLine[],
 ): InvoiceCheck[] {
   const wasLookedAt = invoice.status === 'READY'
-  const checks = lines.flatMap((line) => lineChecks(line, wasLookedAt))
+  const rentIdr = lines.reduce(
+    (sum, { kind, amount_idr }) => sum + (kind === 'RENT' ? amount_idr : 0),
+    0,
+  )
+  const checks = lines.flatMap((line) => lineChecks(line, rentIdr, wasLookedAt))
   return wasLookedAt || !editedOnTwoPhones(invoice)
     ? checks
     : [...checks, { code: 'TWO_PHONES', text: 'Diubah di 2 HP (lihat riwayat)' }]
 }
 
+type CheckedLine = Pick<InvoiceLine, 'kind' | 'label' | 'amount_idr' | 'detail_json'>
+
 function lineChecks(
-  { kind, label, detail_json }: Pick<InvoiceLine, 'kind' | 'label' | 'detail_json'>,
+  { kind, label, amount_idr, detail_json }: CheckedLine,
+  rentIdr: number,
   wasLookedAt: boolean,
 ) {
-  const { waiting, reason, spikeX10, replaced, rollover } = readJsonObject(
+  const { waiting, reason, spikeX10, replaced, rollover, toMilli } = readJsonObject(
     detail_json,
     'bill_invoice_lines.detail_json',
   )
@@ -61,6 +68,11 @@ function lineChecks(
   if (!wasLookedAt && Number.isInteger(spikeX10)) {
     const times = String(Number(spikeX10) / 10).replace('.', ',')
     checks.push({ code: 'SPIKE', text: `${lineKindLabel(kind)} naik ${times}×, cek lagi?` })
+  }
+  // One digit too many, while there are no months yet to compare the use with.
+  if (!wasLookedAt && toMilli !== undefined && rentIdr > 0 && amount_idr > rentIdr) {
+    const text = `${lineKindLabel(kind)} lebih mahal dari sewa, cek lagi`
+    checks.push({ code: 'ABOVE_RENT', text })
   }
   // A mistyped value that was explained away costs millions.
   if (!wasLookedAt && (replaced === true || rollover === true)) {
