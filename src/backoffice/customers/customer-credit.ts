@@ -6,7 +6,11 @@ import type { Actor } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { groupDigits } from '../../values/money'
-import { mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
+import {
+  mergedCustomerIds,
+  resolveMergedCustomerId,
+  resolveMergedCustomerIds,
+} from './merged-customers'
 
 /** What a customer has with the store: deposits, overpayments and top-ups, less what was used. */
 export const customerCreditBalance = (db: LocalDb, customerId: string) =>
@@ -41,6 +45,31 @@ export const freeCustomerCredit = (db: LocalDb, customerId: string, heldRefs: re
     0,
     customerCreditBalance(db, customerId) - customerCreditByRefTypes(db, customerId, heldRefs),
   )
+
+/** The same for many at once; who has none is left out. */
+export function freeCustomerCredits(
+  db: LocalDb,
+  customerIds: readonly string[],
+  heldRefs: readonly string[],
+): ReadonlyMap<string, number> {
+  const merged = resolveMergedCustomerIds(db, customerIds)
+  const now = (id: string) => merged.get(id) ?? id
+  const rows = db.select<{ id: string; sum: number; held: number }>(
+    `SELECT coalesce(c.merged_into, c.id) AS id, sum(cc.amount) AS sum,
+       sum(iif(cc.ref_type IN (SELECT value FROM json_each(?2)), cc.amount, 0)) AS held
+     FROM customers c JOIN customer_credits cc ON cc.customer_id = c.id
+     WHERE c.id IN (SELECT value FROM json_each(?1))
+       OR c.merged_into IN (SELECT value FROM json_each(?1)) GROUP BY 1`,
+    [JSON.stringify(customerIds.map(now)), JSON.stringify(heldRefs)],
+  )
+  const free = new Map(rows.map(({ id, sum, held }) => [id, sum - Math.max(0, held)]))
+  return new Map(
+    customerIds.flatMap((id) => {
+      const amount = free.get(now(id)) ?? 0
+      return amount > 0 ? [[id, amount]] : []
+    }),
+  )
+}
 
 const creditSum = (db: LocalDb, customerId: string, condition: string, values: string[]) =>
   db.selectOne<{ sum: number }>(

@@ -89,6 +89,28 @@ test('bills made months ahead wait for their time, and those of other months are
   expect(list()).toMatchObject({ month: '2026-06', readyIds: [expect.any(String)] })
 })
 
+test('late rent is seen though nobody issued its bill, less what credit pays', async () => {
+  setMoment('2026-02-28T03:00:00Z')
+  const house = await testStore()
+  const { app, core } = house
+  const [first, second] = ['2026-01-12', '2026-02-12', '2026-02-28'].map((start_on, index) =>
+    addBilledLease(house, addRoom(house, { code: `A${index}` }), { start_on }),
+  )
+  refreshAllKosInvoices(app.store(), (error) => {
+    throw error
+  })
+  const shown = () => [core.bills.unpaid().unissued, core.kosHome.view().house?.money?.overdueMonth]
+  const late = (text: string, month: string) => [{ text, month }, month]
+  expect(shown()).toEqual(late('3 tagihan lewat jatuh tempo belum terbit · Rp3.000.000', '2026-01'))
+  const credit = { amount: 1_300_000, kind: 'TOPUP', note: null } as const
+  postCustomerCredit(app.store(), { customerId: first!.customerId, ...credit })
+  const deposit = { refType: 'kos_deposit', refId: 'lease', kind: 'DEPOSIT' } as const
+  postCustomerCredit(app.store(), { customerId: second!.customerId, ...credit, ...deposit })
+  expect(shown()).toEqual(late('2 tagihan lewat jatuh tempo belum terbit · Rp1.700.000', '2026-02'))
+  core.payments.issueInvoices(core.bills.list('2026-02').readyIds)
+  expect(shown()).toEqual([undefined, undefined])
+})
+
 test('a bill that is gone holds up no other in the queue', async () => {
   const { core, db, bills } = await tenantWithBills()
   const [january, february, march] = bills as [string, string, string]

@@ -1,7 +1,9 @@
+import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
 import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { draftDay } from '../../billing/plan/rent-plan'
 import { loadTermsOfSchedules, termsInEffect } from '../../billing/terms/schedule-terms'
 import type { Month } from '../../billing/terms/terms'
+import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -34,6 +36,38 @@ export function billsToIssue(db: LocalDb, rows: readonly KosInvoiceRow[]) {
   const today = businessToday(db)
   return ready.filter(({ invoice }) => draftOn(invoice) <= today)
 }
+
+/**
+ * What is due already, though nobody issued its bill: the tenants are not reminded of it. Credit of theirs
+ * pays first, the oldest bill before the others.
+ */
+export function overdueToIssue(db: LocalDb, toIssue: readonly KosInvoiceRow[]) {
+  const today = businessToday(db)
+  const late = toIssue
+    .filter(({ invoice }) => invoice.due_on < today)
+    .sort((a, b) => (a.invoice.due_on < b.invoice.due_on ? -1 : 1))
+  const credit = new Map(
+    freeCustomerCredits(db, customersOf(late), moduleCatalog.kos.heldCreditRefs),
+  )
+  const unpaid = late.flatMap(({ invoice: { customer_id, period }, balanceIdr }) => {
+    const left = credit.get(customer_id) ?? 0
+    const owedIdr = balanceIdr - left
+    credit.set(customer_id, Math.max(0, -owedIdr))
+    return owedIdr > 0 ? [{ period, owedIdr }] : []
+  })
+  const [oldest] = unpaid
+  return (
+    oldest && {
+      count: unpaid.length,
+      sumIdr: unpaid.reduce((sum, { owedIdr }) => sum + owedIdr, 0),
+      month: oldest.period,
+    }
+  )
+}
+
+const customersOf = (rows: readonly KosInvoiceRow[]) => [
+  ...new Set(rows.map(({ invoice }) => invoice.customer_id)),
+]
 
 /** Months to come of which some bills are made by now, not only the first one of a new lease. */
 export function begunMonths(db: LocalDb): ReadonlySet<Month> {

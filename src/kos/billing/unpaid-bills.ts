@@ -6,6 +6,7 @@ import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
 import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
+import { billsToIssue, listUnissuedKosInvoices, overdueToIssue } from './ready-bills'
 
 export type UnpaidBills = ReturnType<typeof unpaidBills>
 
@@ -72,8 +73,13 @@ export function agingBucket(dueOn: Day, today: Day): Age {
 export function unpaidBills(store: StoreService) {
   const today = businessToday(store.db)
   const rows = listUnpaidKosInvoices(store, today)
+  const unissued = overdueToIssue(store.db, billsToIssue(store.db, listUnissuedKosInvoices(store)))
   const byAge = groupBy(rows, ({ invoice }) => agingBucket(invoice.due_on, today))
   return {
+    unissued: unissued && {
+      text: `${unissued.count} tagihan lewat jatuh tempo belum terbit · ${rupiahText(unissued.sumIdr)}`,
+      month: unissued.month,
+    },
     totalText: rupiahText(rows.reduce((total, row) => total + dueNow(row), 0)),
     ages: (Object.keys(ageLabels) as Age[]).flatMap((age) => {
       const group = byAge.get(age)

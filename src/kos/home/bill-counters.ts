@@ -8,13 +8,15 @@ import { appClock } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { KOS } from '../billing/kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
-import { billsToIssue, listUnissuedKosInvoices } from '../billing/ready-bills'
+import { billsToIssue, listUnissuedKosInvoices, overdueToIssue } from '../billing/ready-bills'
 import { dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { tenantCredit } from '../tenancies/held-money'
 
 export interface KosInvoiceCounters {
   toCheck: number
   ready: number
+  /** Of those that are ready, what should have been paid by now. */
+  overdue: ReturnType<typeof overdueToIssue>
   waitingMeter: number
   unpaidCount: number
   /** With the late fees up to today. */
@@ -29,9 +31,11 @@ export function kosInvoiceCounters(
   const pending = listUnissuedKosInvoices(store)
   const count = (status: KosInvoiceRow['displayStatus']) =>
     pending.filter(({ displayStatus }) => displayStatus === status).length
+  const ready = billsToIssue(store.db, pending)
   return {
     toCheck: count('CHECK'),
-    ready: billsToIssue(store.db, pending).length,
+    ready: ready.length,
+    overdue: overdueToIssue(store.db, ready),
     waitingMeter: count('WAITING'),
     unpaidCount: unpaid.length,
     totalOwedIdr: unpaid.reduce((sum, row) => sum + dueNow(row), 0),

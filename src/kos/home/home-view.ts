@@ -142,7 +142,7 @@ function rtReportText(store: StoreService) {
 function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
   const unpaidBills = listUnpaidKosInvoices(store)
   const counters = kosInvoiceCounters(store, unpaidBills)
-  const { toCheck, ready, waitingMeter, unpaidCount, totalOwedIdr } = counters
+  const { toCheck, ready, overdue, waitingMeter, unpaidCount, totalOwedIdr } = counters
   const canSeeTenants = store.hasPermission('customers.view')
   return {
     unpaid: {
@@ -152,6 +152,8 @@ function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
     },
     meters: waitingMeter > 0 || meters.length > 0 ? metersTile(store, meters) : undefined,
     ready,
+    /** Of the oldest bill that is ready and late already. */
+    overdueMonth: overdue?.month,
     canReceive: store.hasPermission('sales.checkout'),
     fromTenants: linkCounters(store),
     reminders: remindersOf(store, unpaidBills).length,

@@ -1,6 +1,7 @@
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
 import NotificationsActiveOutlined from '@mui/icons-material/NotificationsActiveOutlined'
-import { Button, Card, Typography } from '@mui/material'
+import SendOutlined from '@mui/icons-material/SendOutlined'
+import { Button, Card, ListItemIcon, Typography } from '@mui/material'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -43,6 +44,21 @@ function Unpaid({ reminders, bills }: { reminders: KosReminder[]; bills: UnpaidB
   const [next] = reminders
   return (
     <>
+      {bills.unissued && (
+        <Card>
+          <ListRow
+            inItem
+            leading={
+              <ListItemIcon>
+                <SendOutlined color="error" />
+              </ListItemIcon>
+            }
+            title={bills.unissued.text}
+            to={`/tagihan?bulan=${bills.unissued.month}`}
+            testId="unpaid-unissued"
+          />
+        </Card>
+      )}
       <PaddedSectionTitle>Hari ini perlu diingatkan ({reminders.length})</PaddedSectionTitle>
       {next ? (
         <Button

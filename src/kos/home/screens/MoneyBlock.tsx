@@ -19,7 +19,17 @@ import { TwicePaidCards } from './TwicePaidCards'
 export type HomeMoney = NonNullable<HouseToday['money']>
 
 export function MoneyBlock({ money }: { money: HomeMoney }) {
-  const { unpaid, meters, ready, canReceive, fromTenants, reminders, toCheckText, overpaid } = money
+  const {
+    unpaid,
+    meters,
+    ready,
+    overdueMonth,
+    canReceive,
+    fromTenants,
+    reminders,
+    toCheckText,
+    overpaid,
+  } = money
   const navigate = useNavigate()
   return (
     <>
@@ -50,7 +60,8 @@ export function MoneyBlock({ money }: { money: HomeMoney }) {
           icon={SendOutlined}
           label="Siap kirim"
           value={String(ready)}
-          onClick={() => navigate('/tagihan')}
+          highlighted={overdueMonth !== undefined}
+          onClick={() => navigate(overdueMonth ? `/tagihan?bulan=${overdueMonth}` : '/tagihan')}
           testId="home-stat-ready"
         />
       </StatTiles>
