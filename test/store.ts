@@ -2,6 +2,7 @@ import type { NewStore } from '../src/admin/business/store-setup'
 import type { CoreApi } from '../src/app/api'
 import { startApp } from '../src/app/core'
 import type { SystemRole } from '../src/catalog/access-catalog'
+import { setAppClock } from '../src/db/clock'
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
@@ -49,8 +50,9 @@ export function restart({ app }: TestApp) {
   return start(app.phone)
 }
 
-// Made before any test sets the clock; all files of a worker share it.
-export const storeFile = createStoreFile()
+// All files of a worker share it. So old that it comes before whatever day a test sets.
+setAppClock(() => new Date('2020-01-01T03:00:00Z'))
+export const storeFile = createStoreFile().finally(() => setAppClock(undefined))
 
 /** A store as the set-up form makes it, with its owner signed in. */
 export async function testStore(phone?: Partial<Phone>): Promise<TestStore> {
