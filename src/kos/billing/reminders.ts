@@ -2,6 +2,7 @@ import { billingSettings } from '../../billing/billing-settings'
 import { invoiceDueDateText } from '../../billing/invoices/invoice-view'
 import { laterThan, nowIso } from '../../db/clock'
 import { findRow, insertRow, updateRow } from '../../db/rows'
+import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -13,12 +14,44 @@ import { listLeasesEnding } from '../tenancies/ending-leases'
 import { loadKosLease } from '../tenancies/lease-records'
 import { invoiceTemplateValues } from './invoice-texts'
 import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
+import type { TenantMessage } from './payments/payment-texts'
 import { dueNow, listUnpaidKosInvoices } from './unpaid-bills'
 
 /** What is to be reminded of: a bill that reached a step, or a lease that ends. */
 export type ReminderSubject =
   | { kind: 'KOS_BILL'; refId: string /** Days from the due date. */; step: number }
   | { kind: 'KOS_LEASE_END'; refId: string }
+
+/** Each kind has its text, and a row that tells all phones it was sent. */
+interface ReminderKind<Subject> {
+  id: (subject: Subject) => string
+  message: (store: StoreService, subject: Subject) => TenantMessage
+  about: (store: StoreService, subject: Subject) => ReminderRow
+}
+
+type ReminderRow = Pick<
+  NewRow<'customer_reminders'>,
+  'customer_id' | 'due_at' | 'ref_type' | 'ref_id'
+>
+
+const kinds: {
+  [Kind in ReminderSubject['kind']]: ReminderKind<Extract<ReminderSubject, { kind: Kind }>>
+} = {
+  KOS_BILL: {
+    id: ({ refId, step }) => sharedIds.billReminder(refId, step),
+    message: billMessage,
+    about: billRow,
+  },
+  KOS_LEASE_END: {
+    id: ({ refId }) => sharedIds.leaseEndReminder(refId),
+    message: leaseEndMessage,
+    about: leaseEndRow,
+  },
+}
+
+/** The compiler can't tell that a subject and its kind belong together. */
+const kindOf = <Subject extends ReminderSubject>({ kind }: Subject) =>
+  kinds[kind] as unknown as ReminderKind<Subject>
 
 export interface KosReminder {
   /** Also of the row that says it was sent, on all phones. */
@@ -45,12 +78,11 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
       return step === undefined ? [] : billReminder(row, step, today)
     })
   const leases = listLeasesEnding(store.db, leaseEndReminderDays, today).map(
-    ({ id, unitCode, tenantName }): KosReminder => ({
-      id: sharedIds.leaseEndReminder(id),
-      subject: { kind: 'KOS_LEASE_END', refId: id },
-      title: `${unitCode} · ${tenantName}`,
-      details: 'Kontrak akan habis, tanya perpanjang',
-    }),
+    ({ id, unitCode, tenantName }) =>
+      reminder(
+        { kind: 'KOS_LEASE_END', refId: id },
+        { unitCode, tenantName, details: 'Kontrak akan habis, tanya perpanjang' },
+      ),
   )
   return withoutSent(store, [...bills, ...leases])
 }
@@ -63,11 +95,23 @@ export function reachedStep(dueOn: Day, steps: readonly number[], today: Day) {
   return steps.filter((step) => step <= days).sort((a, b) => b - a)[0]
 }
 
-const billReminder = (row: KosInvoiceRow, step: number, today: Day): KosReminder => ({
-  id: sharedIds.billReminder(row.invoice.id, step),
-  subject: { kind: 'KOS_BILL', refId: row.invoice.id, step },
-  title: `${row.unitCode} · ${row.tenantName}`,
-  details: `Tagihan ${rupiahText(dueNow(row))}, ${sinceDueText(daysSinceDue(row, today))}`,
+const billReminder = (row: KosInvoiceRow, step: number, today: Day) =>
+  reminder(
+    { kind: 'KOS_BILL', refId: row.invoice.id, step },
+    {
+      ...row,
+      details: `Tagihan ${rupiahText(dueNow(row))}, ${sinceDueText(daysSinceDue(row, today))}`,
+    },
+  )
+
+const reminder = (
+  subject: ReminderSubject,
+  { unitCode, tenantName, details }: { unitCode: string; tenantName: string; details: string },
+): KosReminder => ({
+  id: kindOf(subject).id(subject),
+  subject,
+  title: `${unitCode} · ${tenantName}`,
+  details,
 })
 
 /** Nobody may have opened the app on the very day of a step. */
@@ -91,13 +135,11 @@ function withoutSent({ db }: StoreService, reminders: readonly KosReminder[]) {
 /** The message with the tenant's number, if this person may see it. */
 export function reminderMessage(store: StoreService, subject: ReminderSubject) {
   store.requirePermission('services.operate')
-  return subject.kind === 'KOS_BILL'
-    ? billMessage(store, subject.refId)
-    : leaseEndMessage(store, subject.refId)
+  return kindOf(subject).message(store, subject)
 }
 
-function billMessage(store: StoreService, invoiceId: string) {
-  const row = kosInvoiceById(store, invoiceId)
+function billMessage(store: StoreService, { refId }: { refId: string }): TenantMessage {
+  const row = kosInvoiceById(store, refId)
   const { pendingLateFeeIdr: fee } = row
   const days = daysSinceDue(row, businessToday(store.db))
   const template = billingWaTemplate(
@@ -112,7 +154,10 @@ function billMessage(store: StoreService, invoiceId: string) {
   return { phone: row.tenantPhone, text: text.replaceAll('  ', ' ') }
 }
 
-function leaseEndMessage(store: StoreService, leaseId: string) {
+function leaseEndMessage(
+  store: StoreService,
+  { refId: leaseId }: { refId: string },
+): TenantMessage {
   const { db } = store
   const { customer_id, unit_id, move_out_on, end_on } = loadKosLease(db, leaseId)
   const tenant = findRow(db, 'customers', customer_id)
@@ -129,10 +174,11 @@ function leaseEndMessage(store: StoreService, leaseId: string) {
 export function markReminderSent(store: StoreService, subject: ReminderSubject, message: string) {
   store.requirePermission('services.operate')
   const { db, session } = store
-  const { id, ...about } = reminderRow(store, subject)
+  const kind = kindOf(subject)
+  const id = kind.id(subject)
   const now = nowIso()
   const row = {
-    ...about,
+    ...kind.about(store, subject),
     kind: subject.kind,
     message,
     status: 'SENT',
@@ -153,24 +199,17 @@ export function markReminderSent(store: StoreService, subject: ReminderSubject, 
   })
 }
 
-function reminderRow(store: StoreService, subject: ReminderSubject) {
-  const { refId } = subject
-  if (subject.kind === 'KOS_BILL') {
-    const { invoice } = kosInvoiceById(store, refId)
-    return {
-      id: sharedIds.billReminder(refId, subject.step),
-      customer_id: invoice.customer_id,
-      due_at: addDays(invoice.due_on, subject.step),
-      ref_type: 'bill_invoice',
-      ref_id: refId,
-    }
-  }
-  const lease = loadKosLease(store.db, refId)
+function billRow(store: StoreService, { refId, step }: { refId: string; step: number }) {
+  const { invoice } = kosInvoiceById(store, refId)
   return {
-    id: sharedIds.leaseEndReminder(refId),
-    customer_id: lease.customer_id,
-    due_at: lease.move_out_on ?? lease.end_on,
-    ref_type: 'kos_lease',
+    customer_id: invoice.customer_id,
+    due_at: addDays(invoice.due_on, step),
+    ref_type: 'bill_invoice',
     ref_id: refId,
   }
+}
+
+function leaseEndRow({ db }: StoreService, { refId }: { refId: string }) {
+  const { customer_id, move_out_on, end_on } = loadKosLease(db, refId)
+  return { customer_id, due_at: move_out_on ?? end_on, ref_type: 'kos_lease', ref_id: refId }
 }

@@ -23,7 +23,7 @@ interface InboxRow extends Row<'kos_link_requests'> {
 }
 
 const PROOFS = "= 'BUKTI'"
-const OTHERS = "IN ('SETUJU', 'PERPANJANG', 'KELUAR', 'TOKEN_HABIS', 'KLAIM_PAKET')"
+const OTHERS = "<> 'BUKTI'"
 
 /** What waits, oldest first: the transfers, or all else. */
 export function listLinkInbox(db: LocalDb, proofs = false): LinkRequestRow[] {
