@@ -4,7 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import { DAY, MINUTE } from '../../store/periodic-work'
 import { isObject } from '../../values/json'
 import { storedComfortSetting } from '../settings/comfort-settings'
-import type { TicketEntry } from './ticket-records'
+import { type TicketEntry, waitsForAnswer } from './ticket-records'
 
 /** Minutes until somebody has to look after a ticket, by its urgency. */
 export type ResponseTargets = ReadonlyMap<string, number>
@@ -57,7 +57,7 @@ export function ticketSla(
 ): TicketSla {
   const { id, status, urgency, assignee_user_id, created_at, updated_at, status_since } = ticket
   const state: TicketSla = {
-    waiting: status === 'DITERIMA' || status === 'DIBUKA_LAGI',
+    waiting: waitsForAnswer(ticket),
     waitFrom: null,
     dueAt: null,
     late: false,

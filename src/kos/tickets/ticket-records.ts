@@ -17,11 +17,30 @@ export interface TicketView extends Ticket {
   status_since: string | null
 }
 
-/** In a query that calls the ticket `t`. A finished one still waits for its tenant's word. */
-export const isOpenTicket = "t.status IN ('DITERIMA', 'DIKERJAKAN', 'SELESAI', 'DIBUKA_LAGI')"
+/** What the house still owes the tenant: an answer, its work or nothing. */
+const stages: Record<Ticket['status'], 'ANSWER' | 'WORK' | 'DONE'> = {
+  DITERIMA: 'ANSWER',
+  DIKERJAKAN: 'WORK',
+  // Until the tenant says whether it was any good.
+  SELESAI: 'WORK',
+  BERES: 'DONE',
+  DIBUKA_LAGI: 'ANSWER',
+  SELESAI_TANPA_KONFIRMASI: 'DONE',
+  DITOLAK: 'DONE',
+}
 
-/** For a first answer: only these can be late. */
-export const isWaitingTicket = "t.status IN ('DITERIMA', 'DIBUKA_LAGI')"
+const statusIn = (...wanted: string[]) => {
+  const codes = Object.entries(stages).filter(([, stage]) => wanted.includes(stage))
+  return `t.status IN (${codes.map(([code]) => `'${code}'`).join(', ')})`
+}
+
+/** In a query that calls the ticket `t`. */
+export const isOpenTicket = statusIn('ANSWER', 'WORK')
+
+/** Only these can be late. */
+export const isWaitingTicket = statusIn('ANSWER')
+
+export const waitsForAnswer = ({ status }: Pick<Ticket, 'status'>) => stages[status] === 'ANSWER'
 
 const entryColumns = [
   'id',
