@@ -89,6 +89,9 @@ test('nothing that opens a door, a page or an account goes out', async () => {
     `INSERT INTO sync_unapplied_changes VALUES ('users', 'u9', '{"pin_hash":"hash-pin"}', ?)`,
     [at],
   )
+  db.execute(
+    `INSERT INTO sync_other_versions VALUES ('users', 'u9', 'deed', '{"pin_hash":"hash-pin"}')`,
+  )
   insertRow(db, 'kos_guardians', {
     id: 'g1',
     occupant_id: 'o1',

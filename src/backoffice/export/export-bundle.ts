@@ -2,6 +2,7 @@ import { csvText } from '../../data_io/csv-writer'
 import { packLongList } from '../../data_io/xlsx-writer'
 import { packedParts, writeZip, type ZipFile } from '../../data_io/zip-writer'
 import type { LocalDb } from '../../db/local-db'
+import { deviceTables, ownTables } from '../../db/schema/device'
 import type { SqlValue } from '../../db/table'
 import { answerTaps } from '../../store/periodic-work'
 import { type ExportSheet, exportCell, exportSheets } from './export-sheets'
@@ -14,12 +15,14 @@ export interface ExportBundle {
   rows: number
 }
 
+const { kos_identity_docs: _ofTenants, ...ownBookkeeping } = ownTables
+
 /** This phone's own bookkeeping, which may hold whole rows with all that is left out below. */
-const internalTables = new Set([
-  ...['__drizzle_migrations', 'settings', 'integration_configs', 'counters', 'mobile_meta'],
-  ...['sync_outbox', 'sync_flags', 'sync_row_extras'],
-  ...['sync_refused_rows', 'sync_unapplied_changes', 'sync_set_aside_rows', 'sync_news'],
-  'outgoing_messages',
+const internalTables: ReadonlySet<string> = new Set([
+  ...Object.keys({ ...deviceTables, ...ownBookkeeping }),
+  'settings',
+  'integration_configs',
+  '__drizzle_migrations',
 ])
 
 const isSecret = (table: string, column: string) =>
