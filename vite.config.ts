@@ -163,6 +163,8 @@ export default defineConfig({
     VitePWA({
       // A new version waits until the app is closed, so that nobody loses what they are typing.
       registerType: 'prompt',
+      // `platform/keep-offline.ts` does it, and again where the line broke.
+      injectRegister: null,
       strategies: 'injectManifest',
       srcDir: 'src',
       filename: 'sw.ts',

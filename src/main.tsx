@@ -1,4 +1,8 @@
+import { keepOffline } from './platform/keep-offline'
 import { CoreConnection } from './ui/core-connection'
+
+// What the first screen needs comes first. The development server has no such files.
+if (import.meta.env.PROD) addEventListener('load', () => keepOffline())
 
 // The core opens the database while the screens are still loading.
 const connection = new CoreConnection((names) =>

@@ -26,19 +26,27 @@ files.addToCacheList(self.__WB_MANIFEST)
 
 self.addEventListener('install', (event) => {
   const left = files.getURLsToCacheKeys().entries()
+  const keep = (url: string, cacheKey: string, cache: RequestCache) => {
+    const integrity = files.getIntegrityForCacheKey(cacheKey)
+    const request = new Request(url, { integrity, cache, credentials: 'same-origin' })
+    // What the cache holds is not fetched again.
+    return Promise.all(files.strategy.handleAll({ request, event, params: { cacheKey } }))
+  }
   const keepFiles = async () => {
     for (const [url, cacheKey] of left) {
-      const request = new Request(url, {
-        integrity: files.getIntegrityForCacheKey(cacheKey),
-        // Where the name stays the same in each version, the browser may know an older file.
-        cache: url === cacheKey ? 'default' : 'reload',
-        credentials: 'same-origin',
-      })
-      // What the cache holds is not fetched again.
-      await Promise.all(files.strategy.handleAll({ request, event, params: { cacheKey } }))
+      // Where the name stays the same in each version, the browser may know an older file.
+      const known = url === cacheKey ? 'default' : 'reload'
+      // A wrong answer that the browser keeps would spoil every further try.
+      await keep(url, cacheKey, known).catch(() => keep(url, cacheKey, 'reload'))
     }
   }
-  ;(event as WorkEvent).waitUntil(Promise.all(Array.from({ length: AT_ONCE }, keepFiles)))
+  const keepAll = async () => {
+    // Where one fails the others go on: what they bring is there at the next try.
+    const ends = await Promise.allSettled(Array.from({ length: AT_ONCE }, keepFiles))
+    const failure = ends.find((end) => end.status === 'rejected')
+    if (failure) throw failure.reason
+  }
+  ;(event as WorkEvent).waitUntil(keepAll())
 })
 self.addEventListener('activate', (event) => void files.activate(event))
 cleanupOutdatedCaches()

@@ -1,6 +1,5 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from '@playwright/test'
 import { createStore, openFromHome, typePin } from './people'
 import { offlineTest, test } from './thumb'
@@ -61,28 +60,29 @@ test('who opens the app finds the names before the core has started', async ({ p
 })
 
 offlineTest(
-  'a new phone fetches what it needs without a network several files at a time',
+  'a new phone on a line that breaks gets ready by itself, and then needs no network',
   async ({ page, baseURL }) => {
-    let open = 0
-    let mostOpen = 0
-    const farAway = createServer(async ({ url }, response) => {
-      mostOpen = Math.max(mostOpen, ++open)
-      await pause(150)
+    let kept = 0
+    let brokenUntil = 0
+    const line = createServer(async ({ url, headers, socket }, response) => {
+      // The page's own files come first.
+      if (headers.referer?.endsWith('/sw.js') && ++kept === 50) brokenUntil = Date.now() + 1000
+      if (Date.now() < brokenUntil) return socket.destroy()
       const answer = await fetch(baseURL + url!)
       response.setHeader('content-type', answer.headers.get('content-type') ?? '')
       response.end(new Uint8Array(await answer.arrayBuffer()))
-      open--
     })
-    await new Promise<void>((resolve) => farAway.listen(0, resolve))
+    await new Promise<void>((resolve) => line.listen(0, resolve))
     try {
-      await page.goto(`http://localhost:${(farAway.address() as AddressInfo).port}/icon.svg`)
-      mostOpen = 0
-      await page.evaluate(() => navigator.serviceWorker.register('/sw.js').then(() => {}))
-      // How many there are is up to the browser.
-      await expect.poll(() => mostOpen).toBeGreaterThan(1)
+      await page.goto(`http://localhost:${(line.address() as AddressInfo).port}`)
+      await page.waitForFunction(() => navigator.serviceWorker.controller)
+      expect(brokenUntil).toBeGreaterThan(0)
     } finally {
-      farAway.close()
+      line.close()
+      line.closeAllConnections()
     }
+    await page.reload()
+    await expect(page.getByRole('link', { name: 'Buat toko baru' })).toBeVisible()
   },
 )
 
