@@ -55,11 +55,14 @@ export function takeZoneOfPhone(store: StoreService) {
   if (zone && zone !== 'WIB' && isOpen(store.db)) saveKosSettings(store, { zone })
 }
 
-/** What the home asks an owner whose phone shows another hour than the house seems to have. */
+/**
+ * What the home asks an owner whose phone shows another hour than the house seems to have. None is
+ * likely: the owner may only be on a journey.
+ */
 export function zoneQuestion({ db, session }: StoreService) {
   if (session.systemRole !== 'OWNER' || isPhoneOnWib()) return undefined
   if (!isOpen(db) || zoneOfBuildings(db)) return undefined
-  return { zones: houseZones, likely: zonesByPlace[phoneZone()] ?? null }
+  return houseZones
 }
 
 function isPhoneOnWib() {

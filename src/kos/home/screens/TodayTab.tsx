@@ -83,7 +83,7 @@ function Today({ view, offersNotifications }: TodayProps) {
       )}
       {oldOverpayments && <OldOverpaymentCard summary={oldOverpayments} />}
       <Stack spacing={1.5}>
-        {view.zoneQuestion && <ZoneCard {...view.zoneQuestion} />}
+        {view.zoneQuestion && <ZoneCard zones={view.zoneQuestion} />}
         {view.linkGuests > 0 && <LinkGuestsTile count={view.linkGuests} />}
         <GuardianApprovals waiting={view.guardianApprovals} />
         {comfort && <ComfortCard alerts={comfort} />}

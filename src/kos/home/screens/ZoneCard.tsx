@@ -6,8 +6,8 @@ import { OptionChips } from '../../../ui/OptionChips'
 import type { HouseToday } from '../home-view'
 
 /** Asked once: bills and the guard post count in the days that follow from it. */
-export function ZoneCard({ zones, likely }: NonNullable<HouseToday['zoneQuestion']>) {
-  const [chosen, setChosen] = useState(likely)
+export function ZoneCard({ zones }: { zones: NonNullable<HouseToday['zoneQuestion']> }) {
+  const [chosen, setChosen] = useState<string>()
   const save = useAction((core) => core.settings.saveZone, 'Zona waktu kos tersimpan')
   return (
     <Card sx={{ p: 2 }} data-testid="home-zone">
