@@ -25,8 +25,14 @@ export const jobs = (app: AppContext): Job[] => [
   // The first screen is there by then.
   { run: () => recallUpdate(app), firstAfter: SECOND, inBackground: true },
   { run: () => checkForUpdate(app), firstAfter: 5 * SECOND, onReturn: true },
-  // A copy made in the background is as good as any; one that failed is tried again in an hour.
-  { run: () => backUpDaily(app), firstAfter: 30 * SECOND, every: HOUR, inBackground: true },
+  // Soon, as many only look in. A copy made in the background is as good as any.
+  {
+    run: () => backUpDaily(app),
+    firstAfter: 10 * SECOND,
+    every: HOUR,
+    onReturn: true,
+    inBackground: true,
+  },
   // Asked often, so that it comes at six; what is not due costs nothing.
   { run: () => sendDailyReport(app), firstAfter: 40 * SECOND, every: 10 * MINUTE, onReturn: true },
   { run: () => sendContacts(app), firstAfter: MINUTE, every: HOUR, onReturn: true },
