@@ -5,6 +5,7 @@ import { plainPhone } from '../values/account-rules'
 import { AppError } from '../values/app-error'
 import { bpsToPercentText, isShare, percentToBps } from '../values/percent'
 import { writeAudit } from './audit'
+import { countActiveStores } from './locations'
 import type { StoreService } from './store-service'
 
 export function businessProfile(db: LocalDb): Row<'business_profile'> {
@@ -84,17 +85,38 @@ function changeProfile(store: StoreService, changes: RowChanges<'business_profil
   store.db.transaction(() => {
     const before = businessProfile(store.db)
     if (!changeRow(store.db, 'business_profile', before, changes)) return
-    if (changes.address !== undefined) moveBuildings(store.db, before.address, changes.address)
+    moveBuildings(store.db, before, changes)
     writeAudit(store, 'UPDATE', 'business_profile', before.id, changes, { before })
   })
 }
 
-/** Receipts, contracts and the public map show a building's own address, often that of the business. */
-function moveBuildings(db: LocalDb, from: string | null, to: string | null) {
-  if (!from || from === to) return
-  const buildings = db.select<Row<'locations'>>(
-    'SELECT * FROM locations WHERE address = ? AND deleted_at IS NULL',
-    [from],
+/**
+ * Receipts, contracts and the public map show a building's own address and number, often those of the
+ * business.
+ */
+function moveBuildings(
+  db: LocalDb,
+  before: Row<'business_profile'>,
+  changes: RowChanges<'business_profile'>,
+) {
+  for (const column of ['address', 'phone'] as const) {
+    const [from, to] = [before[column], changes[column]]
+    if (!from || to === undefined || from === to) continue
+    const buildings = db.select<Row<'locations'>>(
+      `SELECT * FROM locations WHERE ${column} = ? AND deleted_at IS NULL`,
+      [from],
+    )
+    for (const building of buildings) changeRow(db, 'locations', building, { [column]: to })
+  }
+  if (!before.phone && changes.phone) showFirstPhone(db, changes.phone)
+}
+
+/** The map was told of a house without a number, and hears of buildings alone. */
+function showFirstPhone(db: LocalDb, phone: string) {
+  if (countActiveStores(db) !== 1) return
+  const listed = db.select<Row<'locations'>>(
+    `SELECT * FROM locations
+     WHERE public_listed = 1 AND coalesce(phone, '') = '' AND deleted_at IS NULL`,
   )
-  for (const building of buildings) changeRow(db, 'locations', building, { address: to })
+  for (const building of listed) changeRow(db, 'locations', building, { phone })
 }

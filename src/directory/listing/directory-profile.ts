@@ -3,7 +3,6 @@ import type { Row } from '../../db/schema/tables'
 import { businessToday } from '../../store/business-zone'
 import { countActiveStores } from '../../store/locations'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
-import { loadSyncSettings } from '../../store/sync-settings'
 import type { Day } from '../../values/days'
 import { type DirectoryStatus, directoryStatus } from '../push/push-status'
 import { needsConsentRenewal } from './confirm-review'
@@ -25,9 +24,8 @@ export interface DirectoryProfile {
   wasListed: boolean
   listedAt: string | null
   address: string
+  /** Also shown where it has no other one for WhatsApp. */
   phone: string | null
-  /** The public page has a number also without one for WhatsApp. */
-  hasPublicPhone: boolean
   openingHoursJson: string | null
   mayChangeHours: boolean
   /** Why this person can't switch the listing on, if so. Switching it off is always possible. */
@@ -67,9 +65,7 @@ export async function directoryProfile(
     wasListed,
     listedAt: row.public_listed_at,
     address: row.address ?? shared?.address ?? '',
-    phone: row.phone ?? shared?.phone ?? null,
-    // What is synced are the buildings as they stand.
-    hasPublicPhone: Boolean(row.phone || (!loadSyncSettings(db).enabled && shared?.phone)),
+    phone: row.phone || shared?.phone || null,
     openingHoursJson: row.opening_hours_json ?? business?.opening_hours_json ?? null,
     mayChangeHours: store.hasPermission('branches.manage'),
     switchOnBlocker: isWarehouse

@@ -79,6 +79,36 @@ test('a listing is saved once, with who switched it on and a blurred point in th
   expect(log()[1]).toMatchObject({ note: 'Tampil di peta dimatikan' })
 })
 
+test('the public page keeps the number of the business, also with a second building', async () => {
+  const { core } = store
+  const saveBusiness = (phone: string) =>
+    core.business.saveProfile({ ...core.business.profile().form, phone })
+  const shown = async () => {
+    const { phone } = await core.listing.profile(house)
+    return [row().phone, phone]
+  }
+  save()
+  expect(await shown()).toEqual([null, null])
+  saveBusiness('0812-1111-2222')
+  expect(await shown()).toEqual(['0812-1111-2222', '0812-1111-2222'])
+  const second = addLocation(store, { name: 'Cimahi' })
+  saveBusiness('0812-3333-4444')
+  expect(await shown()).toEqual(['0812-3333-4444', '0812-3333-4444'])
+  core.listing.save(second, completeListing, 'Jl. Mawar 1')
+  expect(findRow(store.db, 'locations', second)?.phone).toBeNull()
+})
+
+test('a house that is put on the map takes the number of the business unless it has its own', () => {
+  updateRow(store.db, 'business_profile', { phone: '0812' }, 'id IS NOT NULL', [])
+  save({ listed: false })
+  expect(row().phone).toBeNull()
+  save()
+  expect(row().phone).toBe('0812')
+  change({ phone: '022' })
+  save({ name: 'Kos Melati' })
+  expect(row().phone).toBe('022')
+})
+
 test('every field that is wrong is marked at once, and nothing is saved', () => {
   const refusal = refusalOf(() => save({ types: [], whatsapp: '1' }))
   expect(refusal).toMatchObject({

@@ -1,7 +1,10 @@
 import { directoryCatalog } from '../../catalog/directory-catalog'
 import { nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
 import { changeRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
+import { businessProfile } from '../../store/business-profile'
+import { countActiveStores } from '../../store/locations'
 import { ownSystemRole, type StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { markPublicProfileDue } from '../push/push-state'
@@ -41,6 +44,7 @@ export function saveDirectoryListing(
     const changes = {
       ...listingColumns(listing),
       ...(address !== undefined && { address: readAddress(address) }),
+      ...(listing.listed && { phone: row.phone || phoneOfOnlyBuilding(store.db) }),
       ...listingStamps(store, listing.listed, wasListed),
     }
     if (!changeRow(store.db, 'locations', row, changes)) return false
@@ -54,6 +58,10 @@ export function requireValidListing(listing: DirectoryListing, { type }: Locatio
   const issues = validateDirectoryListing(listing, type)
   if (issues.length > 0) throw new MissingFieldsError(issues)
 }
+
+/** The set-up asks for one number, that of the business, and the map hears of buildings alone. */
+const phoneOfOnlyBuilding = (db: LocalDb) =>
+  countActiveStores(db) === 1 ? businessProfile(db).phone : null
 
 function readAddress(typed: string) {
   const address = typed.trim()

@@ -52,15 +52,6 @@ test('only buildings that are open show more than that they are hidden', () => {
   expect(outlet()).toMatchObject({ listed: true, profile: { name: 'Cabang', phone: null } })
 })
 
-test('the only building has the phone number of the business unless it has its own', () => {
-  updateRow(store.db, 'business_profile', { phone: '0812-1' }, 'id IS NOT NULL', [])
-  expect(outlet()).toMatchObject({ profile: { phone: null } })
-  updateRow(store.db, 'locations', { active: 0 }, 'id <> ?', [house])
-  expect(outlet()).toMatchObject({ profile: { phone: '0812-1' } })
-  updateRow(store.db, 'locations', { phone: '022-1' }, 'id = ?', [house])
-  expect(outlet()).toMatchObject({ profile: { phone: '022-1' } })
-})
-
 test('the same data gives the same text', () => {
   const text = () => JSON.stringify(buildPublicProfileBody(store.db, new Date()))
   addItem('a', [1])

@@ -1,7 +1,6 @@
 import { isoUtc } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
-import { countActiveStores } from '../../store/locations'
 import { appIdentity } from '../../values/identity'
 import { type JsonObject, readJson } from '../../values/json'
 import { publicPrices } from './public-items'
@@ -33,7 +32,6 @@ export function buildPublicProfileBody(db: LocalDb, now: Date) {
   const pricesChangedAt = db.selectOne<{ at: string | null }>(
     'SELECT MAX(updated_at) AS at FROM items WHERE public_price = 1 AND deleted_at IS NULL',
   )?.at
-  const lent = countActiveStores(db) > 1 ? undefined : business
   const outlets = db
     .select<LocationRow>('SELECT * FROM locations WHERE deleted_at IS NULL ORDER BY id')
     .map((row) => {
@@ -43,8 +41,6 @@ export function buildPublicProfileBody(db: LocalDb, now: Date) {
       const profile = Object.fromEntries(
         publicProfileColumns.map((column) => [column, row[column] ?? null]),
       )
-      // As on its receipts: the set-up asks for one number, that of the business.
-      profile.phone ||= lent?.phone || null
       return { ...outlet, listed: true, profile, prices: publicPrices(db, row.id, isoUtc(now)) }
     })
   return {

@@ -105,7 +105,7 @@ export function ProfileDetails({ form, profile }: ProfileDetailsProps) {
   )
 }
 
-function Contacts({ form, profile: { phone, hasPublicPhone } }: ProfileDetailsProps) {
+function Contacts({ form, profile: { phone } }: ProfileDetailsProps) {
   const { social } = form.values
   const link = (key: keyof typeof social) => ({
     value: social[key],
@@ -125,7 +125,7 @@ function Contacts({ form, profile: { phone, hasPublicPhone } }: ProfileDetailsPr
         placeholder={phone || '0812-3456-7890'}
         slotProps={{ inputLabel: { shrink: true }, htmlInput: { 'data-testid': 'pp-wa' } }}
         {...form.text('whatsapp', {
-          help: hasPublicPhone ? undefined : 'Kosong = tidak ada nomor yang tampil',
+          help: phone ? undefined : 'Kosong = tidak ada nomor yang tampil',
         })}
       />
       <TextField label="Instagram" slotProps={handle('pp-ig')} {...link('instagram')} />
