@@ -1,4 +1,5 @@
 import { upgradeRoles } from '../admin/staff/role-upgrades'
+import { dataDamaged } from '../backoffice/backup/damage'
 import { isDamagedDatabase, isStorageFailure, openLocalDb } from '../db/local-db'
 import type { Phone } from '../platform/phone'
 import { loadSaleEffects } from '../pos/other-editions/load-sale-effects'
@@ -57,10 +58,15 @@ export class Core {
       this.#onChange(['store'])
     } catch (error) {
       app.errorLog.report(error, 'core', [`${area}.${method}`, ...args])
-      throw isStorageFailure(error) ? phoneFull(error) : error
+      if (isStorageFailure(error)) throw phoneFull(error)
+      if (!isDamagedDatabase(error)) throw error
+      throw entrance.includes(`${area}.${method}`) ? startProblem(error) : dataDamaged(error)
     }
   }
 }
+
+/** Without these nobody gets to the copies, which are offered then as where the app does not open. */
+const entrance = ['app.firstScreen', 'signIn.users', 'signIn.signIn']
 
 /** Asked by name, so nothing is found but what a topic lists. */
 async function findCall(area: string, method: string) {
@@ -75,7 +81,6 @@ async function findCall(area: string, method: string) {
 const logDamagedJson = (app: AppContext) =>
   onDamagedJson((error) => app.errorLog.record(error, 'data'))
 
-/** The one fault that the user can mend alone. */
 const phoneFull = (error: unknown) =>
   new AppError(
     'STORAGE_FULL',

@@ -108,6 +108,10 @@ export class CoreConnection {
   async #start({ thread, broken }: LoadingWorker, closed: AbortSignal) {
     const core = wrap<CoreWorker>(thread)
     const lifeLock = crypto.randomUUID()
+    const fail = (error: unknown) => {
+      const rescue = { copies: () => core.copies(), restore: core.restoreCopy }
+      if (!closed.aborted) this.#show({ state: 'failed', error, rescue })
+    }
     try {
       // Asked first, because the core makes the folder.
       const isUsed = hasDatabaseFolder()
@@ -120,7 +124,13 @@ export class CoreConnection {
       const isNewPhone = !(await isUsed)
       const client = clientOf(async (...call) => {
         await started
-        return core.call(...call)
+        try {
+          return await core.call(...call)
+        } catch (error) {
+          // Nobody can get in any more.
+          if (error instanceof AppError && error.code === 'DATA_DAMAGED') fail(error)
+          throw error
+        }
       })
       this.#show({ state: 'ready', core: client, isNewPhone })
       await started
@@ -132,8 +142,7 @@ export class CoreConnection {
         'Data yang sudah tersimpan tetap aman di HP ini. Muat ulang untuk melanjutkan.',
       )
     } catch (error) {
-      const rescue = { copies: () => core.copies(), restore: core.restoreCopy }
-      if (!closed.aborted) this.#show({ state: 'failed', error, rescue })
+      fail(error)
     }
   }
 

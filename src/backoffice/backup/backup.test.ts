@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { damagePage } from '../../../test/damaged-page'
 import { memoryDatabases } from '../../../test/memory-databases'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, emptyApp, restart, signInAs, type TestApp, testStore } from '../../../test/store'
@@ -174,6 +175,20 @@ test('without anybody signed in there is a copy once a day, but none of an empty
     { length: 3 },
     [],
   ])
+})
+
+test('the home of the owner tells why there are no copies any more', async () => {
+  const { core, app, db } = store
+  const isTold = () => core.kosHome.view().house?.hasDamage
+  damagePage(db, 'counters')
+  expect(isTold()).toBe(false)
+  const heard: string[] = []
+  db.onChange((names) => heard.push(...names))
+  await autoBackup(app)
+  expect([isTold(), heard.includes('damage')]).toEqual([true, true])
+  await expect(core.backups.make()).rejects.toThrow('Pengaturan → Cadangan')
+  signInAs(store, addStaff(store, 'ADMIN'))
+  expect(isTold()).toBe(false)
 })
 
 test('copies by hand are for those who may, also past the screen', async () => {

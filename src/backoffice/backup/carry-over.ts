@@ -21,15 +21,20 @@ const memberTables = ['kos_identity_docs', 'outgoing_messages']
 /**
  * Makes a restored database the one of this phone: nothing in it names the phone that it was copied
  * on, and what copies go without comes from the database that it replaces, if that is the same store's.
- * That may be damaged: then `here` is undefined, and the copy one that this phone made.
+ * That may be damaged: then `here` is undefined, and only a copy that this phone made knows the phone.
  */
-export function carryOver(here: LocalDb | undefined, restored: LocalDb) {
+export function carryOver(
+  here: LocalDb | undefined,
+  restored: LocalDb,
+  { isFromHere = false } = {},
+) {
   const same = here && storeId(here) && storeId(here) === storeId(restored) ? here : undefined
   restored.transaction(() => {
-    if (here) {
+    if (here || !isFromHere) {
       replaceRows({ here, restored }, 'settings', phoneSettings)
       replaceRows({ here, restored }, 'mobile_meta', phoneMeta)
-    } else restored.writeMeta(REPLACED_AT, nowIso())
+    }
+    restored.writeMeta(REPLACED_AT, nowIso())
     for (const key of memberMeta) {
       restored.execute('DELETE FROM mobile_meta WHERE key = ?', [key])
     }
@@ -54,7 +59,7 @@ const storeId = (db: LocalDb) =>
     ?.id
 
 interface Both {
-  here: LocalDb
+  here: LocalDb | undefined
   restored: LocalDb
 }
 
@@ -62,7 +67,7 @@ function replaceRows({ here, restored }: Both, table: 'settings' | 'mobile_meta'
   const chosen = `${table} WHERE key IN (SELECT value FROM json_each(?))`
   const named = [JSON.stringify(keys)]
   restored.execute(`DELETE FROM ${chosen}`, named)
-  insertRows(restored, table, here.select(`SELECT * FROM ${chosen}`, named))
+  if (here) insertRows(restored, table, here.select(`SELECT * FROM ${chosen}`, named))
 }
 
 function insertRows(db: LocalDb, table: string, rows: Record<string, SqlValue>[]) {

@@ -8,6 +8,7 @@ import { AppError } from '../../values/app-error'
 import { type BackupTag, backupName, backupPath, removeOldBackups } from './backup-files'
 import { finishInThread, whenFree } from './copy-thread'
 import { DRAFT } from './copy-work'
+import { dataDamaged, isDamaged, isDataDamaged, isKnownDamaged, tellDamage } from './damage'
 
 type Copied = Pick<OpenStore, 'db' | 'phone'>
 
@@ -21,18 +22,30 @@ interface BackupOptions {
   keep?: number
 }
 
-/** Copies the whole database into one file, while people go on working; gives its name. */
-export const makeBackup = (store: Copied, { tag, keep = 14 }: BackupOptions = {}) =>
+/**
+ * Copies the whole database into one file, while people go on working; gives its name. Of a damaged one
+ * there is no copy.
+ */
+export const makeBackup = (store: Copied, options?: BackupOptions) =>
   whenFree(async () => {
-    const { db, phone } = store
-    const name = backupName(tag)
-    await fillDraft(store)
-    const check = await finishInThread(phone, backupPath(name))
-    if (!check.ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${check.reason}`)
-    await removeOldBackups(phone.files, { newest: name, keep })
-    db.writeMeta(LAST, nowIso())
-    return name
+    try {
+      return await copyToFile(store, options)
+    } catch (error) {
+      // It comes from another thread, without SQLite's code.
+      throw isDamaged(store.db) ? dataDamaged(error) : error
+    }
   })
+
+async function copyToFile(store: Copied, { tag, keep = 14 }: BackupOptions = {}) {
+  const { db, phone } = store
+  const name = backupName(tag)
+  await fillDraft(store)
+  const check = await finishInThread(phone, backupPath(name))
+  if (!check.ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${check.reason}`)
+  await removeOldBackups(phone.files, { newest: name, keep })
+  db.writeMeta(LAST, nowIso())
+  return name
+}
 
 async function fillDraft({ db, phone }: Copied) {
   const copies = await phone.copies()
@@ -69,13 +82,18 @@ export function lastBackupAt({ db }: Pick<Copied, 'db'>) {
   return at && !Number.isNaN(Date.parse(at)) ? at : undefined
 }
 
-/** Once a day, whoever is signed in. A failure is only noted: the next try comes by itself. */
+/**
+ * Once a day, whoever is signed in. A failure is only noted: the next try comes by itself, unless the
+ * database is damaged, which no try mends.
+ */
 export async function autoBackup(app: AppContext) {
-  if (app.own || !isStoreSetUp(app.db)) return
+  const { db, errorLog } = app
+  if (app.own || isKnownDamaged(db) || !isStoreSetUp(db)) return
   if (!hasPassed(DAY, Date.parse(lastBackupAt(app) ?? ''))) return
   try {
     await makeBackup(app, { tag: 'auto' })
   } catch (error) {
-    app.errorLog.record(error, 'backup')
+    errorLog.record(error, 'backup')
+    if (isDataDamaged(error)) tellDamage(db)
   }
 }

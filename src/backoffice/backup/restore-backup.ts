@@ -3,11 +3,13 @@ import { type LocalDb, openLocalDb } from '../../db/local-db'
 import type { Phone } from '../../platform/phone'
 import { makeLive, otherDatabase, REPLACED_AT } from '../../store/live-database'
 import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { openBackup } from './backup-files'
 import { carryOver } from './carry-over'
 import { type BackupCheck, checkForeign } from './check-backup'
 import { checkInThread, whenFree } from './copy-thread'
+import { isDamaged, isDataDamaged, unlessDamaged } from './damage'
 import { makeBackup } from './make-backup'
 
 /** One of the copies on this phone, by name, or a file that was picked. */
@@ -35,20 +37,30 @@ export async function restoreQuestion(store: StoreService, source: BackupSource)
   const file = await contentOf(store, source)
   const check = await whenFree(() => checkInThread(store.phone, file))
   const { storeName, recordCount, salesCount } = requireSound(check)
+  const hasDamage = isDamaged(store.db)
+  const kept = hasDamage
+    ? 'Data sekarang rusak, jadi tidak bisa disimpan dulu sebagai backup.'
+    : 'Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".'
+  const staysInSync = !hasDamage && loadSyncSettings(store.db).enabled
   return `${storeName ?? '-'} · ${recordCount} kontrak · ${salesCount} transaksi.
 
-Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". Aplikasi akan ditutup; buka lagi setelahnya.`
+Data di HP ini akan DIGANTI isi backup. ${kept} Aplikasi akan ditutup; buka lagi setelahnya.${
+    staysInSync ? '' : ' Bila memakai sinkronisasi, nyalakan lagi sesudahnya.'
+  }`
 }
 
 /** The next start opens the copy; the database that it replaces lies there for a month. */
 export async function restoreBackup(store: StoreService, source: BackupSource): Promise<void> {
   store.requirePermission('backup.manage')
   const { db, phone } = store
-  db.writeMeta(REPLACED_AT, nowIso())
+  unlessDamaged(() => db.writeMeta(REPLACED_AT, nowIso()))
   try {
     await replaceDatabase(phone, await contentOf(store, source), async (restored) => {
-      await makeBackup(store, { tag: 'sebelum-pulihkan', keep: 30 })
-      carryOver(db, restored)
+      await keepDataOfNow(store)
+      unlessDamaged(
+        () => carryOver(db, restored),
+        () => carryOver(undefined, restored, { isFromHere: typeof source === 'string' }),
+      )
       // Whatever was saved from here on would be gone with the next start.
       db.setReadOnly(true)
     })
@@ -58,13 +70,22 @@ export async function restoreBackup(store: StoreService, source: BackupSource): 
   }
 }
 
+/** Of a damaged database there is no copy, and its file is kept like any that is replaced. */
+async function keepDataOfNow(store: StoreService) {
+  try {
+    await makeBackup(store, { tag: 'sebelum-pulihkan', keep: 30 })
+  } catch (error) {
+    if (!isDataDamaged(error)) throw error
+  }
+}
+
 /**
  * In place of a database that can't be opened, so that nobody can sign in either: only copies that this
  * phone made. The damaged file is kept like any that was replaced.
  */
 export async function restoreAfterDamage(phone: Storage, name: string): Promise<void> {
   await replaceDatabase(phone, await contentOf({ phone }, name), (restored) =>
-    carryOver(undefined, restored),
+    carryOver(undefined, restored, { isFromHere: true }),
   )
 }
 

@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { cloudOfOwner } from '../../../test/cloud/owner'
+import { damagePage } from '../../../test/damaged-page'
 import { addLease, addRoom } from '../../../test/rooms'
 import { sell } from '../../../test/sales'
-import { restart, signInAs, type TestApp, testStore } from '../../../test/store'
-import { startApp, startProblem } from '../../app/core'
+import { ownerPin, restart, signInAs, type TestApp, testStore } from '../../../test/store'
+import { Core, startApp, startProblem } from '../../app/core'
 import { removals, runPasses } from '../../app/passes'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
@@ -163,6 +164,46 @@ test('a damaged database gives way to a copy, and stays beside it', async () => 
   expect(rooms(opened)).toEqual(['A1'])
   expect(nextNumbers(opened)).toEqual(['KS1002', 'G-1002', 'EXP-20260315-1002'])
   expect(phone.databases.exists(damaged)).toBe(true)
+})
+
+test.each([
+  ['kos_units', 'KS0002'],
+  ['counters', 'KS1002'],
+])('a copy takes the place of data with a damaged page, in %s', async (table, nextNumber) => {
+  let store: Store = await testStore()
+  addRoom(store, { code: 'A1' })
+  nextNumbers(store)
+  const name = await backUp(store)
+  addRoom(store, { code: 'A2' })
+  damagePage(store.db, table)
+  expect(await store.core.backups.restoreQuestion(name)).toMatch(
+    /Data sekarang rusak, .* nyalakan lagi sesudahnya\.$/,
+  )
+  await store.core.backups.restore(name)
+  store = await reopen(store)
+  expect([rooms(store), nextNumbers(store)[0]]).toEqual([['A1'], nextNumber])
+  expect((await store.core.backups.page()).files).toMatchObject([{ name }])
+})
+
+test('a copy of another phone does not make this one that phone, where its own data is damaged', async () => {
+  const old: Store = await testStore()
+  writeSetting(old.db, 'device', { id: 'KD-LAMA' })
+  const copy = await old.core.backups.file(await backUp(old))
+  let phone: Store = await testStore()
+  damagePage(phone.db, 'settings')
+  await phone.core.backups.restore(copy)
+  phone = await reopen({ ...phone, ownerId: old.ownerId })
+  expect(readSetting(phone.db, 'device')).not.toEqual({ id: 'KD-LAMA' })
+})
+
+test('who can not sign in any more is offered the copies, and others are told where they are', async () => {
+  const store = await testStore()
+  damagePage(store.db, 'audit_logs')
+  const core = new Core(store.app, () => {})
+  await expect(core.call('business', 'saveDiscountLimit', ['50'])).rejects.toThrow('Pengaturan → Cadangan')
+  const signIn = core.call('signIn', 'signIn', [store.ownerId, ownerPin])
+  await expect(signIn).rejects.toMatchObject({ code: 'DATA_DAMAGED' })
+  await store.app.work.stop()
 })
 
 test('of who came since the copy nothing is kept for ever, nor is the replaced database', async () => {

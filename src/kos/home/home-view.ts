@@ -1,3 +1,4 @@
+import { isKnownDamaged } from '../../backoffice/backup/damage'
 import type { LocalDb } from '../../db/local-db'
 import { myCashInHand } from '../../pos/handover/cash-in-hand'
 import { undepositedStaffCash } from '../../pos/handover/cash-reminders'
@@ -68,6 +69,7 @@ function houseToday(store: StoreService, part: ReadPart) {
   const withRooms = isOperator && rooms.length > 0
   return {
     userName: session.name,
+    hasDamage: isKnownDamaged(db) && store.hasPermission('backup.manage'),
     failedPayments: (isOperator && part('failed payments', () => failedPayments(store))) || [],
     emergencies: (isOperator && part('emergencies', () => activeEmergencies(store))) || [],
     canRaiseEmergency: withRooms,

@@ -2,6 +2,7 @@ import ContactPageOutlined from '@mui/icons-material/ContactPageOutlined'
 import PendingActionsOutlined from '@mui/icons-material/PendingActionsOutlined'
 import { Box, Card, Stack } from '@mui/material'
 import { useNavigate } from 'react-router'
+import { DamagedDataCard } from '../../../backoffice/backup/screens/DamagedDataCard'
 import { MyCashCard } from '../../../pos/handover/screens/MyCashCard'
 import { OwnerCashReminders } from '../../../pos/handover/screens/OwnerCashReminders'
 import { OwnerAccountPrompt } from '../../../sync/owner-account/screens/OwnerAccountPrompt'
@@ -59,6 +60,7 @@ function Today({ view, offersNotifications }: TodayProps) {
   return (
     <>
       <HomeEmergencies emergencies={view.emergencies} canRaise={view.canRaiseEmergency} />
+      {view.hasDamage && <DamagedDataCard />}
       <FailedPayments failed={view.failedPayments} />
       {view.gateButton && <GateHomeButton label={view.gateButton} />}
       {view.tasks && (
