@@ -39,7 +39,7 @@ export async function restoreQuestion(store: StoreService, source: BackupSource)
   const { storeName, recordCount, salesCount } = requireSound(check)
   const hasDamage = isDamaged(store.db)
   const kept = hasDamage
-    ? 'Data sekarang rusak, jadi tidak bisa disimpan dulu sebagai backup.'
+    ? 'Data yang rusak tetap disimpan.'
     : 'Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".'
   const staysInSync = !hasDamage && loadSyncSettings(store.db).enabled
   return `${storeName ?? '-'} · ${recordCount} kontrak · ${salesCount} transaksi.

@@ -177,7 +177,7 @@ test.each([
   addRoom(store, { code: 'A2' })
   damagePage(store.db, table)
   expect(await store.core.backups.restoreQuestion(name)).toMatch(
-    /Data sekarang rusak, .* nyalakan lagi sesudahnya\.$/,
+    /Data yang rusak tetap disimpan\..* nyalakan lagi sesudahnya\.$/,
   )
   await store.core.backups.restore(name)
   store = await reopen(store)
@@ -200,7 +200,9 @@ test('who can not sign in any more is offered the copies, and others are told wh
   const store = await testStore()
   damagePage(store.db, 'audit_logs')
   const core = new Core(store.app, () => {})
-  await expect(core.call('business', 'saveDiscountLimit', ['50'])).rejects.toThrow('Pengaturan → Cadangan')
+  await expect(core.call('business', 'saveDiscountLimit', ['50'])).rejects.toThrow(
+    'Pengaturan → Cadangan',
+  )
   const signIn = core.call('signIn', 'signIn', [store.ownerId, ownerPin])
   await expect(signIn).rejects.toMatchObject({ code: 'DATA_DAMAGED' })
   await store.app.work.stop()
