@@ -1,5 +1,6 @@
 import { newRow } from '../../src/db/ids'
 import { findRow, insertRow, updateRow } from '../../src/db/rows'
+import { saveBuildingSettings } from '../../src/kos/settings/building-settings'
 import { addGateTenant } from '../gate'
 import { addStaff, type TestStore } from '../store'
 
@@ -21,6 +22,8 @@ export function guardPostPhone(store: TestStore) {
   for (const [code, name, plate] of people) {
     const { vehicleIds, locationId } = addGateTenant(store, code, { name, vehicles: plate ? 1 : 0 })
     core.gate.setPost({ post: true, locationId })
+    // At four the night ends, too: this gate is never open.
+    saveBuildingSettings(store.app.store(), locationId, { rules: { gate: '04:00' } })
     if (!plate) continue
     const [vehicle_id] = vehicleIds as [string]
     updateRow(db, 'kos_lease_vehicles', { plate }, 'id = ?', [vehicle_id])

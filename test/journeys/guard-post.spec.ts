@@ -32,8 +32,10 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await page.getByTestId('gate-accept').click()
   await expect(page.getByTestId('gate-accept-card')).toBeHidden()
 
-  // One after the other, without waiting.
+  // One after the other: that somebody is out late would move the next one, so it waits.
   await tile(page, 'Budi').click()
+  await expect(tile(page, 'Budi')).toContainText(/keluar \d/)
+  await expect(page.getByTestId('gate-closing')).toBeHidden()
   await tile(page, 'Rina').click()
   await expect(page.getByTestId('gate-toast-text')).toHaveText(/^Rina keluar/)
   await page.getByTestId('gate-toast-vehicle').click()
@@ -75,6 +77,7 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await lookUp(page)
   await page.getByRole('button', { name: 'Kembali' }).click()
   await expect(page.getByTestId('gate-guests')).toHaveText('Tamu di dalam 1')
+  await expect(page.getByTestId('gate-closing')).toBeVisible()
   await expect(tile(page, 'Maya')).toContainText('keluar')
 
   await page.getByTestId('gate-menu').click()
@@ -99,7 +102,10 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await page.getByTestId('gate-change-lock').click()
   await signIn(page, 'joko')
   await expect(page.getByTestId('gate-accept-card')).toContainText(handover)
+  // What is tapped above answers at once, also between two who pass.
+  await tile(page, 'Budi').click()
   await page.getByTestId('gate-accept').click()
+  await expect(page.getByTestId('gate-accept-card')).toBeHidden({ timeout: 4000 })
   await expect(page.getByTestId('gate-duty')).toHaveText('Jaga: Joko')
 
   // Whoever has looked at the home finds the post again at the next sign-in.

@@ -3,11 +3,11 @@ import QrCodeScanner from '@mui/icons-material/QrCodeScanner'
 import ShieldOutlined from '@mui/icons-material/ShieldOutlined'
 import { AppBar, Box, Button, IconButton, Stack, Toolbar, Typography } from '@mui/material'
 import { useEffect } from 'react'
-import { Link } from 'react-router'
+import { Link, useLocation } from 'react-router'
 import { gateTexts } from '../../../catalog/gate-texts'
 import { useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
-import { useGoBack } from '../../../ui/Page'
+import { useGoBack, useHeading } from '../../../ui/Page'
 import { directionLooks } from '../../gate/screens/directions'
 import type { GuardPostView } from '../guard-post'
 import { OpenPost } from './OpenPost'
@@ -24,6 +24,7 @@ function GuardPost({ view }: { view: GuardPostView }) {
   const { title, dutyText, menu, post } = view
   const goBack = useGoBack()
   const home = usePostHome()
+  const heading = useHeading(useLocation().pathname)
   useEffect(() => {
     document.title = title
   }, [title])
@@ -47,9 +48,10 @@ function GuardPost({ view }: { view: GuardPostView }) {
           )}
           <Box sx={{ flex: 1, minWidth: 0 }}>
             <Typography
+              {...heading}
               noWrap
               component="h1"
-              sx={{ fontWeight: 700, lineHeight: 1.3 }}
+              sx={{ fontWeight: 700, lineHeight: 1.3, outline: 'none' }}
               data-testid="gate-title"
             >
               {title}

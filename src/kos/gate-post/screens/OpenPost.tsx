@@ -18,8 +18,10 @@ import { usePostFilter, useShownTenants } from './post-filter'
 import { TenantGateSheet } from './TenantGateSheet'
 import { TenantGrid } from './TenantGrid'
 
+type Post = NonNullable<GuardPostView['post']>
+
 /** The people of the house, with all that the guard does for them. */
-export function OpenPost({ post }: { post: NonNullable<GuardPostView['post']> }) {
+export function OpenPost({ post }: { post: Post }) {
   const filter = usePostFilter()
   const [search, setSearch] = useState<string>()
   const [sheetOf, setSheetOf] = useState<string>()
@@ -28,6 +30,7 @@ export function OpenPost({ post }: { post: NonNullable<GuardPostView['post']> })
   const tenants = useMemo(() => afterTaps(post.tenants, tapped), [post.tenants, tapped])
   const isBusy = tapped.size > 0
   const shown = useShownTenants({ tenants, ...filter, search: search ?? '', isBusy })
+  const { notices, hold, letIn } = useNotices(post, isBusy)
   const head = useChosenInSight([filter.state, filter.floor, filter.order].join())
   const closeSearch = () => setSearch(undefined)
   useBackToClose(search !== undefined, closeSearch)
@@ -35,20 +38,21 @@ export function OpenPost({ post }: { post: NonNullable<GuardPostView['post']> })
     (tenant: PostTenant) => {
       // The next letters seek the next person.
       if (document.activeElement instanceof HTMLInputElement) document.activeElement.select()
+      hold()
       tap(tenant)
     },
-    [tap],
+    [hold, tap],
   )
   return (
     <Box component="main" sx={{ flex: 1, display: 'flex', flexDirection: 'column', px: 2 }}>
       <MaxWidthBox width={1000}>
         {search === undefined && (
           <>
-            <Stack spacing={1} sx={{ py: 1, '&:empty': { py: 0.5 } }}>
+            <Stack spacing={1} sx={{ py: 1, '&:empty': { py: 0.5 } }} onClickCapture={letIn}>
               <PostNotices
-                post={post}
+                post={notices}
                 // Who looks at them needs no card that says so.
-                closing={filter.state === 'DI_LUAR' ? undefined : post.closing}
+                closing={filter.state === 'DI_LUAR' ? undefined : notices.closing}
                 onShowOutside={() => filter.showState('DI_LUAR')}
               />
             </Stack>
@@ -113,6 +117,18 @@ export function OpenPost({ post }: { post: NonNullable<GuardPostView['post']> })
       {sheetOf && <TenantGateSheet occupantId={sheetOf} onClose={() => setSheetOf(undefined)} />}
     </Box>
   )
+}
+
+/**
+ * While one tap follows the other, what stands above stays as it was, or the next person would move away
+ * under the thumb. Who taps a notice sees at once what comes of it.
+ */
+function useNotices(post: Post, isBusy: boolean) {
+  const [notices, setNotices] = useState(post)
+  const [isHeld, setHeld] = useState(true)
+  if (notices !== post && !(isBusy && isHeld)) setNotices(post)
+  const hold = useCallback(() => setHeld(true), [])
+  return { notices, hold, letIn: () => setHeld(false) }
 }
 
 /** People who were just chosen stand before anything else that the post has to say. */
