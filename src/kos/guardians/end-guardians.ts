@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
 import { sameInTenancy } from '../tenancies/same-tenancy'
-import { guardianPhoneTaken } from './guardian-records'
+import { guardianWithPhone } from './guardian-records'
 import type { GuardianRow } from './guardian-status'
 
 /**
@@ -16,27 +16,33 @@ export function endGuardiansOfEndedLeases(db: LocalDb) {
        AND l.status IN ('SELESAI', 'BATAL')`,
   )
   if (left.length === 0) return 0
-  return db.transaction(
-    () =>
-      left.filter((guardian) => {
-        const renewed = occupantAfterRenewal(db, guardian)
-        changeRow(db, 'kos_guardians', guardian, renewed ?? { status: 'SELESAI' })
-        return !renewed
-      }).length,
-  )
+  return db.transaction(() => left.filter((guardian) => moveOrEnd(db, guardian)).length)
+}
+
+/** Says whether a guardian ended. */
+function moveOrEnd(db: LocalDb, guardian: GuardianRow) {
+  const renewed = occupantAfterRenewal(db, guardian)
+  const ended = renewed ? oneTooMany(db, guardian, renewed.occupant_id) : guardian
+  if (ended) changeRow(db, 'kos_guardians', ended, { status: 'SELESAI' })
+  if (renewed && ended !== guardian) changeRow(db, 'kos_guardians', guardian, renewed)
+  return ended !== undefined
+}
+
+/** A phone that had not heard of the guardian may have noted the same one there: who has the consent stays. */
+function oneTooMany(db: LocalDb, guardian: GuardianRow, occupantId: string) {
+  const { phone, status } = guardian
+  const other = phone ? guardianWithPhone(db, [occupantId], phone) : undefined
+  return other && status === 'AKTIF' && other.status !== 'AKTIF' ? other : other && guardian
 }
 
 /** The same tenant in the lease that runs now. */
-function occupantAfterRenewal(db: LocalDb, { occupant_id, phone }: GuardianRow) {
+function occupantAfterRenewal(db: LocalDb, { occupant_id }: GuardianRow) {
   const places = sameInTenancy(db, 'kos_lease_occupants', [occupant_id], businessToday(db))
-  const renewed = db.selectOne<{ occupant_id: string; lease_id: string }>(
+  return db.selectOne<{ occupant_id: string; lease_id: string }>(
     `SELECT o.id AS occupant_id, o.lease_id
      FROM kos_lease_occupants o JOIN kos_leases l ON l.id = o.lease_id
      WHERE o.id IN (SELECT value FROM json_each(?)) AND l.status IN ('AKTIF', 'AKAN_KELUAR')
      ORDER BY l.start_on, o.id LIMIT 1`,
     [JSON.stringify(places.get(occupant_id))],
   )
-  if (!renewed) return undefined
-  // Somebody may have noted the same guardian there already.
-  return phone && guardianPhoneTaken(db, renewed.occupant_id, phone) ? undefined : renewed
 }

@@ -7,6 +7,7 @@ import { readJsonObject } from '../../values/json'
 import { isKosManager } from '../gate/gate-rights'
 import { gateConfig, kosGateText } from '../settings/gate-config'
 import { jobRights } from '../staff-jobs/staff-jobs'
+import { sameInTenancy } from '../tenancies/same-tenancy'
 import {
   type GuardianRequest,
   type GuardianRow,
@@ -31,43 +32,61 @@ export function requireGuardianWork(store: StoreService) {
 
 export function loadGuardian(db: LocalDb, id: string): Guardian {
   const row = requireRow(db, 'kos_guardians', id, 'Wali')
-  return { row, now: guardianStatusNow(row, listGuardianRequests(db, row.occupant_id)) }
+  return { row, now: guardianStatusNow(row, requestsAbout(db, [id])) }
 }
 
-/** Those who count now first, and of these the oldest. */
+/**
+ * Those who count now first, and of these the oldest. After a renewal they may still stand with the
+ * lease before.
+ */
 export function listOccupantGuardians(db: LocalDb, occupantId: string): Guardian[] {
-  const requests = listGuardianRequests(db, occupantId)
-  return db
-    .select<GuardianRow>(
-      `SELECT * FROM kos_guardians WHERE occupant_id = ? AND deleted_at IS NULL
-       ORDER BY created_at, id`,
-      [occupantId],
-    )
+  const rows = guardianRows(db, sameTenant(db, occupantId))
+  const requests = requestsAbout(
+    db,
+    rows.map(({ id }) => id),
+  )
+  return rows
     .map((row) => ({ row, now: guardianStatusNow(row, requests) }))
     .sort((a, b) => guardianRank(a.now) - guardianRank(b.now))
 }
 
-/**
- * What the guardians of a tenant, and the tenant about them, did on their web pages, also under the
- * lease before a renewal.
- */
-const listGuardianRequests = (db: LocalDb, occupantId: string) =>
+/** The tenant in all leases that renew one another; the lease itself may not have arrived yet. */
+const sameTenant = (db: LocalDb, occupantId: string) => [
+  occupantId,
+  ...sameInTenancy(db, 'kos_lease_occupants', [occupantId], '').get(occupantId)!,
+]
+
+const guardianRows = (db: LocalDb, occupantIds: readonly string[]) =>
+  db.select<GuardianRow>(
+    `SELECT * FROM kos_guardians
+     WHERE occupant_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+     ORDER BY created_at, id`,
+    [JSON.stringify(occupantIds)],
+  )
+
+/** What these guardians, and the tenant about them, did on their web pages. */
+const requestsAbout = (db: LocalDb, guardianIds: readonly string[]) =>
   db.select<GuardianRequest>(
-    `SELECT r.* FROM kos_guardians g JOIN kos_guardian_requests r ON r.guardian_id = g.id
-     WHERE g.occupant_id = ? AND r.deleted_at IS NULL`,
-    [occupantId],
+    `SELECT * FROM kos_guardian_requests
+     WHERE guardian_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
+    [JSON.stringify(guardianIds)],
   )
 
 /** Whether a guardian of the tenant, who has not left for good, has that number. */
-export function guardianPhoneTaken(db: LocalDb, occupantId: string, phone: string) {
+export const guardianPhoneTaken = (db: LocalDb, occupantId: string, phone: string) =>
+  guardianWithPhone(db, sameTenant(db, occupantId), phone) !== undefined
+
+const gone: readonly string[] = ['DICABUT', 'DITOLAK', 'SELESAI']
+
+export function guardianWithPhone(
+  db: LocalDb,
+  occupantIds: readonly string[],
+  phone: string | null,
+) {
   const number = normalizePhone(phone)
-  return db
-    .select<Pick<GuardianRow, 'phone'>>(
-      `SELECT phone FROM kos_guardians WHERE occupant_id = ? AND deleted_at IS NULL
-         AND status NOT IN ('DICABUT', 'DITOLAK', 'SELESAI')`,
-      [occupantId],
-    )
-    .some((other) => normalizePhone(other.phone) === number)
+  return guardianRows(db, occupantIds).find(
+    (other) => !gone.includes(other.status) && normalizePhone(other.phone) === number,
+  )
 }
 
 /** `exceptId` is about to become one. */

@@ -1,15 +1,18 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addGateTenant } from '../../../test/gate'
+import { addLease } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeSetting } from '../../store/settings'
 import { sha256Hex } from '../../values/hash'
+import { insertLeaseOccupant } from '../leases/lease-occupants'
 import { saveKosSettings } from '../settings/kos-settings'
 import { setStaffRights } from '../staff-jobs/staff-jobs'
 import type { NewGuardian } from './add-guardian'
 import { consentScopePhrases } from './consent-text'
+import { endGuardiansOfEndedLeases } from './end-guardians'
 import { guardianPhoneTaken, guardianScope } from './guardian-records'
 
 let app: TestApp & { ownerId: string }
@@ -217,6 +220,20 @@ test('three guardians may be active at once, each with a number of their own', (
   expect(() => add({ phone: abroad })).toThrow('Nomor HP ini sudah tercatat')
   app.core.guardians.decline(guardians[3]!)
   expect(guardianPhoneTaken(app.db, occupantId, abroad)).toBe(false)
+})
+
+test('under a renewed lease the guardians are there at once, and not to be noted anew', () => {
+  const mother = add({ phone: '0812 3456 7890' })
+  agree(mother)
+  const lease = findRow(app.db, 'kos_leases', stored(mother).lease_id)!
+  updateRow(app.db, 'kos_leases', { status: 'SELESAI', end_on: '2027-01-04' }, 'id = ?', [lease.id])
+  const leaseId = addLease(app, lease.unit_id, { prev_lease_id: lease.id, start_on: '2027-01-05' })
+  const tenant = { customerId: lease.customer_id!, fromOn: '2027-01-05' }
+  occupantId = insertLeaseOccupant(app.db, { leaseId, ...tenant, role: 'PENANGGUNG' })
+  expect(cards()).toMatchObject([{ id: mother, canStop: true }])
+  expect(() => add({ phone: '+62 812 3456 7890' })).toThrow('Nomor HP ini sudah tercatat')
+  endGuardiansOfEndedLeases(app.db)
+  expect(cards()).toMatchObject([{ id: mother, canStop: true }])
 })
 
 test.each<[Partial<NewGuardian>, string]>([

@@ -64,12 +64,14 @@ test('under a renewal the tenant keeps the guardians, their consent and their li
   addGuardian('mother', 40, { status: 'AKTIF', consent_id: 'consent' })
   addGuardian('stopped', 40, { status: 'AKTIF', phone: '0813' })
   addGuardian('aunt', 40, { status: 'AKTIF', phone: '0814' })
-  addGuardian('aunt again', 1, {
-    status: 'MENUNGGU',
-    phone: '+62814',
-    occupant_id,
-    lease_id: renewal,
-  })
+  addGuardian('uncle', 40, { status: 'MENUNGGU', phone: '0815' })
+  // Noted on a phone that had not heard of them.
+  for (const [id, phone] of [
+    ['aunt again', '+62814'],
+    ['uncle again', '0815'],
+  ]) {
+    addGuardian(id!, 1, { status: 'MENUNGGU', phone: phone!, occupant_id, lease_id: renewal })
+  }
   const request = { guardian_id: 'stopped', occupant_id: tenant.occupantId, kind: 'CABUT_WALI' }
   insertRow(app.db, 'kos_guardian_requests', {
     id: 'r',
@@ -79,7 +81,7 @@ test('under a renewal the tenant keeps the guardians, their consent and their li
   })
 
   updateRow(app.db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [tenant.leaseId])
-  expect(endGuardiansOfEndedLeases(app.db)).toBe(1)
+  expect(endGuardiansOfEndedLeases(app.db)).toBe(2)
   expect(stored('mother')).toMatchObject({
     status: 'AKTIF',
     occupant_id,
@@ -88,7 +90,9 @@ test('under a renewal the tenant keeps the guardians, their consent and their li
     consent_id: 'consent',
     track_code: 'mother',
   })
-  expect(stored('aunt').status).toBe('SELESAI')
+  const statusOf = (...ids: string[]) => ids.map((id) => stored(id).status)
+  expect(statusOf('aunt', 'aunt again')).toEqual(['AKTIF', 'SELESAI'])
+  expect(statusOf('uncle', 'uncle again')).toEqual(['SELESAI', 'MENUNGGU'])
   // What the tenant decided on the web page still holds.
   expect(loadGuardian(app.db, 'stopped').now.status).toBe('DICABUT')
 

@@ -1,11 +1,10 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { newRow } from '../../db/ids'
-import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
-import { normalizePhone } from '../../values/account-rules'
+import { guardianPhoneTaken } from '../guardians/guardian-records'
 import { newTrackCode } from '../leases/lease-occupants'
 import type { RunningLease } from './house-now'
 import type { ImportedGuardian } from './import-row'
@@ -25,7 +24,7 @@ export function importGuardian(
      WHERE lease_id = ? AND customer_id = ? AND deleted_at IS NULL`,
     [leaseId, customer_id],
   )
-  if (!occupant || isKnown(db, occupant.id, phone)) return false
+  if (!occupant || guardianPhoneTaken(db, occupant.id, phone)) return false
   const row = newRow()
   insertRow(db, 'kos_guardians', {
     ...row,
@@ -46,12 +45,3 @@ export function importGuardian(
   writeAudit(store, 'KOS_GUARDIAN_ADD', 'kos_guardians', row.id, after)
   return true
 }
-
-const isKnown = (db: LocalDb, occupantId: string, phone: string) =>
-  db
-    .select<{ phone: string | null }>(
-      `SELECT phone FROM kos_guardians WHERE occupant_id = ? AND deleted_at IS NULL
-         AND status NOT IN ('DICABUT', 'DITOLAK', 'SELESAI')`,
-      [occupantId],
-    )
-    .some((other) => normalizePhone(other.phone) === normalizePhone(phone))
