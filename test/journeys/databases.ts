@@ -1,4 +1,5 @@
 import { loadHash } from '../../src/values/hash'
+import { damagePage } from '../damaged-page'
 import { memoryDatabases } from '../memory-databases'
 import { storeFile, type TestStore, testStore } from '../store'
 import { guardPostPhone } from './guard-post-phone'
@@ -12,7 +13,11 @@ import { storeWithSales } from './store-with-sales'
 import { houseOfTwoBuildings } from './store-with-two-buildings'
 import { houseWithVehicles } from './store-with-vehicles'
 
+/** Most can still be read, but nobody can sign in. */
+const damagedHouse = ({ db }: TestStore) => damagePage(db, 'audit_logs')
+
 const stores = {
+  damagedHouse,
   guardPostPhone,
   houseOfTwoBuildings,
   houseWithBills,

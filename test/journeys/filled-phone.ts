@@ -41,6 +41,7 @@ export async function fillPhone(page: Page, database: string) {
 const databaseOf = (name: DatabaseName) =>
   readFile(`${process.env.JOURNEY_DATABASES}/${name}`, 'base64')
 
+export const damagedHouse = () => databaseOf('damagedHouse')
 export const houseWithBills = () => databaseOf('houseWithBills')
 export const storeWithSale = () => databaseOf('storeWithSale')
 export const storeWithSales = () => databaseOf('storeWithSales')

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { browserOn } from './browser-to-kill'
-import { fillPhone, houseOfTwoBuildings } from './filled-phone'
+import { damagedHouse, fillPhone, houseOfTwoBuildings } from './filled-phone'
 import { createStore, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
@@ -140,11 +140,9 @@ test('a copy that the browser only downloads is found again, and can be sent on'
   await expect(page.getByTestId('backup-now')).toBeEnabled()
 })
 
-test('a damaged database is told, and a copy on the phone takes its place', async ({ page }) => {
-  const database = await houseOfTwoBuildings()
-  const damaged = Buffer.from(database, 'base64').fill(7, 100, 4096)
-  await fillPhone(page, damaged.toString('base64'))
-  await page.evaluate(async (copy) => {
+/** Two copies of a database, as the app keeps them. */
+const addCopies = (page: Page, database: string) =>
+  page.evaluate(async (copy) => {
     let folder = await navigator.storage.getDirectory()
     for (const name of ['files', 'backups']) {
       folder = await folder.getDirectoryHandle(name, { create: true })
@@ -157,9 +155,27 @@ test('a damaged database is told, and a copy on the phone takes its place', asyn
       await writing.close()
     }
   }, database)
+
+test('a damaged database is told, and a copy on the phone takes its place', async ({ page }) => {
+  const database = await houseOfTwoBuildings()
+  const damaged = Buffer.from(database, 'base64').fill(7, 100, 4096)
+  await fillPhone(page, damaged.toString('base64'))
+  await addCopies(page, database)
   await page.goto('/')
   await expect(page.getByText('Data di HP ini rusak')).toBeVisible()
   await page.getByText('30 Des 2026, 08.30').click()
   await page.getByRole('button', { name: 'Pulihkan backup 30 Des 2026, 08.30' }).click()
   await page.getByTestId('login-sari').click()
+})
+
+test('who can not sign in any more because of the damage finds the copies, too', async ({
+  page,
+}) => {
+  await fillPhone(page, await damagedHouse())
+  await addCopies(page, await houseOfTwoBuildings())
+  await signIn(page)
+  await page.getByTestId('rescue-restore').click()
+  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+  await signIn(page)
+  await expect(page.getByText('Halo, Sari Dewi')).toBeVisible()
 })
