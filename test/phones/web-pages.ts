@@ -81,7 +81,8 @@ const guardianAdded: Operation = {
     const people = db.select<{ id: string }>('SELECT id FROM kos_lease_occupants ORDER BY id')
     if (people.length === 0) return undefined
     const { id } = random.oneOf(people)
-    const phone = `0813${random.from(10_000_000, 99_999_999)}`
+    // Several phones may note the same one.
+    const phone = random.oneOf(['081311111111', '081322222222'])
     const guardian = { name: 'Ibu Rina', phone, relation: 'IBU', relationNote: '' }
     return {
       run: (store) =>
