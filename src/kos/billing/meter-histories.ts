@@ -6,8 +6,9 @@ import { isObject, isText, readJsonObject } from '../../values/json'
 import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
 import { type BillScope, billedLines, isBilledIn } from './billed-lines'
 import { lastDayOf, type Stay } from './lease-stays'
-import { type MeterHistory, type UseReading, withNewMeters } from './meter-account'
+import type { MeterHistory } from './meter-account'
 import { type MeterKind, selectMeterReadings } from './meter-readings'
+import { type UseReading, withNewMeters } from './use-readings'
 
 /** A meter of a room while somebody has it. */
 export interface HeldMeter {
@@ -85,15 +86,23 @@ export function loadMeterHistories(
   const own = meters.map((_, index) =>
     withNewMeters((readings.get(index) ?? []).map(readingOf)).filter(owners[index]!.isOwn),
   )
-  const unbilled = meters.flatMap(({ firstOpen }, index) =>
-    own[index]!.some(({ billed }) => billed && billed.period < firstOpen) ? [] : [index],
+  const beginning = own.flatMap((readings, index) =>
+    isBeginning(readings, owners[index]!.from, meters[index]!.firstOpen) ? [index] : [],
   )
-  const before = loadValuesBefore(db, meters, owners, unbilled)
+  const before = loadValuesBefore(db, meters, owners, beginning)
   return own.map((readings, index) => ({
     own: readings,
-    before: before.get(index),
+    movedInOn: owners[index]!.from,
+    before: before.get(index)?.value,
+    leftOn: before.get(index)?.leftOn ?? '',
     firstOpen: meters[index]!.firstOpen,
   }))
+}
+
+/** Whether the value with which a tenant came still counts for a bill. */
+function isBeginning(own: readonly UseReading[], movedInOn: Day, firstOpen: Month) {
+  const billed = own.flatMap((reading) => reading.billed ?? [])
+  return billed.every(({ period }) => period >= firstOpen) || billed[0]!.fromOn <= movedInOn
 }
 
 /** The use of a cancelled bill is open again, also where later bills are out. */
@@ -160,37 +169,50 @@ function ownerOf({ tenancy, since = '' }: HeldMeter) {
     key: [first.signedOn, ...around],
     isOwn: ({ leaseId, takenOn }: UseReading) =>
       leaseId === null
-        ? takenOn >= first.movedInOn && (end === null || takenOn <= end)
+        ? takenOn > first.movedInOn && (end === null || takenOn <= end)
         : leaseIds.has(leaseId),
   }
 }
 
-/** What the meters showed last until their tenants came, by the place of the meter. */
+interface ValueBefore {
+  value: UseReading
+  /** When the tenant before was read out; empty: nobody was. */
+  leftOn: Day
+}
+
+/** What the meters showed last when their tenants came, by the place of the meter. */
 function loadValuesBefore(
   db: LocalDb,
   meters: readonly HeldMeter[],
   owners: readonly ReturnType<typeof ownerOf>[],
   places: readonly number[],
-): ReadonlyMap<number, UseReading> {
+): ReadonlyMap<number, ValueBefore> {
   if (places.length === 0) return new Map()
   const keys = places.map((place) => {
     const { unitId, meter } = meters[place]!
     const { from, firstLease } = owners[place]!
     return [place, unitId, meter, from, firstLease]
   })
-  const rows = selectMeterReadings<ReadingRow>(
+  const rows = selectMeterReadings<ReadingRow & { leftOn: Day }>(
     db,
     `(SELECT value ->> 0 AS place, value ->> 1 AS unit_id, value ->> 2 AS meter,
         value ->> 3 AS moved_in_on, value ->> 4 AS lease FROM json_each(?) LIMIT -1) place
      CROSS JOIN kos_meter_readings m ON m.id = (
-       SELECT r.id FROM kos_meter_readings r
-       WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.deleted_at IS NULL
-         AND r.taken_on <= place.moved_in_on AND coalesce(r.lease_id, '') <> place.lease
+       SELECT r.id FROM ${othersUntilThen}
          AND r.context NOT IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA')
-         AND (r.lease_id IS NOT NULL OR r.taken_on < place.moved_in_on)
        ORDER BY r.taken_on DESC, r.at DESC, coalesce(r.device_code, '') DESC, r.id DESC LIMIT 1)`,
     [JSON.stringify(keys)],
-    columns('FIXED'),
+    `${columns('FIXED')}, coalesce(
+       (SELECT max(r.taken_on) FROM ${othersUntilThen} AND r.context = 'KELUAR'), '') AS leftOn`,
   )
-  return new Map(rows.map((row) => [row.place, { ...readingOf(row), newMeters: [] }]))
+  return new Map(
+    rows.map((row) => [
+      row.place,
+      { value: { ...readingOf(row), newMeters: [] }, leftOn: row.leftOn },
+    ]),
+  )
 }
+
+const othersUntilThen = `kos_meter_readings r
+  WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.deleted_at IS NULL
+    AND r.taken_on <= place.moved_in_on AND coalesce(r.lease_id, '') <> place.lease`

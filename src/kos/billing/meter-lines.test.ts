@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import { readTerms } from '../../billing/terms/read-terms'
 import { type Day, dayBefore, monthDate } from '../../values/days'
-import { type UseReading, withNewMeters } from './meter-account'
 import { type MeteredStay, meterLines, spikeX10 } from './meter-lines'
+import { type UseReading, withNewMeters } from './use-readings'
 
 /** Periods from the 15th of each month of 2025. */
 const months = (from: number, to: number): PeriodWindow[] =>
@@ -37,7 +37,8 @@ const reading = (
 })
 
 const metered = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 10_000 } }
-const nothing = { own: [], before: undefined, firstOpen: '9999-12' }
+const arrival = { movedInOn: '2025-01-15', before: undefined, leftOn: '' }
+const nothing = { ...arrival, own: [], firstOpen: '9999-12' }
 
 const billed = (value: Reading): Reading => ({
   ...value,
@@ -81,8 +82,10 @@ function stayOf({
     occupantsOn: () => 1,
     meters: {
       electricity: {
+        ...arrival,
         own: withNewMeters(readings),
-        before: before && { ...before, newMeters: [] },
+        ...(before && { before: { ...before, newMeters: [] } }),
+        ...(before?.context === 'KELUAR' && { leftOn: before.takenOn }),
         firstOpen: issuedBefore || '2025-01',
       },
       water: nothing,
@@ -131,12 +134,12 @@ test.each<[string, Reading[], string[]]>([
   [
     'a meter that was never read begins with its first value',
     [february, march],
-    ['2025-03 Listrik 150 → 210, 60 kWh'],
+    ['2025-02 Listrik 150 → 150, 0 kWh', '2025-03 Listrik 150 → 210, 60 kWh'],
   ],
   [
     'what a check at move-in notes late opens nothing',
     [february, reading('2025-02-20', 180), march],
-    ['2025-03 Listrik 150 → 210, 60 kWh'],
+    ['2025-02 Listrik 150 → 150, 0 kWh', '2025-03 Listrik 150 → 210, 60 kWh'],
   ],
   [
     'values that were read in another order than their bills are cut between them',

@@ -3,15 +3,10 @@ import type { Month, Terms } from '../../billing/terms/terms'
 import { type Day, monthAfter } from '../../values/days'
 import type { JsonObject } from '../../values/json'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
-import {
-  inOrder,
-  MeterAccount,
-  type MeterHistory,
-  type MeterUse,
-  type UseReading,
-} from './meter-account'
+import { MeterAccount, type MeterHistory, type MeterUse } from './meter-account'
 import { milliText } from './meter-usage'
 import { dayOfYearText } from './period-range-text'
+import { inOrder, type UseReading } from './use-readings'
 
 export interface MeteredBill extends PeriodWindow {
   /** Of the lease whose bills are planned, and not of one that it renews. */

@@ -2,14 +2,13 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { type Day, monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
-import type { NewMeter } from '../billing/meter-account'
 import { milliText } from '../billing/meter-usage'
+import type { NewMeter } from '../billing/use-readings'
 import { unitFloor } from '../rooms/rooms'
 import { storedKosSetting } from '../settings/kos-settings'
 import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
 import { listMeterRound, type MeterToRead, type RoomMeter } from './meter-round'
 import type { MeterPrice } from './meter-values'
-import { lastReadingOf } from './room-meters'
 
 /** A meter as the screen for its value shows it. */
 export interface MeterLine extends MeterPrice {
@@ -25,6 +24,7 @@ export interface MeterLine extends MeterPrice {
   /** "Sari · Lantai 2 · Rp1.500/kWh" */
   details: string
   lastMilli: number | null
+  unbilledMilli: number
   /** Noted with the value that stands; one that is typed in its place may still belong to it. */
   newMeter: NewMeter | null
   correctedFromMilli: number | null
@@ -57,11 +57,7 @@ export function roomMeterEntry(
   meter: RoomMeter,
 ): MeterEntryView {
   const lines = listMeterRound(store, unitId).filter((line) => line.meter === meter)
-  const last = lastReadingOf(store.db, unitId, meter)
-  // Mistyped, it is put right on the same day; from then on use is counted from it.
-  const isJustOpened = last?.context === 'MASUK' && last.takenOn === businessToday(store.db)
-  const isOpening =
-    isJustOpened || lines.some(({ leaseId, isUnread }) => leaseId !== null && isUnread)
+  const isOpening = lines.some((line) => line.isOpening)
   return entryView(store, isOpening ? 'MASUK' : 'BULANAN', lines)
 }
 
@@ -104,6 +100,7 @@ function meterLine(line: MeterToRead): MeterLine {
     unitPriceIdr,
     fixedIdr,
     lastMilli: last?.valueMilli ?? null,
+    unbilledMilli: line.unbilledMilli,
     newMeter: current?.newMeters.at(-1) ?? null,
     correctedFromMilli: line.correctedFromMilli,
     lastText: last

@@ -2,7 +2,7 @@ import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import type { UseReading } from '../billing/meter-account'
+import type { UseReading } from '../billing/use-readings'
 import { listRoomBoard, type RoomBoardRow } from '../rooms/room-listing'
 import type { KosUnit } from '../rooms/rooms'
 import {
@@ -27,10 +27,12 @@ export interface MeterToRead extends MeterPrice {
   /** Phones read different values: somebody has to choose. */
   conflicts: UseReading[]
   isDone: boolean
-  /** The tenant has no value of their own yet. */
-  isUnread: boolean
-  /** Where the use is counted from. */
+  /** It is the value with which somebody new begins. */
+  isOpening: boolean
+  /** The value that the next one has to follow. */
   last: UseReading | null
+  /** What the bill takes beside the use since then. */
+  unbilledMilli: number
   /** The same for a smaller value, which also puts the last one right; null: it has to be explained. */
   correctedFromMilli: number | null
   /** null: nobody lives there. */
@@ -69,16 +71,17 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
   })
   const now = metersNow(db, meters, today)
   return meters.map(({ rules, shown }, index) => {
-    const { last, current, periods, correction, isDisputed, isDone, isUnread } = now[index]!
+    const { last, current, periods, correction, isDisputed, isDone, isOpening } = now[index]!
     return {
       leaseId: rules.leaseId,
       period: periods[0]!,
       last: last ?? null,
+      unbilledMilli: now[index]!.unbilledMilli,
       correctedFromMilli: correction?.last?.valueMilli ?? null,
       current: current.at(-1) ?? null,
       conflicts: isDisputed ? current : [],
       isDone,
-      isUnread,
+      isOpening,
       ...shown,
     }
   })
@@ -87,12 +90,11 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
 /** What a typed value would mean for the bill; nothing is written. */
 export function checkMeterValue(
   store: StoreService,
-  { leaseId, meter, last, unitPriceIdr, fixedIdr }: MeterToRead,
+  line: MeterToRead,
   valueMilli: number,
 ): MeterValueCheck {
-  const usages = billedMeterUsages(store.db, leaseId, meter)
-  const prices = { unitPriceIdr, fixedIdr }
-  return judgeMeterValue(valueMilli, last?.valueMilli ?? null, prices, usages)
+  const usages = billedMeterUsages(store.db, line.leaseId, line.meter)
+  return judgeMeterValue(valueMilli, line.last?.valueMilli ?? null, line, usages, line)
 }
 
 /** For a screen that judges a value while it is typed. */

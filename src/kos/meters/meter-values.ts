@@ -27,8 +27,10 @@ export interface MeterPrice {
   fixedIdr: number
 }
 
-/** What a smaller value may belong to without a word from whoever types it. */
-interface BelowLast {
+interface AroundLast {
+  /** Counted up to the last value, and on no bill. */
+  unbilledMilli?: number
+  /** What a smaller value may belong to without a word from whoever types it. */
   newMeter?: { closingMilli: number; openingMilli: number } | null
   correctedFromMilli?: number | null
 }
@@ -39,7 +41,7 @@ export function judgeMeterValue(
   lastMilli: number | null,
   { unitPriceIdr, fixedIdr }: MeterPrice,
   billedUsages: readonly number[],
-  { newMeter = null, correctedFromMilli = null }: BelowLast = {},
+  { unbilledMilli = 0, newMeter = null, correctedFromMilli = null }: AroundLast = {},
 ): MeterValueCheck {
   const check: MeterValueCheck = {
     usageMilli: null,
@@ -53,13 +55,14 @@ export function judgeMeterValue(
     newMeter !== null && valueMilli < lastMilli && valueMilli >= newMeter.openingMilli
   const isCorrection =
     correctedFromMilli !== null && valueMilli < lastMilli && valueMilli >= correctedFromMilli
-  const usageMilli = isOnNewMeter
+  const sinceLast = isOnNewMeter
     ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
     : valueMilli - (isCorrection ? correctedFromMilli : lastMilli)
-  if (usageMilli < 0) {
-    const rolloverUsageMilli = meterRolloverBase(lastMilli) + usageMilli
+  if (sinceLast < 0) {
+    const rolloverUsageMilli = meterRolloverBase(lastMilli) + sinceLast
     return { ...check, smaller: true, rolloverUsageMilli }
   }
+  const usageMilli = isCorrection ? sinceLast : Math.max(0, sinceLast + unbilledMilli)
   const amountIdr = fixedIdr + roundMoney((usageMilli * unitPriceIdr) / 1000)
   return { ...check, usageMilli, amountIdr, spikeX10: spikeX10(usageMilli, billedUsages) }
 }

@@ -72,7 +72,7 @@ test('the value read at signing opens the use, also weeks before the tenant come
   read('2026-02-25', 101)
   atDay('2026-03-02')
   expect(roomMeterEntry(store(), unitId, 'LISTRIK').context).toBe('BULANAN')
-  expect(line()).toMatchObject({ lastMilli: 100_000, isDone: false })
+  expect(line()).toMatchObject({ lastMilli: 101_000, unbilledMilli: 1_000, isDone: false })
   read('2026-03-28', 180)
   expect(usesOn('2026-03-28', leaseId)).toEqual(['2026-04 Listrik 100 → 180, 80 kWh = 130000'])
 })

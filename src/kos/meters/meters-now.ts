@@ -1,10 +1,11 @@
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, dayBefore } from '../../values/days'
 import { loadStays, wholeTenancyOf } from '../billing/lease-stays'
-import { inOrder, MeterAccount, type MeterHistory, type UseReading } from '../billing/meter-account'
+import { isNewTenant, MeterAccount, type MeterHistory } from '../billing/meter-account'
 import { type HeldMeter, loadMeterHistories } from '../billing/meter-histories'
 import type { MeterKind } from '../billing/meter-readings'
+import { inOrder, type UseReading } from '../billing/use-readings'
 import { utilityOfMeter } from '../settings/utility-rules'
 import type { UnitMeterRules } from './unit-meter-rules'
 
@@ -12,8 +13,10 @@ import type { UnitMeterRules } from './unit-meter-rules'
 export interface MeterNow {
   /** The months of the bills that it is for. */
   periods: readonly Month[]
-  /** Where the use is counted from. */
+  /** The value that it has to follow. */
   last: UseReading | undefined
+  /** What these bills take beside the use since then: it was read for none that stands. */
+  unbilledMilli: number
   /** What was read for the first of these bills already. */
   current: UseReading[]
   /** All readings that a new one takes the place of, those of other phones too. */
@@ -23,8 +26,10 @@ export interface MeterNow {
   /** Phones read different values: somebody has to choose. */
   isDisputed: boolean
   isDone: boolean
-  /** The tenant has no value of their own yet. */
+  /** Somebody new has no value of their own yet. */
   isUnread: boolean
+  /** The value is the one with which they begin, also where it puts right that of the same day. */
+  isOpening: boolean
 }
 
 export interface Correction {
@@ -80,9 +85,10 @@ const valuesOf = (readings: readonly UseReading[]) =>
  * it puts the last one right, with all bills that this one ended.
  */
 function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day): MeterNow {
-  const { openPeriods: open, drafted, tenancy, leaseId } = rules
+  const { drafted, tenancy } = rules
   const utility = utilityOfMeter(meter)
   const account = new MeterAccount(history, (on) => rules.isMeteredOn(utility, on))
+  const open = openPeriodsOf(rules, account.known, day)
   const read = new Map(open.map((period) => [period, account.monthly(period)]))
   const of = (period: Month) => read.get(period) ?? []
   const disputed = open.filter((period) => valuesOf(of(period)) > 1)
@@ -95,46 +101,65 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     reading?.valueMilli === newest?.valueMilli && reading?.takenOn === newest?.takenOn
   const readLast = open.filter((period) => newest && isNewest(of(period).at(-1)))
   const periods = [disputed, unread].find((some) => some.length > 0) ?? readLast
-  for (const period of rules.earlierPeriods) {
-    const value = open.includes(period) ? undefined : account.monthly(period).at(-1)
-    if (value) account.take(value)
-  }
-  // Other bills have taken their part before.
-  const takeAll = (taking: readonly Month[]) => {
-    for (const period of taking) {
-      const value = periods.includes(period) ? undefined : of(period).at(-1)
-      if (value) account.take(value)
-    }
-  }
-  takeAll(open.filter((period) => !readLast.includes(period)))
-  const correction =
-    periods === unread && readLast.length > 0
-      ? {
-          periods: [...readLast, ...unread],
-          last: account.last,
-          replaced: readLast.flatMap(of),
-        }
-      : null
-  takeAll(readLast)
-  const values = history.own.filter(({ isDeleted }) => !isDeleted)
+  const lastBut = (replaced: readonly UseReading[]) =>
+    account.known.findLast((reading) => !replaced.includes(reading))
   const replaced = periods.flatMap(of)
+  const last = lastBut(replaced)
+  // Other bills that can still change have a value up to which they take the use.
+  const planned = [...rules.earlierPeriods, ...open]
+    .filter((period) => !periods.includes(period))
+    .flatMap((period) => account.monthly(period).slice(-1))
+    .sort(inOrder)
+    .at(-1)
+  const plannedMilli = planned ? Math.max(0, account.untakenUpTo(planned)) : 0
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
   const isRecent = lastRead !== undefined && lastRead.takenOn >= addDays(day, -RECENT_DAYS)
   return {
     periods,
-    // The use in an empty room is nobody's: a value only has to fit those before it.
-    last:
-      tenancy.length > 0
-        ? account.last
-        : (values.findLast((value) => !replaced.includes(value)) ?? history.before),
+    last,
+    // The use in an empty room is nobody's.
+    unbilledMilli: last && tenancy.length > 0 ? account.untakenUpTo(last) - plannedMilli : 0,
     current: of(periods[0]!),
     replaced,
-    correction,
+    correction:
+      periods === unread && readLast.length > 0
+        ? {
+            periods: [...readLast, ...unread],
+            last: lastBut(readLast.flatMap(of)),
+            replaced: readLast.flatMap(of),
+          }
+        : null,
     isDisputed: disputed.length > 0,
     isDone:
       disputed.length === 0 &&
       (unread.length === 0 || (isRecent && !unread.some((period) => drafted.has(period)))),
-    // Also of who has signed for a later day.
-    isUnread: !values.some((value) => tenancy.length > 0 || value.leaseId === leaseId),
+    ...openingOf(rules, history, day),
   }
+}
+
+/**
+ * The value with which a tenant begins is kept for the month before their first bill, so that no later
+ * one takes its place: what somebody reads on their first day, or first of all on that meter.
+ */
+function openPeriodsOf(
+  { tenancy: [first], openPeriods, drafted }: UnitMeterRules,
+  known: readonly UseReading[],
+  day: Day,
+): readonly Month[] {
+  const isFirstDay = first && !first.previousId && first.movedInOn === day
+  const isOfToday = ({ context, takenOn }: UseReading) => context === 'BULANAN' && takenOn === day
+  if (!first || !(isFirstDay || known.every(isOfToday))) return openPeriods
+  const before = dayBefore(`${first.startOn.slice(0, 7)}-01`).slice(0, 7)
+  return [before, ...openPeriods.filter((period) => drafted.has(period))]
+}
+
+function openingOf({ tenancy: [first], leaseId }: UnitMeterRules, history: MeterHistory, day: Day) {
+  // Whoever renewed is no new tenant, and who has signed for a later day is one already.
+  const isNew =
+    leaseId !== null && (!first || (!first.previousId && isNewTenant(first.movedInOn, day)))
+  const values = history.own.filter(
+    (value) => !value.isDeleted && (first !== undefined || value.leaseId === leaseId),
+  )
+  const isOfToday = ({ context, takenOn }: UseReading) => context === 'MASUK' && takenOn === day
+  return { isUnread: isNew && values.length === 0, isOpening: isNew && values.every(isOfToday) }
 }

@@ -68,12 +68,9 @@ function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: U
 export const lastReadingOf = (db: LocalDb, unitId: string, meter: MeterKind) =>
   listMeterReadings(db, [unitId], meter).at(-1)
 
-/** Whoever renewed is no new tenant: their use is counted on. */
 const needsOpeningValue = (
   db: LocalDb,
   unitId: string,
   rules: UnitMeterRules,
   meter: MeterKind,
-): boolean =>
-  rules.leaseId !== null &&
-  metersNow(db, [{ unitId, meter, rules }], businessToday(db))[0]!.isUnread
+): boolean => metersNow(db, [{ unitId, meter, rules }], businessToday(db))[0]!.isUnread

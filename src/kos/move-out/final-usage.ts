@@ -4,15 +4,11 @@ import type { LocalDb } from '../../db/local-db'
 import { type Day, dayBefore } from '../../values/days'
 import { roundMoney } from '../../values/rounding'
 import { firstOpenMonth, type Stay, type StayTerms } from '../billing/lease-stays'
-import {
-  MeterAccount,
-  type MeterHistory,
-  type MeterUse,
-  type UseReading,
-} from '../billing/meter-account'
+import { MeterAccount, type MeterHistory, type MeterUse } from '../billing/meter-account'
 import { loadMeterHistories } from '../billing/meter-histories'
 import { milliText } from '../billing/meter-usage'
 import { dayOfYearText } from '../billing/period-range-text'
+import type { UseReading } from '../billing/use-readings'
 import { meteredUtilities, type Utility, utilities } from '../settings/utility-rules'
 import type { SettledCharge } from './settlement'
 
