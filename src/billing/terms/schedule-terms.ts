@@ -36,6 +36,12 @@ export const entryInEffect = <Entry extends { effectiveOn: Day }>(
   day: Day,
 ): Entry | undefined => history.findLast(({ effectiveOn }) => effectiveOn <= day)
 
+/** What somebody goes by on a day: until the first terms hold, these. undefined: they have not come yet. */
+export const entryToGoBy = <Entry extends { effectiveOn: Day }>(
+  history: readonly Entry[],
+  day: Day,
+): Entry | undefined => entryInEffect(history, day) ?? history[0]
+
 /** undefined: none of the terms holds yet. */
 export const termsInEffect = (history: readonly ScheduleTerms[], day: Day) =>
   entryInEffect(history, day)?.terms

@@ -9,7 +9,7 @@ import { syncDeviceCode } from '../../store/sync-settings'
 import type { Day } from '../../values/days'
 import { readJsonObject } from '../../values/json'
 import { requireBillingPermission } from '../billing-apps'
-import { entryInEffect } from './schedule-terms'
+import { entryToGoBy } from './schedule-terms'
 import type { TermsDocument } from './terms'
 import { validateScheduleTerms } from './validate-terms'
 
@@ -107,10 +107,10 @@ const writtenTerms = (db: LocalDb, scheduleId: string) =>
     [scheduleId],
   )
 
-/** A copy for the change; before the first terms hold, those. */
+/** A copy for the change. */
 const termsToChange = (history: readonly WrittenTerms[], day: Day): TermsDocument =>
   readJsonObject(
-    (entryInEffect(history, day) ?? history[0])?.terms_json,
+    entryToGoBy(history, day)?.terms_json,
     'bill_schedule_terms.terms_json',
   )
 

@@ -2,6 +2,7 @@ import type { BilledPeriods } from '../../billing/invoices/billed-periods'
 import { hasPeriodIn, walkPeriods } from '../../billing/plan/rent-plan'
 import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import {
+  entryToGoBy,
   loadScheduleTerms,
   loadTermsOfSchedules,
   termsInEffect,
@@ -220,7 +221,7 @@ export class StayTerms {
       if (terms) return terms
     }
     const [first] = tenancy
-    return first && this.on(first, first.startOn)
+    return first && entryToGoBy(this.historyOf(first), day)?.terms
   }
 
   /** Whether the bills of the last lease may have a line for electricity or water. */

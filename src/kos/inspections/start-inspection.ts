@@ -1,4 +1,4 @@
-import { entryInEffect, loadScheduleTerms } from '../../billing/terms/schedule-terms'
+import { entryToGoBy, loadScheduleTerms } from '../../billing/terms/schedule-terms'
 import { nowIso } from '../../db/clock'
 import { newId, newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
@@ -161,7 +161,7 @@ export function leaseUtilityModes(
   day: Day,
 ): UtilityModes {
   const history = schedule_id ? loadScheduleTerms(db, schedule_id) : []
-  const agreed = entryInEffect(history, day)?.document
+  const agreed = entryToGoBy(history, day)?.document
   const modeOf = (utility: Utility) => {
     const stored = agreed?.[utility]
     const { mode } = isObject(stored) ? stored : unitUtilityRule(db, unit, utility)

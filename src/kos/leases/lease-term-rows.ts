@@ -1,5 +1,5 @@
 import { canBeBilled } from '../../billing/terms/damaged-terms'
-import { entryInEffect, loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
+import { entryToGoBy, loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
@@ -15,7 +15,7 @@ import { leasePeriodLabel } from './lease-period-text'
 export function leaseTermRows(db: LocalDb, lease: KosLease) {
   if (!lease.schedule_id) return []
   const history = loadScheduleTerms(db, lease.schedule_id)
-  const entry = entryInEffect(history, dayShown(lease, businessToday(db))) ?? history[0]
+  const entry = entryToGoBy(history, dayShown(lease, businessToday(db)))
   return entry ? [...rentRow(lease, entry), ...utilityRows(entry), ...feeRows(entry)] : []
 }
 

@@ -1,4 +1,4 @@
-import { entryInEffect, loadScheduleTerms } from '../../billing/terms/schedule-terms'
+import { entryToGoBy, loadScheduleTerms } from '../../billing/terms/schedule-terms'
 import type { ScheduleTerms, Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
@@ -57,7 +57,7 @@ export const termsOfLease = (db: LocalDb, { schedule_id }: Pick<KosLease, 'sched
 
 /** A renewal goes on with what holds on the last day, or where bills begin only later, then. */
 export function lastTerms(history: readonly ScheduleTerms[], endOn: Day): ScheduleTerms {
-  const last = entryInEffect(history, endOn) ?? history[0]
+  const last = entryToGoBy(history, endOn)
   // They may still be on their way from another phone; a damaged price must not make a cheap lease.
   if (!last || last.terms.missing) throw notFound('Jadwal tagihan')
   return last

@@ -1,4 +1,4 @@
-import { entryInEffect, loadScheduleTerms } from '../../billing/terms/schedule-terms'
+import { entryInEffect, entryToGoBy, loadScheduleTerms } from '../../billing/terms/schedule-terms'
 import { addScheduleTerms } from '../../billing/terms/schedules'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
@@ -61,7 +61,7 @@ export function leaseUtilityRule(
   utility: Utility,
   day: Day,
 ): UtilityRule {
-  const terms = schedule_id && entryInEffect(loadScheduleTerms(db, schedule_id), day)
+  const terms = schedule_id && entryToGoBy(loadScheduleTerms(db, schedule_id), day)
   const rule = terms ? terms.document[utility] : undefined
   return { mode: 'TERMASUK', ...(isObject(rule) && rule) }
 }
@@ -107,6 +107,7 @@ function writeUtilityModeChange(
   const unit = loadKosUnit(db, lease.unit_id)
   const reason = cleanText(change.reason, 200)
   const leases = withRenewals(db, lease)
+  keepFirstTerms(store, lease, on)
   for (const { id, schedule_id, start_on } of leases) {
     const from = id !== leaseId && start_on && start_on > on ? start_on : on
     const agree = (terms: object) => ({ ...terms, [utility]: rule })
@@ -141,6 +142,16 @@ function writeUtilityModeChange(
     },
   )
   for (const { id } of leases) refreshLeaseInvoices(store, id)
+}
+
+/**
+ * Who has paid for months ahead goes by terms that hold only later. What changes before that would
+ * count from the first day on, if nothing said what held until then.
+ */
+function keepFirstTerms(store: StoreService, { schedule_id, start_on }: KosLease, on: Day) {
+  if (!schedule_id || !start_on || start_on >= on) return
+  if (entryInEffect(loadScheduleTerms(store.db, schedule_id), on)) return
+  addScheduleTerms(store, schedule_id, start_on, (terms) => terms, null)
 }
 
 /** A lease and those that already renew it, in which the tenant would otherwise fall back to the old way. */

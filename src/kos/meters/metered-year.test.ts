@@ -57,13 +57,21 @@ interface Tenant {
   leaseId: string
   /** null: the lease runs on. */
   endOn: Day | null
-  /** What the meter had counted when the use of the tenant began. */
-  from: number | undefined
-  /** Since when that is known. */
-  begunOn?: Day
+  /** Some never are. */
+  isReadIn: boolean
   leavesOn?: Day
   /** What the meter had counted when the tenant began to pay by token. */
   leftAt?: number
+  /** What it counted while they did. */
+  byToken: number
+  changedOn: Day
+}
+
+interface Value {
+  day: Day
+  /** With which somebody came or left. */
+  opens?: Tenant
+  closes?: Tenant
 }
 
 const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn ?? '9999-12-31'
@@ -76,14 +84,28 @@ class Room {
   readonly starts: Day[] = []
   readonly meter: Meter
   readonly id: string
-  /** At the last value that anybody read. */
-  lastCounted: number | undefined
+  readonly values: Value[] = []
   mistyped = false
   /** The last day of whoever was settled last. */
   leftOn: Day = START
   constructor(id: string, rate: number, shown: number) {
     this.id = id
     this.meter = new Meter(rate, shown)
+  }
+
+  /** The day of the value with which the use of a tenant begins, as the house promises it. */
+  beginningOf(tenant: Tenant): Day | undefined {
+    const { startOn } = tenant
+    const latest = (values: readonly Value[]) =>
+      values
+        .map(({ day }) => day)
+        .sort()
+        .at(-1)
+    const until = this.values.filter(({ day, opens }) => day <= startOn && opens !== tenant)
+    const left = latest(until.filter(({ closes }) => closes)) ?? ''
+    const opening = this.values.find(({ opens }) => opens === tenant)?.day
+    if (opening && opening <= addDays(startOn, 14) && opening >= left) return opening
+    return latest(until) ?? this.values.map(({ day }) => day).sort()[0]
   }
 }
 
@@ -98,9 +120,11 @@ test('over a year each tenant pays for what the meter counted between their firs
   goTo(START)
   const app = await testStore()
   const store = () => app.app.store()
-  const rooms = [3, 5, 7, 11].map(
-    (rate, index) => new Room(addRoom(app, { code: `A${index}` }), rate, index % 2 ? 9_700 : 6_000),
-  )
+  const electricity_json = JSON.stringify(electricity)
+  const rooms = [3, 5, 7, 11].map((rate, index) => {
+    const id = addRoom(app, { code: `A${index}`, electricity_json })
+    return new Room(id, rate, index % 2 ? 9_700 : 6_000)
+  })
   let [settled, people] = [0, 0]
 
   const type = (room: Room, kwh: number, context: string, more = {}) =>
@@ -113,34 +137,41 @@ test('over a year each tenant pays for what the meter counted between their firs
     })
 
   /** As the page asks for it: a smaller value is explained. */
-  const read = (room: Room) => {
+  const read = (room: Room, tenant?: Tenant) => {
     const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
     // The page says so, and asks to type again only where it was wrong.
-    if (line?.isDone) return
-    const last = (line?.lastMilli ?? 0) / 1000
+    if (!line || line.isDone) return
+    const last = (line.lastMilli ?? 0) / 1000
     const { meter } = room
+    const isFirst = !tenant || tenant.startOn === today || room.values.length === 0
     // Only a smaller value can be explained by a new meter.
-    if (one(8) && last > 5_000 && last <= meter.shownOn(today)) {
+    if (!isFirst && one(8) && last > 5_000 && last <= meter.shownOn(today)) {
       type(room, 0, 'BULANAN', meter.replaceOn(today))
     } else {
-      room.mistyped = one(8)
-      if (room.mistyped) type(room, Math.min(last + 900, 9_999), 'BULANAN')
-      else type(room, meter.shownOn(today), 'BULANAN', meter.explainOn(today, last))
+      room.mistyped = !isFirst && today < lastDay(tenant) && one(8)
+      // What somebody begins with is put right at once.
+      if (room.mistyped || (tenant && isFirst && one(3))) {
+        type(room, Math.min(Math.max(last, meter.shownOn(today)) + 900, 9_999), 'BULANAN')
+      }
+      if (!room.mistyped) {
+        type(room, meter.shownOn(today), 'BULANAN', meter.explainOn(today, last))
+      }
     }
-    room.lastCounted = meter.countedOn(today)
+    room.values.push({ day: room.mistyped ? addDays(today, 1) : today })
   }
 
-  const moveIn = (room: Room, startOn: Day) => {
+  const moveIn = (room: Room, startOn: Day, billingStartOn: Day | null = null) => {
     const months = startOn < today ? 0 : random.oneOf([0, 0, 1, 1, 3])
     const name = `Penghuni ${++people}`
     const phone = `08120000${1000 + people}`
-    const { leaseId } = createLease(
-      store(),
-      newLease(room.id, { name, phone, startOn, periodMonths: months, electricity }),
-    )
+    const dueRule = months < 3 && one(3) ? 'FIXED_DAY' : null
+    const terms = { periodMonths: months, dueRule, billingStartOn, electricity }
+    const lease = newLease(room.id, { name, phone, startOn, ...terms })
+    const { leaseId } = createLease(store(), lease)
     const endOn = findRow(app.db, 'kos_leases', leaseId)!.end_on
     room.starts.push(startOn)
-    room.tenants.push({ leaseId, startOn, endOn, from: undefined })
+    const tenant = { leaseId, startOn, endOn, isReadIn: !one(3), byToken: 0, changedOn: startOn }
+    room.tenants.push(tenant)
   }
 
   const settle = (room: Room, tenant: Tenant) => {
@@ -151,7 +182,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     const day = hasMovedIn ? leavesOn : today
     const checkId = app.core.inspections.start('KELUAR', leaseId)
     const shown = room.meter.shownOn(day)
-    const last = lastReadingUntil(app.db, room.id, 'LISTRIK', day)!.valueMilli / 1000
+    const last = (lastReadingUntil(app.db, room.id, 'LISTRIK', day)?.valueMilli ?? 0) / 1000
     const meter = { valueMilli: shown * 1000, ...room.meter.explainOn(day, last) }
     const isMetered = tenant.leftAt === undefined
     const itemId = sharedIds.inspectionItem(checkId, isMetered ? 'meter_listrik' : 'token_kwh')
@@ -161,14 +192,19 @@ test('over a year each tenant pays for what the meter counted between their firs
     const choices = { manual: [], forfeit: { mode: 'NONE', amount: 0, reason: '' } } as const
     app.core.moveOuts.save(leaseId, { ...choices, manual: [] }, 'CASH')
     validateMoveOutFinish(store(), leaseId, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
-    const counted = (tenant.leftAt ?? room.meter.countedOn(day)) - tenant.from!
+    if (isMetered) room.values.push({ day, closes: tenant })
+    const from = room.meter.countedOn(room.beginningOf(tenant)!)
+    const counted = (tenant.leftAt ?? room.meter.countedOn(day)) - from - tenant.byToken
     expect(chargedKwh(app, leaseId), `${room.id} ${leaseId} until ${day}`).toBe(counted)
-    room.lastCounted = Math.max(room.lastCounted ?? 0, tenant.leftAt ?? room.meter.countedOn(day))
     room.tenants.splice(room.tenants.indexOf(tenant), 1)
     room.leftOn = [room.leftOn, leavesOn].sort()[1]!
     settled++
   }
 
+  // The house begins with the app: they have lived there for months, and paid for some to come.
+  for (const room of rooms.slice(2)) {
+    moveIn(room, addDays(START, -random.from(20, 300)), addDays(START, random.from(0, 70)))
+  }
   for (let day = 0; day < 400; day++) {
     goTo(addDays(START, day))
     for (const room of rooms) {
@@ -178,11 +214,11 @@ test('over a year each tenant pays for what the meter counted between their firs
         const last = line?.correctedFromMilli ?? line?.lastMilli ?? 0
         const explanation = room.meter.explainOn(today, last / 1000)
         type(room, room.meter.shownOn(today), 'BULANAN', explanation)
-        room.lastCounted = room.meter.countedOn(today)
       }
       const last = room.tenants.at(-1)
       const isFull = room.tenants.length > 1
       if (!last) {
+        if (one(10)) read(room)
         if (one(10)) moveIn(room, addDays(today, random.from(0, 20)))
       } else if (!isFull && daysBetween(today, lastDay(last)) < 20 && one(25)) {
         // Some are written down weeks after they came.
@@ -191,30 +227,24 @@ test('over a year each tenant pays for what the meter counted between their firs
         moveIn(room, addDays(free, random.from(1, 10)))
       }
       for (const tenant of room.tenants.toReversed()) {
-        if (tenant.from === undefined) {
-          begin(room, tenant)
-          tenant.begunOn = today
-        } else liveWith(room, tenant)
+        if (tenant.isReadIn && one(4)) readIn(room, tenant)
+        liveWith(room, tenant)
       }
       const [only] = room.tenants
-      if (only?.from !== undefined && !room.mistyped && one(60)) await changeWay(room, only)
+      if (only && !room.mistyped && one(60)) await changeWay(room, only)
     }
     if (one(4)) issue()
     if (one(40)) cancelBill()
   }
   expect(settled).toBeGreaterThan(6)
 
-  /** Some are read in at signing, some on the first day, and some never. */
-  function begin(room: Room, tenant: Tenant) {
-    const { startOn } = tenant
-    // With the one before them not settled yet, nobody could tell later whose the use was.
-    const isAlone = room.tenants[0] === tenant
-    if (isAlone ? one(4) : startOn <= today) {
-      if (roomMeterEntry(store(), room.id, 'LISTRIK').context !== 'MASUK') return
-      type(room, room.meter.shownOn(today), 'MASUK')
-      room.lastCounted = room.meter.countedOn(today)
-      tenant.from = room.lastCounted
-    } else if (isAlone && startOn < today) tenant.from = room.lastCounted
+  /** Some at signing, some in their first days, and some are forgotten until it is too late. */
+  function readIn(room: Room, tenant: Tenant) {
+    const { context, lines } = roomMeterEntry(store(), room.id, 'LISTRIK')
+    if (context !== 'MASUK' || lines[0]?.leaseId !== tenant.leaseId) return
+    if (room.values.some(({ opens }) => opens === tenant)) return
+    type(room, room.meter.shownOn(today), 'MASUK')
+    room.values.push({ day: today, opens: tenant })
   }
 
   function liveWith(room: Room, tenant: Tenant) {
@@ -222,7 +252,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     // Also one who has come and gone before this one was settled.
     const next = room.tenants[room.tenants.indexOf(tenant) + 1] ?? lastDay(tenant) < room.leftOn
     const isRead = startOn <= today && today <= lastDay(tenant) && tenant.leftAt === undefined
-    if (isRead && !room.mistyped && one(26)) read(room)
+    if (isRead && !room.mistyped && one(startOn === today ? 3 : 26)) read(room, tenant)
     if (room.mistyped || startOn > today) return
     const left = daysBetween(today, lastDay(tenant))
     const isSure = tenant.leavesOn !== undefined
@@ -237,7 +267,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     } else if (!isSure && !next && one(120)) {
       // Gone for weeks, and nobody has said so.
       const day = addDays(today, -random.from(1, 50))
-      const days = [day, secondDay(tenant), tenant.begunOn!]
+      const days = [day, secondDay(tenant), tenant.changedOn, room.beginningOf(tenant) ?? today]
       tenant.leavesOn = [days.sort().at(-1)!, lastDay(tenant)].sort()[0]!
       validateMoveOutNotice(store(), tenant.leaseId, tenant.leavesOn)
     } else if (isSure && !next && left > 0 && one(10)) {
@@ -251,7 +281,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     const { leaseId, leftAt, startOn } = tenant
     if (today <= startOn || today <= leaseOf(tenant).start_on! || today >= lastDay(tenant)) return
     const [counted, shown] = [room.meter.countedOn(today), room.meter.shownOn(today)]
-    const last = lastReadingUntil(app.db, room.id, 'LISTRIK', today)!.valueMilli / 1000
+    const last = (lastReadingUntil(app.db, room.id, 'LISTRIK', today)?.valueMilli ?? 0) / 1000
     const explanation = leftAt === undefined ? room.meter.explainOn(today, last) : {}
     const change = {
       leaseId,
@@ -265,11 +295,11 @@ test('over a year each tenant pays for what the meter counted between their firs
     await changeUtilityMode(store(), change, picture)
     if (leftAt === undefined) tenant.leftAt = counted
     else {
-      tenant.from! += counted - leftAt
+      tenant.byToken += counted - leftAt
       delete tenant.leftAt
     }
-    room.lastCounted = counted
-    tenant.begunOn = addDays(today, 1)
+    room.values.push({ day: today })
+    tenant.changedOn = addDays(today, 1)
   }
 
   function leaseOf({ leaseId }: Tenant) {

@@ -1,6 +1,6 @@
 import { type BilledPeriods, billedPeriods } from '../../billing/invoices/billed-periods'
 import { draftDay } from '../../billing/plan/rent-plan'
-import { entryInEffect } from '../../billing/terms/schedule-terms'
+import { entryToGoBy } from '../../billing/terms/schedule-terms'
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { addDays, type Day, monthAfter } from '../../values/days'
@@ -96,7 +96,7 @@ export function unitsMeterRules(
     const unit = byId.get(unitId)!
     const ofUnit = (leases.get(unitId) ?? []).flatMap(({ id }) => stays.get(id) ?? [])
     const history = ofUnit[0] ? terms.historyOf(ofUnit[0]) : []
-    const agreed = (entryInEffect(history, day) ?? history[0])?.document
+    const agreed = entryToGoBy(history, day)?.document
     const rule = (utility: Utility): UtilityRule => {
       const stored = agreed ? agreed[utility] : ownRule(unit, utility)
       return { mode: 'TERMASUK', ...(isObject(stored) && stored) }
