@@ -1,10 +1,12 @@
 import type { Month } from '../../billing/terms/terms'
 import { addDays, type Day } from '../../values/days'
-import { type CountedMeter, countMeter } from './meter-count'
+import { type CountedMeter, countMeter, usedSince } from './meter-count'
 import { inOrder, isLater, isMonthlyOf, type UseReading } from './use-readings'
 
-/** What was read of a meter while one tenant had it, in the order in which it was taken. */
+/** What was read of a meter, in the order in which it was taken. */
 export interface MeterHistory {
+  readings: readonly UseReading[]
+  /** Those of one tenant. */
   own: readonly UseReading[]
   movedInOn: Day
   /** What the room showed last up to that day. */
@@ -40,15 +42,22 @@ export class MeterAccount {
   readonly #meter: CountedMeter
   /** Where the count begins; undefined: the meter was never read. */
   readonly #first: UseReading | undefined
+  /** What bills had taken by then that was the use of the tenant before. */
+  readonly #tooMuch: number
   /** Up to which bills have taken how much since. */
   readonly #taken: Map<UseReading, number>
 
   constructor(history: MeterHistory, isMeteredOn: (day: Day) => boolean) {
-    const { own, before } = history
+    const { own, readings } = history
     this.#own = own
     this.#readings = own.filter(({ isDeleted }) => !isDeleted)
-    this.#meter = countMeter(before ? [before, ...own].sort(inOrder) : own, isMeteredOn)
-    this.#first = startOfCount(history)
+    const billed = new Set(own.flatMap((reading) => reading.billed?.period ?? []))
+    const isLate = (reading: UseReading) =>
+      !reading.billed && own.includes(reading) && billed.has(reading.period ?? '')
+    this.#meter = countMeter(readings, isMeteredOn, isLate)
+    const { first, tooMuch } = startOfCount(history)
+    this.#first = first
+    this.#tooMuch = tooMuch
     this.#taken = new Map(
       own.flatMap((reading) =>
         reading.billed && this.#isCounted(reading) ? [[reading, reading.billed.milli]] : [],
@@ -100,11 +109,10 @@ export class MeterAccount {
 
   /** What was counted up to a value and is on no bill; below 0: bills took more. */
   untakenUpTo = (reading: UseReading): number => {
-    const taken = [...this.#taken].filter(([other]) => !isLater(other, reading))
-    return taken.reduce(
-      (milli, [, takenMilli]) => milli - takenMilli,
-      this.#first ? this.#countAt(reading).milli - this.#countAt(this.#first).milli : 0,
-    )
+    if (!this.#first) return 0
+    let milli = this.#countAt(reading).milli - this.#countAt(this.#first).milli - this.#tooMuch
+    for (const [other, taken] of this.#taken) if (!isLater(other, reading)) milli -= taken
+    return milli
   }
 
   /**
@@ -113,7 +121,7 @@ export class MeterAccount {
    */
   takenBeyond(closing: UseReading): { reading: UseReading; milli: number }[] {
     if (!this.#first) return []
-    let left = this.#countAt(this.#first).milli - this.#countAt(closing).milli
+    let left = this.#countAt(this.#first).milli - this.#countAt(closing).milli + this.#tooMuch
     for (const milli of this.#taken.values()) left += milli
     return this.#own
       .filter(({ billed }) => billed)
@@ -139,14 +147,17 @@ export class MeterAccount {
   }
 }
 
-/** From here on all use of the tenant is on the bills that are given. */
+/** From here on all use of the tenant is on bills that are known. */
 function startOfCount(history: MeterHistory) {
-  const { own, leftOn, firstOpen } = history
-  const billed = own.flatMap((reading) => (reading.billed ? [{ reading, ...reading.billed }] : []))
-  const settled = billed.findLast(({ period }) => period < firstOpen)
-  // The tenant before was read out only after the first bill: it took some of their use.
-  const isShared = billed[0]?.fromOn && billed[0].fromOn < leftOn
-  return settled && !isShared ? settled.reading : firstValue(history)
+  const { own, before, leftOn, firstOpen } = history
+  const billed = own.filter((reading) => reading.billed)
+  const [first] = billed
+  // Where the tenant before was read out only after it, the first bill has some of their use.
+  if (first?.billed && before && first.billed.fromOn < leftOn) {
+    return { first, tooMuch: Math.max(0, usedSince(first.billed.fromMilli, before)) }
+  }
+  const settled = billed.findLast((reading) => reading.billed!.period < firstOpen)
+  return { first: settled ?? firstValue(history), tooMuch: 0 }
 }
 
 /** Whoever was not read in until then is no longer new. */
@@ -156,10 +167,7 @@ export const isNewTenant = (movedInOn: Day, day: Day) => day <= addDays(movedInO
 function firstValue({ own, movedInOn, before, leftOn }: MeterHistory) {
   const readings = own.filter(({ isDeleted }) => !isDeleted)
   const opening = openingValue(readings, movedInOn)
-  // A lower one in the empty room is that of a new meter.
-  const isOver =
-    before && opening && isLater(before, opening) && before.valueMilli < opening.valueMilli
-  if (opening && opening.takenOn >= leftOn && !isOver) return opening
+  if (opening && opening.takenOn >= leftOn) return opening
   const onFirstDay = readings.findLast(
     ({ context, takenOn }) => context === 'BULANAN' && takenOn <= movedInOn,
   )

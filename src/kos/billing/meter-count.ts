@@ -12,7 +12,6 @@ export interface MeterCount {
 }
 
 export interface CountedMeter {
-  /** From the first value on. */
   counts: ReadonlyMap<UseReading, MeterCount>
   /** The values that the next one has to follow. */
   known: readonly UseReading[]
@@ -20,20 +19,22 @@ export interface CountedMeter {
   switches: ReadonlyMap<UseReading, 'LEFT' | 'BACK'>
 }
 
+/** As at the first value. */
 const nothing: MeterCount = { milli: 0, newMeters: 0, rounds: 0, riddles: 0 }
 
 /**
- * Counts on over new meters, rounds from zero and times in which the room paid in another way. The
- * values come in the order in which they were read.
+ * Counts on over new meters, rounds from zero and times in which the tenant paid in another way. The
+ * values come in the order in which they were read, whoever lived there.
  */
 export function countMeter(
   readings: readonly UseReading[],
   isMeteredOn: (day: Day) => boolean,
+  /** What another phone read for a bill that was out only tells what happened to the meter. */
+  isLate: (reading: UseReading) => boolean,
 ): CountedMeter {
   const counts = new Map<UseReading, MeterCount>()
   const known: UseReading[] = []
   const switches = switchesAmong(readings, isMeteredOn)
-  const billed = new Set(readings.flatMap((reading) => reading.billed?.period ?? []))
   let isMetered = [...switches.values()][0] !== 'BACK'
   for (const reading of readings) {
     const way = switches.get(reading)
@@ -47,15 +48,20 @@ export function countMeter(
     const isCounted = before && isMetered && way !== 'BACK'
     counts.set(reading, isCounted ? countOn(count, before, { ...reading, newMeters }) : count)
     if (way) isMetered = way === 'BACK'
-    // What another phone read for a bill that was out only tells what happened to the meter.
-    const isLate =
-      !reading.billed && reading.context === 'BULANAN' && billed.has(reading.period ?? '')
-    if (!before || way || (isMetered && (tells || !isLate))) known.push(reading)
+    if (!before || way || (isMetered && (tells || !isLate(reading)))) known.push(reading)
   }
   return { counts, known, switches }
 }
 
-function countOn(count: MeterCount, before: UseReading, reading: UseReading): MeterCount {
+/** What a meter counted from one value to the next. */
+export const usedSince = (valueMilli: number, reading: UseReading) =>
+  countOn(nothing, { valueMilli }, reading).milli
+
+function countOn(
+  count: MeterCount,
+  before: Pick<UseReading, 'valueMilli'>,
+  reading: UseReading,
+): MeterCount {
   const { newMeters, rollover, valueMilli } = reading
   let { milli, rounds, riddles } = count
   let shown = before.valueMilli

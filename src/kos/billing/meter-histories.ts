@@ -40,8 +40,12 @@ const columns = (scope: BillScope) => `, m.lease_id AS leaseId, place.place,
 /** Readings are taken for bills that are planned, and bills are planned so far ahead. */
 const PLANNED_DAYS = 62
 
-/** Of who left before that, the closing value counts as well. */
-function firstDayRead({ firstOpen, tenancy }: HeldMeter) {
+/**
+ * Of who left before that, the closing value counts as well. The settlement looks at all: what the first
+ * bill had of the use of somebody else is made up for at the latest there.
+ */
+function firstDayRead({ firstOpen, tenancy }: HeldMeter, scope: BillScope) {
+  if (scope === 'ANY') return tenancy[0]?.signedOn ?? ''
   const planned = addDays(`${firstOpen}-01`, -PLANNED_DAYS)
   const lastDay = tenancy.at(-1)?.moveOutOn
   return lastDay && lastDay < planned ? lastDay : planned
@@ -76,33 +80,35 @@ export function loadMeterHistories(
       JSON.stringify(
         meters.map((held, index) => {
           const { unitId, meter, firstOpen } = held
-          return [unitId, meter, firstOpen, firstDayRead(held), ...owners[index]!.key]
+          return [unitId, meter, firstOpen, firstDayRead(held, scope), ...owners[index]!.key]
         }),
       ),
     ],
     columns(scope),
   )
-  const readings = groupBy(rows, ({ place }) => place)
-  const own = meters.map((_, index) =>
-    withNewMeters((readings.get(index) ?? []).map(readingOf)).filter(owners[index]!.isOwn),
-  )
-  const beginning = own.flatMap((readings, index) =>
-    isBeginning(readings, owners[index]!.from, meters[index]!.firstOpen) ? [index] : [],
-  )
-  const before = loadValuesBefore(db, meters, owners, beginning)
-  return own.map((readings, index) => ({
-    own: readings,
-    movedInOn: owners[index]!.from,
-    before: before.get(index)?.value,
-    leftOn: before.get(index)?.leftOn ?? '',
-    firstOpen: meters[index]!.firstOpen,
-  }))
+  const byPlace = groupBy(rows, ({ place }) => place)
+  const histories = meters.map(({ firstOpen }, index) => {
+    const readings = withNewMeters((byPlace.get(index) ?? []).map(readingOf))
+    const { isOwn, from } = owners[index]!
+    return { readings, own: readings.filter(isOwn), movedInOn: from, firstOpen }
+  })
+  const before = loadValuesBefore(db, meters, owners, histories.flatMap(placeIfNew))
+  return histories.map((history, index): MeterHistory => {
+    const { value, leftOn = '' } = before.get(index) ?? {}
+    const known = history.readings.find(({ id }) => id === value?.id)
+    const readings = value && !known ? [value, ...history.readings] : history.readings
+    return { ...history, readings, before: known ?? value, leftOn }
+  })
 }
 
-/** Whether the value with which a tenant came still counts for a bill. */
-function isBeginning(own: readonly UseReading[], movedInOn: Day, firstOpen: Month) {
+/** The value with which a tenant came may still count for a bill. */
+function placeIfNew(
+  { own, movedInOn, firstOpen }: Pick<MeterHistory, 'own' | 'movedInOn' | 'firstOpen'>,
+  place: number,
+) {
   const billed = own.flatMap((reading) => reading.billed ?? [])
-  return billed.every(({ period }) => period >= firstOpen) || billed[0]!.fromOn <= movedInOn
+  const isNew = billed.every(({ period }) => period >= firstOpen)
+  return isNew || billed[0]!.fromOn <= movedInOn ? [place] : []
 }
 
 /** The use of a cancelled bill is open again, also where later bills are out. */
@@ -129,7 +135,7 @@ function sinceCancelledBills(db: LocalDb, meters: readonly HeldMeter[]): readonl
 
 function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
   const { lineId, period, milli, detail } = readJsonObject(row.billed, 'billed')
-  const { fromOn } = isObject(detail) ? detail : {}
+  const { fromOn, fromMilli } = isObject(detail) ? detail : {}
   return {
     ...row,
     isDeleted: row.isDeleted === 1,
@@ -138,7 +144,8 @@ function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
           lineId: String(lineId),
           period,
           milli: Number(milli),
-          fromOn: isText(fromOn) ? fromOn : '',
+          fromOn: isText(fromOn) ? fromOn : row.takenOn,
+          fromMilli: Number(fromMilli ?? row.valueMilli),
         }
       : null,
   }

@@ -3,7 +3,7 @@ import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import { readTerms } from '../../billing/terms/read-terms'
 import { type Day, dayBefore, monthDate } from '../../values/days'
 import { type MeteredStay, meterLines, spikeX10 } from './meter-lines'
-import { type UseReading, withNewMeters } from './use-readings'
+import { inOrder, type UseReading, withNewMeters } from './use-readings'
 
 /** Periods from the 15th of each month of 2025. */
 const months = (from: number, to: number): PeriodWindow[] =>
@@ -38,11 +38,17 @@ const reading = (
 
 const metered = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 10_000 } }
 const arrival = { movedInOn: '2025-01-15', before: undefined, leftOn: '' }
-const nothing = { ...arrival, own: [], firstOpen: '9999-12' }
+const nothing = { ...arrival, readings: [], own: [], firstOpen: '9999-12' }
 
 const billed = (value: Reading): Reading => ({
   ...value,
-  billed: { lineId: 'line', period: value.period ?? '2025-02', fromOn: '2025-01-15', milli: 0 },
+  billed: {
+    lineId: 'line',
+    period: value.period ?? '2025-02',
+    fromOn: '2025-01-15',
+    fromMilli: 0,
+    milli: 0,
+  },
 })
 
 interface Given {
@@ -73,6 +79,8 @@ function stayOf({
     ...previous.map((window) => ({ ...window, isOwn: false })),
     ...windows.map((window) => ({ ...window, isOwn: true })),
   ]
+  const own = withNewMeters(readings)
+  const first = before && { ...before, newMeters: [] }
   return {
     bills: bills
       .filter(({ period }) => period >= issuedBefore)
@@ -83,8 +91,9 @@ function stayOf({
     meters: {
       electricity: {
         ...arrival,
-        own: withNewMeters(readings),
-        ...(before && { before: { ...before, newMeters: [] } }),
+        own,
+        readings: [...(first ? [first] : []), ...own].sort(inOrder),
+        before: first,
         ...(before?.context === 'KELUAR' && { leftOn: before.takenOn }),
         firstOpen: issuedBefore || '2025-01',
       },

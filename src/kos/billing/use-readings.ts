@@ -12,7 +12,9 @@ export interface NewMeter {
 export interface BilledUse {
   lineId: string
   period: Month
+  /** The value from which it counts. */
   fromOn: Day
+  fromMilli: number
   milli: number
 }
 

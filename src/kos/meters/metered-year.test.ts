@@ -123,7 +123,7 @@ test('over a year each tenant pays for what the meter counted between their firs
   const electricity_json = JSON.stringify(electricity)
   const rooms = [3, 5, 7, 11].map((rate, index) => {
     const id = addRoom(app, { code: `A${index}`, electricity_json })
-    return new Room(id, rate, index % 2 ? 9_700 : 6_000)
+    return new Room(id, rate, [6_000, 9_700, 6_000, 8_000][index]!)
   })
   let [settled, people] = [0, 0]
 
@@ -227,7 +227,7 @@ test('over a year each tenant pays for what the meter counted between their firs
         moveIn(room, addDays(free, random.from(1, 10)))
       }
       for (const tenant of room.tenants.toReversed()) {
-        if (tenant.isReadIn && one(4)) readIn(room, tenant)
+        if (tenant.isReadIn && today <= lastDay(tenant) && one(4)) readIn(room, tenant)
         liveWith(room, tenant)
       }
       const [only] = room.tenants

@@ -88,7 +88,12 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   const { drafted, tenancy } = rules
   const utility = utilityOfMeter(meter)
   const account = new MeterAccount(history, (on) => rules.isMeteredOn(utility, on))
-  const open = openPeriodsOf(rules, account.known, day)
+  const next = openPeriodsOf(rules, account.known, day)
+  // A value for a bill of the lease before can still be put right; the next bill takes what nobody read.
+  const earlier = rules.earlierPeriods.filter(
+    (period) => !next.includes(period) && account.monthly(period).length > 0,
+  )
+  const open = [...earlier, ...next]
   const read = new Map(open.map((period) => [period, account.monthly(period)]))
   const of = (period: Month) => read.get(period) ?? []
   const disputed = open.filter((period) => valuesOf(of(period)) > 1)
@@ -106,9 +111,9 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   const replaced = periods.flatMap(of)
   const last = lastBut(replaced)
   // Other bills that can still change have a value up to which they take the use.
-  const planned = [...rules.earlierPeriods, ...open]
+  const planned = open
     .filter((period) => !periods.includes(period))
-    .flatMap((period) => account.monthly(period).slice(-1))
+    .flatMap((period) => of(period).slice(-1))
     .sort(inOrder)
     .at(-1)
   const plannedMilli = planned ? Math.max(0, account.untakenUpTo(planned)) : 0

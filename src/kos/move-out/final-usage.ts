@@ -110,7 +110,8 @@ function usageOf(utility: Utility, history: MeterHistory, { tenancy, terms, day 
     const rule = ruleOn(closing === end ? day : dayBefore(closing.takenOn))
     if (rule && use.milli > 0) lines.push(usageLine(utility, use, use.milli, rule))
   }
-  return { lines, warnings: [], taken: end ? takenBeyond(account, utility, end) : [] }
+  const last = end ?? account.leavings.at(-1)
+  return { lines, warnings: [], taken: last ? takenBeyond(account, utility, last) : [] }
 }
 
 const takenBeyond = (account: MeterAccount, utility: Utility, end: UseReading): TakenUse[] =>
