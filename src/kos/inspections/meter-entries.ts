@@ -59,7 +59,7 @@ function readingOf(
     meter && {
       unitId: inspection.unit_id,
       leaseId: inspection.lease_id,
-      takenOn: inspection.kind === 'KELUAR' ? closingDay(db, inspection, readOn) : readOn,
+      takenOn: dayOfValue(db, inspection, readOn),
       meter,
       context: inspection.kind,
       valueMilli,
@@ -71,19 +71,24 @@ function readingOf(
 }
 
 /** After somebody else has moved in, a value that is typed late is still that of the last day. */
-function closingDay(db: LocalDb, { lease_id }: InspectionBundle['inspection'], readOn: Day) {
+function dayOfValue(
+  db: LocalDb,
+  { kind, lease_id }: InspectionBundle['inspection'],
+  readOn: Day,
+): Day {
+  if (kind !== 'KELUAR') return readOn
   const lease = findRow(db, 'kos_leases', lease_id)
   const lastDay = lease?.move_out_on ?? lease?.end_on
   const isLate = lease && lastDay && lastDay < readOn && movedInAfter(db, lease.id, readOn)
   return isLate ? lastDay : readOn
 }
 
-/** What was read until the day of a check, and what came of the check itself. */
+/** What was read until the day for which a check counts, and what came of the check itself. */
 export function readingsAround(
   db: LocalDb,
   { inspection, template }: InspectionBundle,
   item: InspectionItem,
-  day: Day = '9999-12-31',
+  day: Day = dayOfValue(db, inspection, businessToday(db)),
 ): { last: MeterReading | undefined; own: MeterReading[] } {
   const readings = listMeterReadings(db, [inspection.unit_id], meterOfRow(item))
   const end = readings.findIndex(({ id }) => id === template.readings[item.code])

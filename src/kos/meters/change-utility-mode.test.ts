@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { billsOf } from '../../../test/billing'
-import { addBilledLease } from '../../../test/leases'
+import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import type { Row } from '../../db/schema/tables'
 import { listMeterReadings, type MeterKind } from '../billing/meter-readings'
+import { createLease } from '../leases/create-lease'
+import { computeMoveOut } from '../move-out/compute-move-out'
 import type { UtilityModeChange } from './change-utility-mode'
 import { writeMeterReading } from './save-meter-reading'
 import { unitMeterRules } from './unit-meter-rules'
@@ -129,6 +131,34 @@ test('a lease that already renews this one follows the change', async () => {
   const next = addBilledLease(app, unitId, renewal, { electricity: submeter })
   await change(kwh(160), picture)
   expect(app.core.meters.ways(next.leaseId, '2026-03-20').electricity.mode).toBe('TOKEN')
+})
+
+test('who has paid for months ahead is billed to the day on which the way changes', async () => {
+  const room = addRoom(app, { code: 'A2' })
+  setAppClock(() => new Date('2026-02-10T03:00:00.000Z'))
+  const paidAhead = { startOn: '2026-01-20', billingStartOn: '2026-05-20', electricity: submeter }
+  const { leaseId } = createLease(app.app.store(), newLease(room, paidAhead))
+  const type = (valueMilli: number) =>
+    writeMeterReading(app.app.store(), { unitId: room, meter: 'LISTRIK', valueMilli })
+  type(100_000)
+  setAppClock(() => new Date('2026-03-05T03:00:00.000Z'))
+  expect(app.core.meters.ways(leaseId).electricity).toMatchObject({ mode: 'SUBMETER' })
+  const toToken = { leaseId, rule: { mode: 'TOKEN' } }
+  await expect(change(toToken)).rejects.toThrow('Isi angka meteran pada hari ganti')
+  const metersOf = (kind: 'MASUK' | 'KELUAR') => {
+    const { rows } = app.core.inspections.page(app.core.inspections.start(kind, leaseId))
+    return rows.filter(({ meter }) => meter).map(({ code }) => code)
+  }
+  expect(metersOf('MASUK')).toEqual(['meter_listrik'])
+  await change({ ...toToken, ...kwh(160) }, picture)
+  expect(app.core.meters.ways(leaseId, '2026-03-04').electricity.mode).toBe('SUBMETER')
+  app.core.leases.giveNotice(leaseId, '2026-03-20')
+  setAppClock(() => new Date('2026-03-20T03:00:00.000Z'))
+  expect(metersOf('KELUAR')).toEqual(['token_kwh'])
+  const { lines } = computeMoveOut(app.app.store(), leaseId).totals
+  expect(lines.filter(({ kind }) => kind === 'USAGE')).toMatchObject([
+    { label: 'Listrik 100 → 160, 60 kWh (sampai 5 Mar, ganti cara)', amount: 90_000 },
+  ])
 })
 
 test('only a manager may change how a tenant pays, and only with a schedule', async () => {

@@ -7,7 +7,7 @@ import { setAppClock } from '../../db/clock'
 import { findRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import { updateSyncSettings } from '../../store/sync-settings'
-import type { Day } from '../../values/days'
+import { addDays, type Day } from '../../values/days'
 import { listMeterReadings } from '../billing/meter-readings'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { createLease } from '../leases/create-lease'
@@ -62,6 +62,37 @@ const issueAll = () =>
   app.db.execute("UPDATE bill_invoices SET status = 'ISSUED' WHERE status IN ('DRAFT', 'READY')")
 
 const line = () => meterRound(store()).lines[0]!
+
+/** With a check, and all that follows from it. */
+function closeWith(leaseId: string, kwh: number) {
+  const checkId = app.core.inspections.start('KELUAR', leaseId)
+  const itemId = sharedIds.inspectionItem(checkId, 'meter_listrik')
+  app.core.inspections.changeItem(itemId, { meter: { valueMilli: kwh * 1000 } })
+  app.core.inspections.finish(checkId)
+}
+
+function settle(leaseId: string) {
+  const forfeit = { mode: 'NONE', amount: 0, reason: '' } as const
+  app.core.moveOuts.save(leaseId, { manual: [], forfeit }, 'CASH')
+  validateMoveOutFinish(store(), leaseId, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
+}
+
+/** Somebody was there before, and left the room with this value. */
+function leftWith(kwh: number, day: Day) {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  atDay(day)
+  app.core.leases.giveNotice(leaseId, day)
+  closeWith(leaseId, kwh)
+  settle(leaseId)
+}
+
+const checkedIn = (leaseId: string, kwh: number) => {
+  const checkId = app.core.inspections.start('MASUK', leaseId)
+  const itemId = sharedIds.inspectionItem(checkId, 'meter_listrik')
+  app.core.inspections.changeItem(itemId, { meter: { valueMilli: kwh * 1000 } })
+  app.core.inspections.finish(checkId)
+}
 
 test('the value read at signing opens the use, also weeks before the tenant comes', () => {
   atDay('2026-02-10')
@@ -194,10 +225,7 @@ test.each([
   atDay('2026-03-08')
   app.core.leases.giveNotice(sari, '2026-02-28')
   const budi = moveIn(startOn, { name: 'Budi', phone: '0812' })
-  const checkId = app.core.inspections.start('KELUAR', sari)
-  const itemId = sharedIds.inspectionItem(checkId, 'meter_listrik')
-  app.core.inspections.changeItem(itemId, { meter: { valueMilli: 190_000 } })
-  app.core.inspections.finish(checkId)
+  closeWith(sari, 190)
   const { totals, notOwed, warnings } = computeMoveOut(store(), sari)
   expect(warnings).toEqual([])
   expect(totals.lines.filter(({ kind }) => kind === 'USAGE')).toEqual([])
@@ -207,12 +235,7 @@ test.each([
   expect(totals.lines.map(({ label }) => label)).toContain(
     'Tagihan A1-2603 tanpa sewa dan listrik sesudah 28 Feb',
   )
-  app.core.moveOuts.save(
-    sari,
-    { manual: [], forfeit: { mode: 'NONE', amount: 0, reason: '' } },
-    'CASH',
-  )
-  validateMoveOutFinish(store(), sari, { refundMethod: 'CASH', roomAfter: 'KOSONG' })
+  settle(sari)
   const march = findRow(
     app.db,
     'bill_invoices',
@@ -239,4 +262,151 @@ test('the use of a bill that is cancelled after the next one went out is made up
     '2026-04 Listrik 100 → 250, 80 kWh (70 kWh sudah ditagih) = 130000',
   )
   expect(sendWith('2026-05-04', 260)).toBe('2026-05 Listrik 250 → 260, 10 kWh = 25000')
+})
+
+test.each([false, true])(
+  'what the room showed in the morning opens the use of who comes at noon (checked: %s)',
+  (isChecked) => {
+    leftWith(150, '2026-01-31')
+    read('2026-02-10', 183.6)
+    const budi = moveIn('2026-02-10', { name: 'Budi', phone: '0812' })
+    if (isChecked) checkedIn(budi, 183.6)
+    read('2026-03-04', 220)
+    expect(usesOn('2026-03-08', budi)).toEqual(['2026-03 Listrik 183,6 → 220, 36,4 kWh = 64600'])
+  },
+)
+
+test('who signed before is read on the first day for no bill', () => {
+  leftWith(150, '2026-01-31')
+  const budi = moveIn('2026-02-10', { name: 'Budi', phone: '0812' })
+  read('2026-02-10', 190)
+  read('2026-02-10', 183.6)
+  expect(line()).toMatchObject({ isDone: true, currentText: '183,6 kWh' })
+  read('2026-03-04', 220)
+  expect(usesOn('2026-03-08', budi)).toEqual(['2026-03 Listrik 183,6 → 220, 36,4 kWh = 64600'])
+})
+
+test.each([
+  ['nothing', undefined],
+  ['the check at move-in', 220],
+])('two weeks after somebody came, %s opens their use', (_, checked) => {
+  leftWith(160, '2026-01-31')
+  const budi = moveIn('2026-02-01', { name: 'Budi', phone: '0812' })
+  const contextOn = (day: Day) => {
+    atDay(day)
+    return roomMeterEntry(store(), unitId, 'LISTRIK').context
+  }
+  expect([contextOn('2026-02-15'), contextOn('2026-02-16')]).toEqual(['MASUK', 'BULANAN'])
+  atDay('2026-02-20')
+  if (checked) checkedIn(budi, checked)
+  expect(contextOn('2026-02-26')).toBe('BULANAN')
+  expect(usesOn('2026-02-26', budi)).toEqual(['2026-03 Listrik (menunggu angka meteran) = 0'])
+  const { lastMilli, unbilledMilli } = line()
+  expect(240_000 - lastMilli! + unbilledMilli).toBe(80_000)
+  read('2026-02-26', 240)
+  expect(usesOn('2026-02-26', budi)).toEqual(['2026-03 Listrik 160 → 240, 80 kWh = 130000'])
+})
+
+test('a new house loses none of the use since its meters were first read', () => {
+  atDay('2026-03-05')
+  const sari = moveIn('2025-06-10', { billingStartOn: '2026-04-10' })
+  read('2026-03-06', 1_000)
+  // Mistyped, it is put right at once, and nobody has to say what happened to the meter.
+  expect(line()).toMatchObject({ isDone: true, lastMilli: null })
+  read('2026-03-06', 100)
+  atDay('2026-03-20')
+  expect(line()).toMatchObject({ isDone: true, lastMilli: 100_000 })
+  for (const [day, kwh] of [
+    ['2026-04-01', 200],
+    ['2026-05-01', 300],
+    ['2026-06-01', 400],
+  ] as const) {
+    read(day, kwh)
+    usesOn(addDays(day, 6), sari)
+    issueAll()
+  }
+  expect(usesOn('2026-06-08', sari)).toEqual([
+    '2026-05 Listrik 100 → 300, 200 kWh = 310000',
+    '2026-06 Listrik 300 → 400, 100 kWh = 160000',
+  ])
+})
+
+test('a bill that waited for the first value of a meter has the monthly charge', () => {
+  atDay('2026-03-05')
+  const sari = moveIn('2026-02-07')
+  expect(usesOn('2026-03-05', sari)).toEqual(['2026-03 Listrik (menunggu angka meteran) = 0'])
+  read('2026-03-06', 100)
+  expect(usesOn('2026-03-06', sari)).toEqual(['2026-03 Listrik 100 → 100, 0 kWh = 10000'])
+  issueAll()
+  read('2026-04-04', 170)
+  expect(usesOn('2026-04-04', sari)).toContain('2026-04 Listrik 100 → 170, 70 kWh = 115000')
+})
+
+test('a closing value that comes after the first bill of the next tenant is made up for', () => {
+  const sari = moveIn('2026-01-05', { periodMonths: 1 })
+  read('2026-01-05', 100, { context: 'MASUK' })
+  const budi = moveIn('2026-02-06', { name: 'Budi', phone: '0812' })
+  read('2026-03-04', 270)
+  expect(usesOn('2026-03-04', budi)).toEqual(['2026-03 Listrik 100 → 270, 170 kWh = 265000'])
+  issueAll()
+  app.core.leases.giveNotice(sari, '2026-02-04')
+  closeWith(sari, 130)
+  const { totals } = computeMoveOut(store(), sari)
+  expect(totals.lines.filter(({ kind }) => kind === 'USAGE')).toMatchObject([
+    { label: 'Listrik 100 → 130, 30 kWh (sampai keluar)' },
+  ])
+  read('2026-04-04', 350)
+  const april = '2026-04 Listrik 270 → 350, 50 kWh (30 kWh sudah ditagih) = 85000'
+  expect(usesOn('2026-04-04', budi).at(-1)).toBe(april)
+  issueAll()
+  read('2026-05-04', 360)
+  expect(usesOn('2026-05-04', budi).at(-1)).toBe('2026-05 Listrik 350 → 360, 10 kWh = 25000')
+})
+
+const newMeter = { closingMilli: 5_100_000, openingMilli: 0 }
+
+test.each([undefined, newMeter])(
+  'a new meter on a bill that is cancelled counts once, also when it is told again: %j',
+  (replacement) => {
+    const sari = moveIn('2026-01-05')
+    read('2026-01-05', 5_000, { context: 'MASUK' })
+    read('2026-02-03', 20, { replacement: newMeter })
+    expect(usesOn('2026-02-03', sari)).toEqual([
+      '2026-02 Listrik 5.000 → 20, 120 kWh (meteran diganti) = 190000',
+    ])
+    issueAll()
+    app.db.execute("UPDATE bill_invoices SET status = 'VOID' WHERE period = '2026-02'")
+    atDay('2026-03-03')
+    expect(line()).toMatchObject({ lastMilli: 20_000, unbilledMilli: 120_000 })
+    read('2026-03-03', 110, replacement && { replacement })
+    expect(usesOn('2026-03-03', sari).at(-1)).toBe(
+      '2026-03 Listrik 5.000 → 110, 210 kWh (meteran diganti) = 325000',
+    )
+  },
+)
+
+test('a new meter counts once in months that were paid before the house had the app', () => {
+  const sari = moveIn('2025-06-10', { billingStartOn: '2026-03-10' })
+  read('2026-01-06', 5_000)
+  read('2026-02-01', 20, { replacement: newMeter })
+  read('2026-03-01', 110)
+  read('2026-04-01', 200)
+  expect(usesOn('2026-04-08', sari)).toEqual([
+    '2026-04 Listrik 5.000 → 200, 300 kWh (meteran diganti) = 460000',
+  ])
+})
+
+test('a late check follows what was read until the last day, whatever the next tenant showed', () => {
+  const sari = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  app.core.leases.giveNotice(sari, '2026-02-24')
+  moveIn('2026-02-27', { name: 'Dewi', phone: '0812' })
+  read('2026-02-27', 180, { context: 'MASUK' })
+  atDay('2026-03-01')
+  const checkId = app.core.inspections.start('KELUAR', sari)
+  const row = app.core.inspections.page(checkId).rows.find(({ code }) => code === 'meter_listrik')
+  expect(row?.meter).toMatchObject({
+    lastText: 'Terakhir 100 (5 Jan 2026)',
+    lowestMilli: 100_000,
+  })
 })

@@ -143,8 +143,8 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
 }
 
 /**
- * The value with which a tenant begins is kept for the month before their first bill, so that no later
- * one takes its place: what somebody reads on their first day, or first of all on that meter.
+ * The value with which a tenant begins is kept for a month before their first bill, so that no later one
+ * takes its place: what somebody reads on their first day, or first of all on that meter.
  */
 function openPeriodsOf(
   { tenancy: [first], openPeriods, drafted }: UnitMeterRules,
@@ -154,7 +154,9 @@ function openPeriodsOf(
   const isFirstDay = first && !first.previousId && first.movedInOn === day
   const isOfToday = ({ context, takenOn }: UseReading) => context === 'BULANAN' && takenOn === day
   if (!first || !(isFirstDay || known.every(isOfToday))) return openPeriods
-  const before = dayBefore(`${first.startOn.slice(0, 7)}-01`).slice(0, 7)
+  // Who has paid for months ahead is read in each of them.
+  const [month] = [first.startOn.slice(0, 7), day.slice(0, 7)].sort()
+  const before = dayBefore(`${month}-01`).slice(0, 7)
   return [before, ...openPeriods.filter((period) => drafted.has(period))]
 }
 

@@ -31,16 +31,16 @@ const read = (takenOn: string, valueMilli: number, meter: 'LISTRIK' | 'AIR' = 'L
 
 test('each meter of a room is opened by itself', () => {
   const terms = { electricity: submeter, water: waterMeter }
-  addBilledLease(app, unitId, { start_on: '2026-02-01' }, terms)
+  addBilledLease(app, unitId, { start_on: '2026-02-24' }, terms)
   read('2026-01-20', 1_200_500)
-  read('2026-02-01', 9_000, 'AIR')
+  read('2026-02-24', 9_000, 'AIR')
   expect(card().meters).toEqual([
     {
       meter: 'LISTRIK',
       title: 'Listrik: 1.200,5 kWh',
       details: 'Dicatat 20 Jan 2026 · isi angka awal penghuni baru',
     },
-    { meter: 'AIR', title: 'Air: 9 m³', details: 'Dicatat 1 Feb 2026' },
+    { meter: 'AIR', title: 'Air: 9 m³', details: 'Dicatat 24 Feb 2026' },
   ])
   const { entry } = app.core.meters
   expect(entry(unitId, 'LISTRIK')).toMatchObject({
@@ -55,7 +55,7 @@ test('each meter of a room is opened by itself', () => {
       {
         meter: 'AIR',
         details: 'Sari Wijaya · Lantai 1 · Rp3.500/m³ + beban Rp5.000',
-        lastText: 'Bulan lalu 9 m³ (1 Feb 2026)',
+        lastText: 'Bulan lalu 9 m³ (24 Feb 2026)',
       },
     ],
   })
