@@ -171,8 +171,10 @@ function firstValue({ own, movedInOn, before, leftOn }: MeterHistory) {
   const onFirstDay = readings.findLast(
     ({ context, takenOn }) => context === 'BULANAN' && takenOn <= movedInOn,
   )
+  // Another phone may have put the first one right.
   const [first] = readings
-  return onFirstDay ?? before ?? readings.findLast(({ takenOn }) => takenOn === first?.takenOn)
+  const again = first && readings.findLast((reading) => isMonthlyOf(reading, first.period))
+  return onFirstDay ?? before ?? again ?? first
 }
 
 /** Mistyped, it was put right before anything else was read. */

@@ -250,7 +250,7 @@ test('a typed value is compared with what the bills of the lease charged', () =>
   bill('2026-01', 7, { detail_json: '{"closing":true}' })
   bill('2026-01', 7, { kind: 'WATER' })
   expect(billedMeterUsages(db, leaseId, 'LISTRIK')).toEqual([100_000, 80_000, 120_000])
-  save(1_000, { context: 'MASUK' })
+  save(1_000, { context: 'MASUK', takenOn: '2025-11-05' })
   const check = checkMeterValue(app.app.store(), round()[0]!, 1_250_000)
   expect(check).toMatchObject({ usageMilli: 250_000, amountIdr: 385_000, spikeX10: 25 })
 })

@@ -3,7 +3,9 @@ import { billsOf } from '../../../test/billing'
 import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { setAppClock } from '../../db/clock'
+import { findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { listMeterReadings, type MeterKind } from '../billing/meter-readings'
 import { createLease } from '../leases/create-lease'
@@ -151,7 +153,9 @@ test('who has paid for months ahead is billed to the day on which the way change
   }
   expect(metersOf('MASUK')).toEqual(['meter_listrik'])
   await change({ ...toToken, ...kwh(160) }, picture)
-  expect(app.core.meters.ways(leaseId, '2026-03-04').electricity.mode).toBe('SUBMETER')
+  const { schedule_id } = findRow(app.db, 'kos_leases', leaseId)!
+  const written = termsInEffect(loadScheduleTerms(app.db, schedule_id!), '2026-03-04')
+  expect(written?.electricity.mode).toBe('SUBMETER')
   app.core.leases.giveNotice(leaseId, '2026-03-20')
   setAppClock(() => new Date('2026-03-20T03:00:00.000Z'))
   expect(metersOf('KELUAR')).toEqual(['token_kwh'])

@@ -27,7 +27,7 @@ export interface MeterLine extends MeterPrice {
   unbilledMilli: number
   /** Noted with the value that stands; one that is typed in its place may still belong to it. */
   newMeter: NewMeter | null
-  correctedFromMilli: number | null
+  correction: MeterToRead['correction']
   lastText: string
   isDone: boolean
   /** What was read already, with its unit; null: nothing yet. */
@@ -102,15 +102,23 @@ function meterLine(line: MeterToRead): MeterLine {
     lastMilli: last?.valueMilli ?? null,
     unbilledMilli: line.unbilledMilli,
     newMeter: current?.newMeters.at(-1) ?? null,
-    correctedFromMilli: line.correctedFromMilli,
+    correction: line.correction,
     lastText: last
-      ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})`
+      ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})${unbilledText(line, unit)}`
       : 'Belum ada angka sebelumnya',
     isDone: line.isDone,
-    currentText: current && valueText(current.valueMilli),
+    // After the first value, or once the bill is out, the last one is new enough.
+    currentText: current ? valueText(current.valueMilli) : last && valueText(last.valueMilli),
     conflicts: conflicts.map(({ id, valueMilli, deviceCode }) => ({
       id,
       text: `${valueText(valueMilli)}${deviceCode && ` (HP ${deviceCode})`}`,
     })),
   }
+}
+
+/** Why the bill will have more, or less, than the use since the last value. */
+function unbilledText({ unbilledMilli }: MeterToRead, unit: string) {
+  if (unbilledMilli === 0) return ''
+  const text = `${milliText(Math.abs(unbilledMilli))} ${unit}`
+  return unbilledMilli > 0 ? ` · ${text} belum ditagih` : ` · ${text} sudah ditagih`
 }

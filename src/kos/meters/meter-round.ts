@@ -33,8 +33,8 @@ export interface MeterToRead extends MeterPrice {
   last: UseReading | null
   /** What the bill takes beside the use since then. */
   unbilledMilli: number
-  /** The same for a smaller value, which also puts the last one right; null: it has to be explained. */
-  correctedFromMilli: number | null
+  /** What a smaller value follows, which also puts the last one right; null: it has to be explained. */
+  correction: { lastMilli: number | null } | null
   /** null: nobody lives there. */
   leaseId: string | null
   tenantName: string | null
@@ -77,7 +77,7 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
       period: periods[0]!,
       last: last ?? null,
       unbilledMilli: now[index]!.unbilledMilli,
-      correctedFromMilli: correction?.last?.valueMilli ?? null,
+      correction: correction && { lastMilli: correction.last?.valueMilli ?? null },
       current: current.at(-1) ?? null,
       conflicts: isDisputed ? current : [],
       isDone,

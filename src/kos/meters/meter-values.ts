@@ -32,7 +32,7 @@ interface AroundLast {
   unbilledMilli?: number
   /** What a smaller value may belong to without a word from whoever types it. */
   newMeter?: { closingMilli: number; openingMilli: number } | null
-  correctedFromMilli?: number | null
+  correction?: { lastMilli: number | null } | null
 }
 
 /** What a typed value would mean; the usages are those of the bills before, oldest first. */
@@ -41,7 +41,7 @@ export function judgeMeterValue(
   lastMilli: number | null,
   { unitPriceIdr, fixedIdr }: MeterPrice,
   billedUsages: readonly number[],
-  { unbilledMilli = 0, newMeter = null, correctedFromMilli = null }: AroundLast = {},
+  { unbilledMilli = 0, newMeter = null, correction = null }: AroundLast = {},
 ): MeterValueCheck {
   const check: MeterValueCheck = {
     usageMilli: null,
@@ -54,10 +54,12 @@ export function judgeMeterValue(
   const isOnNewMeter =
     newMeter !== null && valueMilli < lastMilli && valueMilli >= newMeter.openingMilli
   const isCorrection =
-    correctedFromMilli !== null && valueMilli < lastMilli && valueMilli >= correctedFromMilli
+    correction !== null && valueMilli < lastMilli && valueMilli >= (correction.lastMilli ?? 0)
+  // It is the first value of the meter.
+  if (isCorrection && correction.lastMilli === null) return check
   const sinceLast = isOnNewMeter
     ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
-    : valueMilli - (isCorrection ? correctedFromMilli : lastMilli)
+    : valueMilli - (isCorrection ? correction.lastMilli! : lastMilli)
   if (sinceLast < 0) {
     const rolloverUsageMilli = meterRolloverBase(lastMilli) + sinceLast
     return { ...check, smaller: true, rolloverUsageMilli }

@@ -211,7 +211,7 @@ test('over a year each tenant pays for what the meter counted between their firs
       if (room.mistyped) {
         room.mistyped = false
         const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
-        const last = line?.correctedFromMilli ?? line?.lastMilli ?? 0
+        const last = line?.correction?.lastMilli ?? line?.lastMilli ?? 0
         const explanation = room.meter.explainOn(today, last / 1000)
         type(room, room.meter.shownOn(today), 'BULANAN', explanation)
       }

@@ -143,7 +143,7 @@ test('a mistyped value is put right although the next bill waits by now', () => 
   read('2026-01-05', 100, { context: 'MASUK' })
   read('2026-02-26', 1_500)
   expect(usesOn('2026-03-03', leaseId)).toHaveLength(2)
-  expect(line()).toMatchObject({ lastMilli: 1_500_000, correctedFromMilli: 100_000 })
+  expect(line()).toMatchObject({ lastMilli: 1_500_000, correction: { lastMilli: 100_000 } })
   expect(() => read('2026-03-03', 90)).toThrow('Angka lebih kecil')
   read('2026-03-03', 150)
   expect(usesOn('2026-03-03', leaseId)).toEqual([
@@ -314,8 +314,8 @@ test('a new house loses none of the use since its meters were first read', () =>
   // Mistyped, it is put right at once, and nobody has to say what happened to the meter.
   expect(line()).toMatchObject({ isDone: true, lastMilli: null })
   read('2026-03-06', 100)
-  atDay('2026-03-20')
-  expect(line()).toMatchObject({ isDone: true, lastMilli: 100_000 })
+  atDay('2026-03-07')
+  expect(line()).toMatchObject({ isDone: true, lastMilli: 100_000, currentText: '100 kWh' })
   for (const [day, kwh] of [
     ['2026-04-01', 200],
     ['2026-05-01', 300],
@@ -329,6 +329,17 @@ test('a new house loses none of the use since its meters were first read', () =>
     '2026-05 Listrik 100 → 300, 200 kWh = 310000',
     '2026-06 Listrik 300 → 400, 100 kWh = 160000',
   ])
+})
+
+test('a first value that was mistyped is put right in the next days', () => {
+  atDay('2026-03-05')
+  const sari = moveIn('2025-06-10', { billingStartOn: '2026-04-10' })
+  read('2026-03-06', 1_000)
+  atDay('2026-03-08')
+  expect(line()).toMatchObject({ isDone: true, correction: { lastMilli: null } })
+  read('2026-03-08', 104)
+  read('2026-05-01', 300)
+  expect(usesOn('2026-05-07', sari)).toEqual(['2026-05 Listrik 104 → 300, 196 kWh = 304000'])
 })
 
 test('a bill that waited for the first value of a meter has the monthly charge', () => {

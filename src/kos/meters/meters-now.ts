@@ -20,7 +20,7 @@ export interface MeterNow {
   /** What was read for the first of these bills already. */
   current: UseReading[]
   /** All readings that a new one takes the place of, those of other phones too. */
-  replaced: UseReading[]
+  replaced: readonly UseReading[]
   /** Where a smaller value counts from: it also puts right the last one, which no issued bill has. */
   correction: Correction | null
   /** Phones read different values: somebody has to choose. */
@@ -35,7 +35,7 @@ export interface MeterNow {
 export interface Correction {
   periods: readonly Month[]
   last: UseReading | undefined
-  replaced: UseReading[]
+  replaced: readonly UseReading[]
 }
 
 export interface MeterOfRoom {
@@ -88,7 +88,12 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   const { drafted, tenancy } = rules
   const utility = utilityOfMeter(meter)
   const account = new MeterAccount(history, (on) => rules.isMeteredOn(utility, on))
-  const next = openPeriodsOf(rules, account.known, day)
+  const { known } = account
+  // A meter that was never read before begins with what is read now, or was in the last days.
+  const isFirst = tenancy.length > 0 && known.every((value) => isFirstValue(value, history, day))
+  const isFirstOfToday = isFirst && known.every(({ takenOn }) => takenOn === day)
+  const next =
+    isFirstOfToday || isFirstDay(rules, day) ? firstPeriods(rules, day) : rules.openPeriods
   // A value for a bill of the lease before can still be put right; the next bill takes what nobody read.
   const earlier = rules.earlierPeriods.filter(
     (period) => !next.includes(period) && account.monthly(period).length > 0,
@@ -107,8 +112,8 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   const readLast = open.filter((period) => newest && isNewest(of(period).at(-1)))
   const periods = [disputed, unread].find((some) => some.length > 0) ?? readLast
   const lastBut = (replaced: readonly UseReading[]) =>
-    account.known.findLast((reading) => !replaced.includes(reading))
-  const replaced = periods.flatMap(of)
+    known.findLast((reading) => !replaced.includes(reading))
+  const replaced = isFirstOfToday ? known : periods.flatMap(of)
   const last = lastBut(replaced)
   // Other bills that can still change have a value up to which they take the use.
   const planned = open
@@ -117,6 +122,12 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     .sort(inOrder)
     .at(-1)
   const plannedMilli = planned ? Math.max(0, account.untakenUpTo(planned)) : 0
+  const correction =
+    periods === unread && readLast.length > 0
+      ? { periods: [...readLast, ...unread], replaced: readLast.flatMap(of) }
+      : isFirst && !isFirstOfToday
+        ? { periods: firstPeriods(rules, day), replaced: known }
+        : null
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
   const isRecent = lastRead !== undefined && lastRead.takenOn >= addDays(day, -RECENT_DAYS)
   return {
@@ -126,14 +137,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     unbilledMilli: last && tenancy.length > 0 ? account.untakenUpTo(last) - plannedMilli : 0,
     current: of(periods[0]!),
     replaced,
-    correction:
-      periods === unread && readLast.length > 0
-        ? {
-            periods: [...readLast, ...unread],
-            last: lastBut(readLast.flatMap(of)),
-            replaced: readLast.flatMap(of),
-          }
-        : null,
+    correction: correction && { ...correction, last: lastBut(correction.replaced) },
     isDisputed: disputed.length > 0,
     isDone:
       disputed.length === 0 &&
@@ -146,19 +150,25 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
  * The value with which a tenant begins is kept for a month before their first bill, so that no later one
  * takes its place: what somebody reads on their first day, or first of all on that meter.
  */
-function openPeriodsOf(
-  { tenancy: [first], openPeriods, drafted }: UnitMeterRules,
-  known: readonly UseReading[],
+function firstPeriods(
+  { tenancy, openPeriods, drafted }: UnitMeterRules,
   day: Day,
 ): readonly Month[] {
-  const isFirstDay = first && !first.previousId && first.movedInOn === day
-  const isOfToday = ({ context, takenOn }: UseReading) => context === 'BULANAN' && takenOn === day
-  if (!first || !(isFirstDay || known.every(isOfToday))) return openPeriods
   // Who has paid for months ahead is read in each of them.
-  const [month] = [first.startOn.slice(0, 7), day.slice(0, 7)].sort()
+  const [month] = [tenancy[0]!.startOn.slice(0, 7), day.slice(0, 7)].sort()
   const before = dayBefore(`${month}-01`).slice(0, 7)
   return [before, ...openPeriods.filter((period) => drafted.has(period))]
 }
+
+const isFirstDay = ({ tenancy: [first] }: UnitMeterRules, day: Day) =>
+  first !== undefined && !first.previousId && first.movedInOn === day
+
+/** Of who is new, the value of the first days is that of a check or of the room's own page. */
+const isFirstValue = (value: UseReading, { own, movedInOn }: MeterHistory, day: Day) =>
+  own.includes(value) &&
+  !value.billed &&
+  value.takenOn >= addDays(day, -RECENT_DAYS) &&
+  (value.context === 'BULANAN' || (value.context === 'MASUK' && !isNewTenant(movedInOn, day)))
 
 function openingOf({ tenancy: [first], leaseId }: UnitMeterRules, history: MeterHistory, day: Day) {
   // Whoever renewed is no new tenant, and who has signed for a later day is one already.
