@@ -253,7 +253,8 @@ test('over a year each tenant pays for what the meter counted between their firs
     const next = room.tenants[room.tenants.indexOf(tenant) + 1] ?? lastDay(tenant) < room.leftOn
     const isRead = startOn <= today && today <= lastDay(tenant) && tenant.leftAt === undefined
     if (isRead && !room.mistyped && one(startOn === today ? 3 : 26)) read(room, tenant)
-    if (room.mistyped || startOn > today) return
+    // Who left a meter that nobody had read could not tell the next tenant's use from their own.
+    if (room.mistyped || startOn > today || room.values.length === 0) return
     const left = daysBetween(today, lastDay(tenant))
     const isSure = tenant.leavesOn !== undefined
     if (!isSure && !next && left < 20 && left > -10 && one(12)) {
