@@ -3,10 +3,11 @@ import { addDays, type Day } from '../../values/days'
 import { type CountedMeter, countMeter, usedSince } from './meter-count'
 import { inOrder, isLater, isMonthlyOf, type UseReading } from './use-readings'
 
-/** What was read of a meter, in the order in which it was taken. */
+/** What was read of a meter while one tenant had it, in the order in which it was taken. */
 export interface MeterHistory {
+  /** By whomever: all tell what happened to the meter. */
   readings: readonly UseReading[]
-  /** Those of one tenant. */
+  /** Those that are for the tenant's bills. */
   own: readonly UseReading[]
   movedInOn: Day
   /** What the room showed last up to that day. */
@@ -36,9 +37,9 @@ export interface MeterUse {
  * out before that of an earlier month.
  */
 export class MeterAccount {
-  /** Also replaced ones that a bill has. */
+  /** Of the tenant, also replaced ones that a bill has. */
   readonly #own: readonly UseReading[]
-  readonly #readings: readonly UseReading[]
+  readonly #live: readonly UseReading[]
   readonly #meter: CountedMeter
   /** Where the count begins; undefined: the meter was never read. */
   readonly #first: UseReading | undefined
@@ -50,7 +51,7 @@ export class MeterAccount {
   constructor(history: MeterHistory, isMeteredOn: (day: Day) => boolean) {
     const { own, readings } = history
     this.#own = own
-    this.#readings = own.filter(({ isDeleted }) => !isDeleted)
+    this.#live = own.filter(({ isDeleted }) => !isDeleted)
     const billed = new Set(own.flatMap((reading) => reading.billed?.period ?? []))
     const isLate = (reading: UseReading) =>
       !reading.billed && own.includes(reading) && billed.has(reading.period ?? '')
@@ -70,18 +71,18 @@ export class MeterAccount {
     return this.#meter.known
   }
 
-  monthly = (period: string) => this.#readings.filter((reading) => isMonthlyOf(reading, period))
+  monthly = (period: string) => this.#live.filter((reading) => isMonthlyOf(reading, period))
 
   /** Those with which the room left the meter for another way of paying. */
   get leavings() {
-    return this.#readings.filter((reading) => this.#meter.switches.get(reading) === 'LEFT')
+    return this.#live.filter((reading) => this.#meter.switches.get(reading) === 'LEFT')
   }
 
   isTaken = (reading: UseReading) => reading.billed !== null || this.#taken.has(reading)
 
   /** What the meter showed when the tenant moved out. */
   get closing() {
-    return this.#readings.findLast(({ context }) => context === 'KELUAR')
+    return this.#live.findLast(({ context }) => context === 'KELUAR')
   }
 
   /** undefined: the meter was never read. */
@@ -139,7 +140,7 @@ export class MeterAccount {
 
   /** The last value up to which nothing is left to bill. */
   #openingOf(closing: UseReading) {
-    const back = this.#readings.filter((one) => this.#meter.switches.get(one) === 'BACK')
+    const back = this.#live.filter((one) => this.#meter.switches.get(one) === 'BACK')
     const settled = [...this.#taken.keys(), ...back]
       .filter((one) => this.#isCounted(one) && !isLater(one, closing))
       .filter((one) => this.untakenUpTo(one) <= 0)

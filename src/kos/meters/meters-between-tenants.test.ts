@@ -12,6 +12,7 @@ import { listMeterReadings } from '../billing/meter-readings'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { createLease } from '../leases/create-lease'
 import type { NewLeaseInput } from '../leases/new-lease'
+import { validateRenewal } from '../leases/renew-lease'
 import { computeMoveOut } from '../move-out/compute-move-out'
 import { validateMoveOutFinish } from '../move-out/finish-move-out'
 import { loadKosUnit } from '../rooms/room-records'
@@ -149,6 +150,24 @@ test('a mistyped value is put right although the next bill waits by now', () => 
   expect(usesOn('2026-03-03', leaseId)).toEqual([
     '2026-02 Listrik 100 → 150, 50 kWh = 85000',
     '2026-03 Listrik 150 → 150, 0 kWh = 10000',
+  ])
+})
+
+test('a value that was mistyped on the last day of a lease is put right after its renewal', () => {
+  const leaseId = moveIn('2026-01-05', { periodMonths: 3 })
+  read('2026-01-05', 100, { context: 'MASUK' })
+  read('2026-02-04', 150)
+  usesOn('2026-02-04', leaseId)
+  issueAll()
+  read('2026-04-04', 1_600)
+  const renewal = validateRenewal(store(), leaseId, { months: 1, depositTopUpIdr: 0 })
+  atDay('2026-04-05')
+  expect(line()).toMatchObject({ lastMilli: 1_600_000, correction: { lastMilli: 150_000 } })
+  read('2026-04-05', 160)
+  const uses = [...usesOn('2026-04-05', leaseId), ...usesOn('2026-04-05', renewal.leaseId)]
+  expect(uses.slice(1)).toEqual([
+    '2026-03 Listrik 150 → 160, 10 kWh = 25000',
+    '2026-04 Listrik 160 → 160, 0 kWh = 10000',
   ])
 })
 

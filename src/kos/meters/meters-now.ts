@@ -103,10 +103,12 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   const of = (period: Month) => read.get(period) ?? []
   const disputed = open.filter((period) => valuesOf(of(period)) > 1)
   const unread = open.filter((period) => of(period).length === 0)
-  const newest = open
-    .flatMap((period) => of(period).slice(-1))
-    .sort(inOrder)
-    .at(-1)
+  const newestOf = (periods: readonly Month[]) =>
+    periods
+      .flatMap((period) => of(period).slice(-1))
+      .sort(inOrder)
+      .at(-1)
+  const newest = newestOf(open)
   const isNewest = (reading: UseReading | undefined) =>
     reading?.valueMilli === newest?.valueMilli && reading?.takenOn === newest?.takenOn
   const readLast = open.filter((period) => newest && isNewest(of(period).at(-1)))
@@ -115,12 +117,8 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     known.findLast((reading) => !replaced.includes(reading))
   const replaced = isFirstOfToday ? known : periods.flatMap(of)
   const last = lastBut(replaced)
-  // Other bills that can still change have a value up to which they take the use.
-  const planned = open
-    .filter((period) => !periods.includes(period))
-    .flatMap((period) => of(period).slice(-1))
-    .sort(inOrder)
-    .at(-1)
+  // Other bills that can still change take the use up to their own values.
+  const planned = newestOf(open.filter((period) => !periods.includes(period)))
   const plannedMilli = planned ? Math.max(0, account.untakenUpTo(planned)) : 0
   const correction =
     periods === unread && readLast.length > 0
