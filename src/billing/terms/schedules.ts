@@ -109,10 +109,7 @@ const writtenTerms = (db: LocalDb, scheduleId: string) =>
 
 /** A copy for the change. */
 const termsToChange = (history: readonly WrittenTerms[], day: Day): TermsDocument =>
-  readJsonObject(
-    entryToGoBy(history, day)?.terms_json,
-    'bill_schedule_terms.terms_json',
-  )
+  readJsonObject(entryToGoBy(history, day)?.terms_json, 'bill_schedule_terms.terms_json')
 
 /** No two rows of a schedule may share a time: the newest wins, and all phones must agree on it. */
 function insertScheduleTerms(

@@ -8,6 +8,7 @@ import { syncDeviceCode } from '../../store/sync-settings'
 import type { Day } from '../../values/days'
 import { isText, readJsonObject } from '../../values/json'
 import type { KosUnit } from '../rooms/rooms'
+import { isBilled } from './billed-lines'
 
 export type MeterKind = 'LISTRIK' | 'AIR' | 'TOKEN_KWH'
 
@@ -56,8 +57,23 @@ export const listMeterReadings = (
     [JSON.stringify(unitIds), ...(meter ? [meter] : [])],
   )
 
+/**
+ * The values of a meter that the next one has to follow: not those that another phone read for a bill
+ * that was out by then, which nobody can put right any more.
+ */
+export const listKnownReadings = (db: LocalDb, unitId: string, meter: MeterKind): MeterReading[] =>
+  selectMeterReadings(
+    db,
+    `kos_meter_readings m WHERE m.unit_id = ? AND m.meter = ? AND m.deleted_at IS NULL
+       AND NOT (m.context = 'BULANAN' AND NOT ${isBilled('m.id', 'FIXED')} AND EXISTS (
+         SELECT 1 FROM kos_meter_readings r
+         WHERE r.unit_id = m.unit_id AND r.meter = m.meter AND r.context = 'BULANAN'
+           AND r.period = m.period AND r.lease_id IS m.lease_id AND ${isBilled('r.id', 'FIXED')}))`,
+    [unitId, meter],
+  )
+
 export const lastReadingUntil = (db: LocalDb, unitId: string, meter: MeterKind, day: Day) =>
-  listMeterReadings(db, [unitId], meter).findLast(({ takenOn }) => takenOn <= day)
+  listKnownReadings(db, unitId, meter).findLast(({ takenOn }) => takenOn <= day)
 
 export interface NewMeterReading {
   /** Where something else has to name it first. */

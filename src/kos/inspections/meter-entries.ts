@@ -5,7 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import type { JsonObject } from '../../values/json'
-import { listMeterReadings, type MeterReading } from '../billing/meter-readings'
+import { listKnownReadings, type MeterReading } from '../billing/meter-readings'
 import {
   checkAgainstLast,
   checkAgainstNext,
@@ -90,7 +90,7 @@ export function readingsAround(
   item: InspectionItem,
   day: Day = dayOfValue(db, inspection, businessToday(db)),
 ): { last: MeterReading | undefined; own: MeterReading[] } {
-  const readings = listMeterReadings(db, [inspection.unit_id], meterOfRow(item))
+  const readings = listKnownReadings(db, inspection.unit_id, meterOfRow(item)!)
   const end = readings.findIndex(({ id }) => id === template.readings[item.code])
   if (end < 0) return { last: readings.findLast(({ takenOn }) => takenOn <= day), own: [] }
   // With a new meter, the last value of the old one and the first of the new one stand before it.

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { addReading } from '../../../test/billed-leases'
 import { billsOf } from '../../../test/billing'
 import { newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
@@ -424,6 +425,23 @@ test('a new meter counts once in months that were paid before the house had the 
   expect(usesOn('2026-04-08', sari)).toEqual([
     '2026-04 Listrik 5.000 → 200, 300 kWh (meteran diganti) = 460000',
   ])
+})
+
+test('no value has to follow what another phone read for a bill that was out', () => {
+  const sari = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  read('2026-02-04', 150)
+  usesOn('2026-02-04', sari)
+  issueAll()
+  const late = { lease_id: sari, period: '2026-02', device_code: 'B2' }
+  addReading(app, unitId, '2026-02-05', 1_510, late)
+  atDay('2026-03-04')
+  expect(line()).toMatchObject({ lastMilli: 150_000, unbilledMilli: 0 })
+  app.core.leases.giveNotice(sari, '2026-03-04')
+  closeWith(sari, 190)
+  expect(computeMoveOut(store(), sari).totals.lines.map(({ label }) => label)).toContain(
+    'Listrik 150 → 190, 40 kWh (sampai keluar)',
+  )
 })
 
 test('a late check follows what was read until the last day, whatever the next tenant showed', () => {

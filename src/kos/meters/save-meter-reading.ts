@@ -12,7 +12,7 @@ import { type Day, shortDateText } from '../../values/days'
 import {
   insertMeterReading,
   lastReadingUntil,
-  listMeterReadings,
+  listKnownReadings,
   type MeterKind,
   type MeterReading,
   type NewMeterReading,
@@ -225,7 +225,7 @@ export function checkAgainstNext(
   { unitId, meter, valueMilli, takenOn }: TypedMeterReading & { takenOn: Day },
 ) {
   if (meter === 'TOKEN_KWH') return
-  const readings = listMeterReadings(db, [unitId], meter)
+  const readings = listKnownReadings(db, unitId, meter)
   const next = readings.find((other) => other.takenOn > takenOn)
   const last = readings.findLast((other) => other.takenOn <= takenOn)
   // A meter that showed less soon after was new, or had begun again from zero.
