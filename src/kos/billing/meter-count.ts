@@ -98,6 +98,7 @@ const isToldBy = ({ newMeters }: UseReading, { closingMilli, openingMilli }: New
 
 /** What two phones tell that read the same bill, or the same settlement, has happened once. */
 const tellsTheSame = (other: UseReading, reading: UseReading) =>
+  other.deviceCode !== reading.deviceCode &&
   (other.newMeters.length > 0 || other.rollover) &&
   (reading.context === 'KELUAR'
     ? other.context === 'KELUAR'

@@ -300,6 +300,15 @@ test.each<[string, Reading[], string]>([
     '150 → 25, 51 kWh (meteran diganti)',
   ],
   [
+    'on two new meters of which one phone tells',
+    [
+      ...ofNewMeter(reading('2025-02-20', 25, { period: '2025-02' }), 180, 5),
+      ...ofNewMeter(reading('2025-02-25', 7, { period: '2025-02' }), 40, 0),
+      aprilOf(9),
+    ],
+    '150 → 9, 74 kWh (meteran diganti)',
+  ],
+  [
     'on a new meter that a late value tells of',
     [...ofNewMeter(reading('2025-02-20', 10, { period: '2025-02' }), 180, 0), aprilOf(30)],
     '150 → 30, 60 kWh (meteran diganti)',
