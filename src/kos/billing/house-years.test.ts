@@ -219,8 +219,11 @@ function checkMeters(house: HouseYears, { leases, lines }: Tenancy) {
       [unit_id],
     )
     .map(({ day }) => day)
-  const isCancelled = lines.some((line) => !isStanding(line))
-  for (const [kind, meter] of isCancelled ? [] : meterKinds) {
+  // Where a later bill went out first, the one before it leaves that part out.
+  const isOutOfOrder = lines.some(
+    (line) => !isStanding(line) || line.label.includes('sudah ditagih'),
+  )
+  for (const [kind, meter] of isOutOfOrder ? [] : meterKinds) {
     let last = start_on
     const used = lines.filter((line) => line.kind === kind && line.ref_type === 'kos_meter_reading')
     for (const { qty_milli, detail } of used.sort((a, b) => (spanOf(a) < spanOf(b) ? -1 : 1))) {
