@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { isText, type JsonObject } from '../../values/json'
-import { linkRequestOf } from '../link-requests/link-requests'
+import { type LinkRequestKind, linkRequestOf } from '../link-requests/link-requests'
 import { type LinkItemType, planLinkRequest } from './link-plan'
 import { WAITS_FOR_PEOPLE } from './settled-requests'
 
@@ -22,8 +22,25 @@ interface InboxRow extends Row<'kos_link_requests'> {
   tenant_name: string | null
 }
 
+/** Of the others the phone makes rows by itself, and there are many. */
+const mayNeedPeople: Record<LinkRequestKind, boolean> = {
+  BUKTI: true,
+  SETUJU: true,
+  PERPANJANG: true,
+  KELUAR: true,
+  TOKEN_HABIS: true,
+  GANGGUAN: false,
+  BERES: false,
+  BUKA_LAGI: false,
+  KLAIM_PAKET: true,
+  TAMU: false,
+}
+
 const PROOFS = "= 'BUKTI'"
-const OTHERS = "<> 'BUKTI'"
+const others = Object.entries(mayNeedPeople)
+  .filter(([kind, mayNeed]) => mayNeed && kind !== 'BUKTI')
+  .map(([kind]) => `'${kind}'`)
+const OTHERS = `IN (${others.join(', ')})`
 
 /** What waits, oldest first: the transfers, or all else. */
 export function listLinkInbox(db: LocalDb, proofs = false): LinkRequestRow[] {
