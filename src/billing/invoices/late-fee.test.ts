@@ -59,19 +59,30 @@ test.each<[Case, number, number]>([
     40_000,
   ],
   [{ rule: perDay, asOf: '2025-03-12', paid: [[999_999, '2025-03-01T05:00:00Z']] }, 4, 40_000],
-  // A cancelled payment never did, nor what became the tenant's credit.
-  [
+  // A payment covers the bill until it is cancelled.
+  ...(
+    [
+      ['2025-03-11', [], 0],
+      ['2025-03-12', [], 1],
+      ['2025-03-20', [[1_000_000, '2025-03-11T09:00:00Z']], 0],
+      ['2025-03-20', [[1_000_000, '2025-03-14T05:00:00Z']], 3],
+      // Another phone did so later.
+      ['2025-03-12', [[-1_000_000, '2025-03-12T05:00:00Z', { voids: 'p0' }]], 1],
+    ] as [string, NonNullable<Case['paid']>, number][]
+  ).map(([asOf, more, days]): [Case, number, number] => [
     {
       rule: perDay,
-      asOf: '2025-03-12',
+      asOf,
       paid: [
         [1_000_000, '2025-03-01T05:00:00Z'],
         [-1_000_000, '2025-03-11T05:00:00Z', { voids: 'p0' }],
+        ...more,
       ],
     },
-    4,
-    40_000,
-  ],
+    days,
+    days * 10_000,
+  ]),
+  // What became the tenant's credit never does.
   [
     {
       rule: perDay,

@@ -24,10 +24,11 @@ export interface LateFeeRule {
 type PaymentToCount = Parameters<typeof allocationPayment>[0]
 
 export interface LateFeeQuote {
+  /** Only those on which the bill was open. */
   days: number
   /** The first day that counts as late. */
   startsOn: Day
-  /** When the payments covered the bill, which stops the clock. */
+  /** Since when payments cover the bill, which stops the clock until one is cancelled. */
   coveredOn: Day | undefined
   /** After what was waived. */
   amountIdr: number
@@ -54,10 +55,9 @@ export function lateFeeQuote(
   },
 ): LateFeeQuote {
   const { baseIdr, payments, asOf, zone } = parts
-  const coveredOn = dayOfCover(payments, baseIdr, zone)
   const start = addDays(invoice.due_on, invoice.grace_days ?? 0)
-  const end = coveredOn && coveredOn < asOf ? coveredOn : asOf
-  const days = isIssuedStatus(invoice.status) ? Math.max(0, daysBetween(start, end)) : 0
+  const { coveredOn, openDays } = coverOf(paidByDay(payments, zone), baseIdr, [start, asOf])
+  const days = isIssuedStatus(invoice.status) ? openDays : 0
   const rule = parseLateFeeRule(invoice)
   const feeIdr = lateFeeAmount(rule, days, baseIdr)
   const cappedIdr = rule.capIdr > 0 ? Math.min(feeIdr, rule.capIdr) : feeIdr
@@ -69,23 +69,46 @@ export function lateFeeQuote(
   }
 }
 
-/** Cancelled payments never covered anything, nor did what became the tenant's credit. */
-function dayOfCover(payments: readonly PaymentToCount[], baseIdr: number, zone: string) {
+/**
+ * What came in on each day, or left again with a payment that was cancelled. What became the tenant's
+ * credit never covered anything.
+ */
+function paidByDay(payments: readonly PaymentToCount[], zone: string): [Day, number][] {
   const rows = payments.map(allocationPayment)
-  const cancelled = new Set(rows.map(({ voids }) => voids))
-  const counted = rows
-    .filter(({ id, voids }) => !voids && !cancelled.has(id))
-    .map(({ amountIdr, creditedIdr, sentOn, at }) => ({
-      day: sentOn ?? localDateInZone(new Date(at), zone),
-      idr: amountIdr - creditedIdr,
-    }))
-    .sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)))
-  let paidIdr = 0
-  for (const { day, idr } of counted) {
-    paidIdr += idr
-    if (paidIdr >= baseIdr) return day
+  const dayOf = ({ sentOn, at }: (typeof rows)[number]) =>
+    sentOn ?? localDateInZone(new Date(at), zone)
+  const days = new Map<Day, number>()
+  const add = (day: Day, idr: number) => days.set(day, (days.get(day) ?? 0) + idr)
+  for (const row of rows) {
+    if (row.voids) continue
+    const idr = row.amountIdr - row.creditedIdr
+    add(dayOf(row), idr)
+    // Two phones may each have cancelled it.
+    const [cancelledOn] = rows
+      .flatMap((other) => (other.voids === row.id ? dayOf(other) : []))
+      .sort()
+    if (cancelledOn) add(cancelledOn, -idr)
   }
-  return undefined
+  return [...days].sort(([a], [b]) => (a < b ? -1 : 1))
+}
+
+/** Since when the bill is covered, and on how many days after the start it was open. */
+function coverOf(paid: readonly [Day, number][], baseIdr: number, [start, asOf]: [Day, Day]) {
+  let [paidIdr, openDays, openSince] = [0, 0, start]
+  let coveredOn: Day | undefined
+  const daysUntil = (end: Day) =>
+    Math.max(0, daysBetween(openSince > start ? openSince : start, end < asOf ? end : asOf))
+  for (const [day, idr] of paid) {
+    paidIdr += idr
+    if (paidIdr < baseIdr) {
+      if (coveredOn) openSince = day
+      coveredOn = undefined
+    } else if (!coveredOn) {
+      openDays += daysUntil(day)
+      coveredOn = day
+    }
+  }
+  return { coveredOn, openDays: coveredOn ? openDays : openDays + daysUntil(asOf) }
 }
 
 function lateFeeAmount(
