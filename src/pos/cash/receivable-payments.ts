@@ -1,7 +1,7 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
-import { laterThan, nowIso } from '../../db/clock'
+import { isoUtc, laterThan, nowIso } from '../../db/clock'
 import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, updateRow } from '../../db/rows'
@@ -39,33 +39,41 @@ export function payReceivables(
   receivables: readonly Receivable[],
   { amount, method }: DebtPayment,
 ) {
-  const accountId = method === 'STORE_CREDIT' ? null : accountThatTakes(store, method)
+  const { accountId, at } = whereItGoes(store, method)
   let leftIdr = amount
   for (const receivable of receivables) {
     const share = Math.min(leftIdr, receivable.amount - receivable.paid_amount)
     if (share < 1) return
     leftIdr -= share
-    payReceivable(store, receivable, { amount: share, method, accountId })
+    payReceivable(store, receivable, { amount: share, method, accountId, at })
   }
 }
 
-/** The shift counts what its person collected into a drawer: it needs no cash movement. */
-function accountThatTakes(store: StoreService, method: string) {
+/**
+ * The shift counts what its person collected into a drawer, and needs no cash movement. Yesterday's may
+ * have been closed in this moment: the money came after that.
+ */
+function whereItGoes(store: StoreService, method: string) {
   const { db } = store
-  if (method !== 'CASH') return paymentAccountIdForMethod(db, method)
+  const now = nowIso()
+  if (method === 'STORE_CREDIT') return { accountId: null, at: now }
+  if (method !== 'CASH') return { accountId: paymentAccountIdForMethod(db, method), at: now }
   kosEnsureCashShift(store)
   const message = 'Buka shift terlebih dahulu untuk menerima uang tunai'
-  const { location_id } = requireOpenShift(store, 'SHIFT_REQUIRED', message)
-  return cashDrawerAccountOf(db, location_id || resolveCurrentLocationId(db))
+  const { location_id, opened_at } = requireOpenShift(store, 'SHIFT_REQUIRED', message)
+  return {
+    accountId: cashDrawerAccountOf(db, location_id || resolveCurrentLocationId(db)),
+    at: [now, isoUtc(new Date(Date.parse(opened_at) + 1))].sort()[1]!,
+  }
 }
 
 function payReceivable(
   store: StoreService,
   receivable: Receivable,
-  { amount, method, accountId }: DebtPayment & { accountId: string | null },
+  { amount, method, accountId, at }: DebtPayment & { accountId: string | null; at: string },
 ) {
   const { db, session } = store
-  const [id, at] = [newId(), nowIso()]
+  const id = newId()
   const [refType, note] = ['receivable_payment', `Pelunasan ${receivable.number ?? 'piutang'}`]
   insertRow(db, 'receivable_payments', {
     id,
