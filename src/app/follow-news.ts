@@ -24,6 +24,7 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
     // Early, as the others go by what comes of them. One may have waited for any of these rows.
     ...(isAboutKos && pick(refreshes, 'link requests')),
     ...(changed('sales', 'refunds') && { refunds }),
+    ...(changed('shifts', 'refunds', 'cash_movements') && pick(refreshes, 'counted drawers')),
     ...(changed('receivable_payments') && { debts }),
     ...(changed('kos_tickets', 'kos_cost_links', 'expenses') && { repairs }),
     customers: ({ db }) => mergeCustomers(db, { full }),

@@ -30,6 +30,10 @@ export const refreshes: Passes = {
     const { refreshKosInvoicesInSteps } = await import('../kos/billing/refresh-invoices')
     await refreshKosInvoicesInSteps(store, (error) => errorLog.record(error, 'bills'))
   }),
+  'counted drawers': signedIn(async (store) => {
+    const { settleCountedDrawers } = await import('../billing/payments/counted-drawers')
+    settleCountedDrawers(store)
+  }),
   async guardians({ db }) {
     const { endGuardiansOfEndedLeases } = await import('../kos/guardians/end-guardians')
     endGuardiansOfEndedLeases(db)

@@ -49,8 +49,12 @@ export function postKosPaymentExcess(
   if (shift) addCashMovement(store, { shiftId: shift.id, type: 'IN', amount, at, reason: note })
 }
 
-/** For a payment that is cancelled; cash goes back out of the drawer. */
-export function reverseHeldExcessPosting(store: StoreService, { id, number, method }: Payment) {
+/** For a payment that is cancelled. Cash leaves that open drawer, or else the one of who cancels it. */
+export function reverseHeldExcessPosting(
+  store: StoreService,
+  { id, number, method }: Payment,
+  drawerId: string | undefined,
+) {
   const { db, session } = store
   const booked = postingOf(db, BOOKED, id)
   if (!booked || postingOf(db, TAKEN_BACK, id)) return
@@ -69,8 +73,11 @@ export function reverseHeldExcessPosting(store: StoreService, { id, number, meth
     userId: session.userId,
   })
   if (method !== 'CASH') return
+  const shiftId = drawerId ?? ownDrawerId(store)
+  addCashMovement(store, { shiftId, type: 'OUT', amount, at, reason: note })
+}
+
+function ownDrawerId(store: StoreService) {
   kosEnsureCashShift(store)
-  const message = 'Refund tunai memerlukan shift yang terbuka'
-  const shift = requireOpenShift(store, 'SHIFT_REQUIRED', message)
-  addCashMovement(store, { shiftId: shift.id, type: 'OUT', amount, at, reason: note })
+  return requireOpenShift(store, 'SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka').id
 }

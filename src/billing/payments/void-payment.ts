@@ -1,4 +1,5 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import { laterThan, nowIso } from '../../db/clock'
 import { newId, withIdsLike, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
@@ -24,7 +25,10 @@ import {
   parseAllocJson,
   voidedPaymentIds,
 } from '../invoices/payment-record'
+import { settleCountedDrawers } from './counted-drawers'
 import { returnToDeposit } from './deposit-use'
+import { openDrawerOf } from './noted-cash'
+import { payBillFromCredit } from './pay-from-credit'
 import { reverseHeldExcessPosting } from './payment-excess'
 import { isCreditMethod } from './payment-methods'
 import { nextReceiptNumber } from './receipt-number'
@@ -40,12 +44,18 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     const invoice = loadBillInvoice(db, payment.invoice_id)
     requireBillingPermission(store, invoice.app, 'settings.manage')
     const reason = typed.trim()
-    const excessIdr = creditedExcess(parseAllocJson(payment))
     checkVoid(db, invoice, payment, reason)
+    const excessIdr = creditedExcess(parseAllocJson(payment))
+    const payAgain = freeSpentExcess(store, invoice, payment, excessIdr)
+    const drawerId = openDrawerOf(db, payment.id)?.id
     const id = withIdsLike(payment.sale_id, `payment-void|${payment.id}`, () => {
-      takeBackExcess(store, invoice, payment, excessIdr)
-      takeBackSale(store, invoice, payment, reason)
-      reverseHeldExcessPosting(store, payment)
+      const takeBack = [
+        () => takeBackExcess(store, invoice, payment, excessIdr),
+        () => takeBackSale(store, invoice, payment, { reason, drawerId }),
+      ]
+      // Credit that paid comes back first: its excess may have been spent since.
+      for (const step of payment.method === 'SALDO' ? takeBack.toReversed() : takeBack) step()
+      reverseHeldExcessPosting(store, payment, drawerId)
       return insertCorrection(store, payment, excessIdr, reason)
     })
     // It was cancelled as it stands here: another phone's version of it is the earlier one now.
@@ -55,6 +65,8 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     const { number, amount_idr: amount, method } = payment
     const before = { payment: number, amount, method }
     writeAudit(store, 'BILL_PAY_VOID', 'bill_invoices', invoice.id, null, { before, note: reason })
+    payAgain()
+    if (method === 'CASH' && !drawerId) settleCountedDrawers(store)
     return id
   })
 }
@@ -68,20 +80,66 @@ function checkVoid(db: LocalDb, invoice: BillInvoice, payment: BillPayment, reas
   if (problem) throw new AppError('INVALID', problem)
 }
 
+/**
+ * What was paid too much may have paid later bills: these are opened again, the last one first, as far as
+ * needed. Gives what pays back into the last one the part that is not.
+ */
+function freeSpentExcess(
+  store: StoreService,
+  { app, customer_id: customerId }: BillInvoice,
+  { method, sale_id: saleId }: BillPayment,
+  excessIdr: number,
+) {
+  const { db } = store
+  const { heldCreditRefs } = billingAppFor(app)
+  const neededIdr = method === 'SALDO' ? excessIdr - unreturnedIdr(db, saleId) : excessIdr
+  const freeIdr = () => freeCustomerCredit(db, customerId, heldCreditRefs)
+  let opened: string | undefined
+  while (freeIdr() < neededIdr) {
+    const last = lastCreditPayment(db, app, customerId)
+    if (!last) {
+      throw new AppError(
+        'INVALID',
+        `Kelebihan bayar ${rupiahText(excessIdr)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
+      )
+    }
+    voidBillPayment(store, last.id, 'Saldonya berasal dari pembayaran yang dibatalkan')
+    opened = last.invoice_id
+  }
+  const leftIdr = freeIdr() - neededIdr
+  return () => {
+    if (opened) payBillFromCredit(store, loadBillInvoice(db, opened), leftIdr)
+  }
+}
+
+const unreturnedIdr = (db: LocalDb, saleId: string | null) =>
+  db.selectOne<{ sum: number }>(
+    `SELECT grand_total - refunded_total AS sum FROM sales WHERE id = ? AND status = 'COMPLETED'`,
+    [saleId],
+  )?.sum ?? 0
+
+/** One that brings anything back. */
+const lastCreditPayment = (db: LocalDb, app: string, customerId: string) =>
+  db.selectOne<BillPayment>(
+    `SELECT p.* FROM sales s JOIN bill_payments p ON p.sale_id = s.id
+       JOIN bill_invoices i ON i.id = p.invoice_id
+     WHERE s.customer_id IN (SELECT value FROM json_each(?)) AND i.app = ? AND i.deleted_at IS NULL
+       AND p.method = 'SALDO' AND p.amount_idr > 0 AND p.deleted_at IS NULL AND s.status = 'COMPLETED'
+       AND s.grand_total - s.refunded_total >
+         iif(json_valid(p.alloc_json), coalesce(p.alloc_json ->> 'excess', 0), 0)
+       AND NOT EXISTS (SELECT 1 FROM bill_payments v WHERE v.invoice_id = i.id AND v.amount_idr < 0
+         AND iif(json_valid(v.alloc_json), v.alloc_json ->> 'voids', '') = p.id)
+     ORDER BY p.at DESC, p.id DESC LIMIT 1`,
+    [JSON.stringify(allMergedCustomerIds(db, customerId)), app],
+  )
+
 function takeBackExcess(
   store: StoreService,
-  { id, app, customer_id: customerId }: BillInvoice,
+  { id, customer_id: customerId }: BillInvoice,
   { number }: BillPayment,
   excessIdr: number,
 ) {
   if (excessIdr < 1) return
-  const { heldCreditRefs } = billingAppFor(app)
-  if (freeCustomerCredit(store.db, customerId, heldCreditRefs) < excessIdr) {
-    throw new AppError(
-      'INVALID',
-      `Kelebihan bayar ${rupiahText(excessIdr)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
-    )
-  }
   postCustomerCredit(store, {
     customerId,
     amount: -excessIdr,
@@ -97,7 +155,7 @@ function takeBackSale(
   store: StoreService,
   invoice: BillInvoice,
   payment: BillPayment,
-  reason: string,
+  { reason, drawerId }: { reason: string; drawerId: string | undefined },
 ) {
   const { db, session } = store
   const { id, number, method, sale_id: saleId } = payment
@@ -116,6 +174,7 @@ function takeBackSale(
           method: refundMethodOf(method),
           reason: `Batal bayar ${number}: ${reason}`,
           idempotencyKey: `bill-void|${id}`,
+          drawerId,
           approvedBy: session.userId,
         }).payout
   if (method !== 'DEPOSIT') return

@@ -35,6 +35,8 @@ export interface RefundRequest {
   reason: string
   /** One key makes one return, however often it is asked for. */
   idempotencyKey: string
+  /** The open shift whose drawer gives cash back; left out: that of who takes it back. */
+  drawerId?: string
 }
 
 export interface RefundResult {
@@ -133,7 +135,7 @@ function newRefund(
   const { userId } = session
   const plan = computeRefund(store, saleId, requested)
   const { sale, total, receivable, receivableCredit, payout } = plan
-  const shiftId = payingShiftId(store, method, payout)
+  const shiftId = payingShiftId(store, method, payout, request.drawerId)
   if (method === 'STORE_CREDIT' && !sale.customer_id) {
     throw new AppError(
       'INVALID',
@@ -198,8 +200,14 @@ interface Refund {
 }
 
 /** Cash comes out of somebody's drawer; other money only belongs to a shift when there is one. */
-function payingShiftId(store: StoreService, method: RefundMethod, payout: number) {
+function payingShiftId(
+  store: StoreService,
+  method: RefundMethod,
+  payout: number,
+  drawerId: string | undefined,
+) {
   if (method !== 'CASH' || payout === 0) return currentOpenShift(store)?.id ?? null
+  if (drawerId) return drawerId
   kosEnsureCashShift(store)
   return requireOpenShift(store, 'SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka').id
 }

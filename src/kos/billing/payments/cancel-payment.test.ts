@@ -11,11 +11,12 @@ import { depositHeld } from '../../tenancies/held-money'
 
 const because = { reason: 'Salah catat', pin: ownerPin }
 
-async function tenantWithCredit() {
+async function tenantWithCredit(amount = 0) {
   const house = await tenantWithBills()
   const { app, leaseId, customerId, bills } = house
   addLeaseDeposit(app.store(), leaseId, 900_000)
-  postCustomerCredit(app.store(), { customerId, amount: 400_000, kind: 'TOPUP', note: null })
+  const credit = { customerId, amount, kind: 'TOPUP', note: null } as const
+  if (amount > 0) postCustomerCredit(app.store(), credit)
   return { ...house, bill: bills[0]! }
 }
 
@@ -28,7 +29,7 @@ test.each([
   ['SALDO', 400_000],
   ['DEPOSIT', 900_000],
 ])('cancelling a payment by %s puts all its money back', async (method, amountIdr) => {
-  const house = await tenantWithCredit()
+  const house = await tenantWithCredit(method === 'SALDO' ? 400_000 : 0)
   const { core, bill, customerId } = house
   const before = moneyOf(house, customerId)
   const [payment] = await pay(house, { invoiceIds: [bill], method, amountIdr })
@@ -37,7 +38,7 @@ test.each([
   await core.payments.cancelPayment({ paymentId, ...because })
   expect(moneyOf(house, customerId)).toEqual(before)
   expect(billOf(house, bill)).toEqual(unpaid)
-  expect(activityLog(house, { action: 'BILL_PAY_VOID' })).toMatchObject([
+  expect(activityLog(house, { action: 'BILL_PAY_VOID', entityId: bill })).toMatchObject([
     {
       entity_id: bill,
       before: { payment: number, amount: amountIdr, method },
@@ -47,10 +48,10 @@ test.each([
 })
 
 test.each([
-  ['CASH', 'CASH', { free: 400_000, held: 900_000 }],
-  ['DEPOSIT', 'STORE_CREDIT', { free: 400_000, held: 900_000 }],
+  ['CASH', 'CASH', { free: 0, held: 900_000 }],
+  ['DEPOSIT', 'STORE_CREDIT', { free: 0, held: 900_000 }],
   // That part was handed out already.
-  ['DEPOSIT', 'CASH', { free: 400_000, held: 600_000 }],
+  ['DEPOSIT', 'CASH', { free: 0, held: 600_000 }],
 ] as const)(
   'a payment by %s of which a part went back in %s is cancelled for the rest',
   async (method, returnMethod, credit) => {
@@ -80,15 +81,15 @@ test.each([
 
 test('a payment is cancelled once, with a reason and the own PIN', async () => {
   const house = await tenantWithCredit()
-  const { app, core, bill, customerId, db } = house
-  const [payment] = await pay(house, { invoiceIds: [bill], amountIdr: 1_100_000 })
-  const { paymentId } = payment!
+  const { app, core, bills, customerId, db } = house
+  const payments = await pay(house, { invoiceIds: bills, amountIdr: 3_100_000 })
+  const { paymentId, invoiceId: bill } = payments.at(-1)!
   const cancel = (request: Partial<typeof because> & { paymentId?: string }) =>
     core.payments.cancelPayment({ paymentId, ...because, ...request })
   await expect(cancel({ pin: '9999' })).rejects.toThrow('PIN salah')
   await expect(cancel({ reason: ' ab ' })).rejects.toThrow('Alasan wajib diisi')
   const spend = { customerId, kind: 'ADJUST', note: null } as const
-  postCustomerCredit(app.store(), { ...spend, amount: -450_000 })
+  postCustomerCredit(app.store(), { ...spend, amount: -50_000 })
   await expect(cancel({})).rejects.toThrow('Kelebihan bayar Rp100.000 sudah terpakai dari saldo')
   expect(billOf(house, bill).status).toBe('PAID')
   postCustomerCredit(app.store(), { ...spend, amount: 50_000 })

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useCore } from '../../../ui/core'
 import { OwnPinDialog, ReasonDialog } from './ask-dialogs'
 
 interface CancelPaymentDialogProps {
@@ -12,10 +13,14 @@ export function CancelPaymentDialog({
   onClose,
 }: CancelPaymentDialogProps) {
   const [reason, setReason] = useState<string>()
+  const { data: notes = [] } = useCore((core) => core.payments.cancelNotes, id)
   return reason === undefined ? (
     <ReasonDialog
       title={`Batalkan pembayaran ${number}?`}
-      message={`Pembayaran tidak dihapus. Dicatat koreksi minus ${amountText} dan uangnya dikembalikan lewat retur.`}
+      messages={[
+        `Pembayaran tidak dihapus. Dicatat koreksi minus ${amountText} dan uangnya dikembalikan lewat retur.`,
+        ...notes,
+      ]}
       submit="Batalkan pembayaran"
       cancel="Tutup"
       minLength={3}

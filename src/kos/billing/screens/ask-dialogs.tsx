@@ -6,7 +6,7 @@ import { PinField } from '../../../ui/PinField'
 
 interface ReasonDialogProps<Result> {
   title: string
-  message?: string
+  messages?: readonly string[]
   submit: string
   /** Of the button that only closes. */
   cancel?: string
@@ -20,7 +20,7 @@ interface ReasonDialogProps<Result> {
 
 export function ReasonDialog<Result>({
   title,
-  message,
+  messages = [],
   submit,
   cancel,
   minLength = 0,
@@ -43,7 +43,9 @@ export function ReasonDialog<Result>({
       testId="bill-ask-ok"
       onClose={onClose}
     >
-      {message && <DialogContentText>{message}</DialogContentText>}
+      {messages.map((message) => (
+        <DialogContentText key={message}>{message}</DialogContentText>
+      ))}
       <TextField
         label="Alasan"
         autoFocus

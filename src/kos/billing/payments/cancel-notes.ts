@@ -1,0 +1,29 @@
+import { freeCustomerCredit } from '../../../backoffice/customers/customer-credit'
+import { creditedExcess, parseAllocJson } from '../../../billing/invoices/payment-record'
+import { openDrawerOf } from '../../../billing/payments/noted-cash'
+import { moduleCatalog } from '../../../catalog/module-catalog'
+import { findRow, requireRow } from '../../../db/rows'
+import { ownSystemRole, type StoreService } from '../../../store/store-service'
+import { kosInvoiceById } from '../kos-invoices'
+
+/** What comes of cancelling a payment, beside the bill itself: each is a sentence or two. */
+export function cancelNotes(store: StoreService, paymentId: string): string[] {
+  store.requirePermission('services.operate')
+  const { db } = store
+  const payment = requireRow(db, 'bill_payments', paymentId, 'Pembayaran')
+  const { customer_id } = kosInvoiceById(store, payment.invoice_id).invoice
+  const freeIdr = freeCustomerCredit(db, customer_id, moduleCatalog.kos.heldCreditRefs)
+  const isSpent = creditedExcess(parseAllocJson(payment)) > freeIdr
+  return [
+    ...(payment.method === 'CASH' ? [drawerNote(store, paymentId)] : []),
+    ...(isSpent ? ['Tagihan lain yang sudah dibayar dari kelebihannya jadi terbuka lagi.'] : []),
+  ]
+}
+
+/** Who holds the cash notes it anew: anybody else would have too much at the next count. */
+function drawerNote({ db, session }: StoreService, paymentId: string) {
+  const userId = openDrawerOf(db, paymentId)?.user_id ?? session.userId
+  const name = userId === session.userId ? 'Anda' : (findRow(db, 'users', userId)?.name ?? '-')
+  const card = ownSystemRole(db, userId) === 'OWNER' ? 'Kas hari ini' : 'Kas saya'
+  return `Uangnya keluar dari "${card}" ${name}. Kalau uangnya memang ada, ${name} yang mencatatnya lagi.`
+}
