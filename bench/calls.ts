@@ -165,6 +165,11 @@ export const calls: Call[] = [
   },
   { name: 'three bills paid', run: payThreeBills, withinMs: 10 },
   {
+    name: 'who may bring rent early',
+    run: ({ metered: { core } }) => core.bills.earlyPayers(),
+    withinMs: 30,
+  },
+  {
     name: 'bills of a month',
     run: ({ app, db }) => listKosInvoices(app.store(), { period: lastMonth(db) }),
     withinMs: 30,

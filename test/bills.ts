@@ -3,8 +3,10 @@ import type { TermsDocument } from '../src/billing/terms/terms'
 import { nowIso, setAppClock } from '../src/db/clock'
 import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
+import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import type { BillsPayment } from '../src/kos/billing/payments/pay-kos-bills'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
+import { dueNow } from '../src/kos/billing/unpaid-bills'
 import { tenantCredit } from '../src/kos/tenancies/held-money'
 import type { Phone } from '../src/platform/phone'
 import { openShifts } from '../src/pos/cash/open-shifts'
@@ -51,6 +53,12 @@ export const pay = ({ core }: TestApp, payment: Partial<BillsPayment>) =>
     idempotencyKey: newId(),
     ...payment,
   })
+
+/** With today's late fees, and nothing more. */
+export const payInFull = (test: TestApp, invoiceIds: string[]) => {
+  const due = listKosInvoices(test.app.store(), { ids: invoiceIds }).map(dueNow)
+  return pay(test, { invoiceIds, amountIdr: due.reduce((sum, idr) => sum + idr, 0) })
+}
 
 export const billOf = ({ db }: TestApp, id: string) => {
   const bill = db.selectOne<Row<'bill_invoices'>>('SELECT * FROM bill_invoices WHERE id = ?', [id])!

@@ -1,4 +1,3 @@
-import { recomputeInvoiceStatuses } from '../src/billing/invoices/invoice-status'
 import { loadScheduleTerms, termsInEffect } from '../src/billing/terms/schedule-terms'
 import { addScheduleTerms } from '../src/billing/terms/schedules'
 import type { TermsDocument } from '../src/billing/terms/terms'
@@ -7,6 +6,7 @@ import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
 import { type ChargeToSettle, chargesToSettle } from '../src/kos/billing/charges-to-settle'
+import { issueBill } from '../src/kos/billing/issue-bills'
 import { loadStays, StayTerms, tenancyOf } from '../src/kos/billing/lease-stays'
 import {
   refreshAllKosInvoices,
@@ -76,6 +76,10 @@ export class HouseYears {
   readonly settled = new Map<string, Settled>()
   /** Where false, nobody issues bills, moves in or is settled. */
   isIssuing = true
+  /** Left out: nobody is fined. */
+  late: TermsDocument | undefined
+  /** Before the first bill of a tenant goes out. */
+  onMoveIn: (customerId: string) => void = () => {}
   today: Day
   readonly #rooms: string[]
   readonly #freeFrom = new Map<string, Day>()
@@ -177,8 +181,9 @@ export class HouseYears {
       fees: [{ code: 'sampah', amount_idr: 20_000 }],
       electricity: meters,
       water: waterRules[this.below(3)],
+      ...(this.late && { late: this.late }),
     }
-    this.#addLease(unitId, { period_months: months }, terms)
+    this.onMoveIn(this.#addLease(unitId, { period_months: months }, terms).customer_id)
     for (const meter of ['LISTRIK', 'AIR'] as const) this.#read(unitId, meter, 'MASUK', null)
   }
 
@@ -471,7 +476,7 @@ export class HouseYears {
 
   /** Most bills go out three days before they are due, some later and those of some rooms by weeks. */
   #issueBills() {
-    const { db } = this.store
+    const { db, app } = this.store
     const ready = db
       .select<{ id: string; unitId: string }>(
         `SELECT i.id, l.unit_id AS unitId FROM bill_invoices i
@@ -482,13 +487,7 @@ export class HouseYears {
       .filter(({ unitId }) =>
         this.#rooms.indexOf(unitId) % 8 === 3 ? this.below(5) === 0 : this.below(5) > 0,
       )
-    for (const { id } of ready) {
-      this.#change('bill_invoices', id, { status: 'ISSUED', issued_at: nowIso() })
-    }
-    recomputeInvoiceStatuses(
-      db,
-      ready.map(({ id }) => id),
-    )
+    for (const { id } of ready) issueBill(app.store(), id)
   }
 
   #change(table: string, id: string, changes: Record<string, string>) {

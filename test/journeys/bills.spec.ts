@@ -51,7 +51,11 @@ test('bills are issued and sent, one is paid, and its receipt goes to the tenant
   expect(await chatOpenedBy(/^receipt-wa-/)).toMatch(/KUITANSI KWT.*Diterima dari Budi Santoso/s)
   await page.getByTestId('pay-close').click()
   await expect(page.getByTestId('pay-rooms')).toBeVisible()
-  await expect(page.getByText('Budi Santoso')).toBeHidden()
+  // He may bring his next rent, with what he has left.
+  await page.getByText('102 · Budi Santoso').click()
+  await expect(page.getByTestId('pay-early')).toContainText('Saldo sekarang Rp200.000')
+  await expect(page.getByTestId('pay-amount')).toHaveValue('800.000')
+  await page.getByTestId('pay-other').click()
 
   // Gone before the payment was even noted.
   await page.getByText('101 · Rina Amelia').click()

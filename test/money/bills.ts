@@ -1,4 +1,4 @@
-import { recomputeInvoiceStatus } from '../../src/billing/invoices/invoice-status'
+import { isIssuedStatus, recomputeInvoiceStatus } from '../../src/billing/invoices/invoice-status'
 import { addInvoiceLine, waiveLateFee } from '../../src/billing/payments/bill-changes'
 import { voidBillPayment } from '../../src/billing/payments/void-payment'
 import { newId, newRow } from '../../src/db/ids'
@@ -9,7 +9,9 @@ import { payKosBills } from '../../src/kos/billing/payments/pay-kos-bills'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
 import '../../src/kos/billing/kos-billing-app'
+import { isDailyDrawerRow, type Shift } from '../../src/pos/cash/open-shifts'
 import { creditOf, headOf } from './credit'
+import { cancelledAfterCount } from './faults'
 import { anyRow, type House, type Operation, type Plan } from './house'
 import { leasesOf } from './leases'
 import { add } from './recount'
@@ -76,13 +78,17 @@ const heldOf = (house: House, condition: string, values: string[]) =>
     values,
   )!.sum
 
+const heldCreditOf = (house: House, customerId: string) =>
+  heldOf(
+    house,
+    `ref_type IN ('kos_booking', 'kos_deposit') AND customer_id IN
+       (SELECT id FROM customers WHERE coalesce(merged_into, id) = ?)`,
+    [headOf(house, customerId)],
+  )
+
 /** What a customer may spend, without what is held for a booking or as deposit. */
-function freeCreditOf(house: House, customerId: string) {
-  const ofCustomer = `ref_type IN ('kos_booking', 'kos_deposit') AND customer_id IN
-    (SELECT id FROM customers WHERE coalesce(merged_into, id) = ?)`
-  const held = heldOf(house, ofCustomer, [headOf(house, customerId)])
-  return Math.max(0, creditOf(house, customerId) - Math.max(0, held))
-}
+const freeCreditOf = (house: House, customerId: string) =>
+  Math.max(0, creditOf(house, customerId) - Math.max(0, heldCreditOf(house, customerId)))
 
 /** The deposit moves along with each renewal. */
 const heldAsDeposit = `ref_type = 'kos_deposit' AND ref_id IN (
@@ -91,9 +97,25 @@ const heldAsDeposit = `ref_type = 'kos_deposit' AND ref_id IN (
   SELECT id FROM renewed)`
 
 /** What a page of the app says that is still to be paid. */
-const owed = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) => balanceIdr + pendingLateFeeIdr
+export const owed = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) =>
+  balanceIdr + pendingLateFeeIdr
 
 const openBills = ({ app }: House) => listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] })
+
+/** What free credit pays by itself, once so much more came in or less is owed. */
+export function paidByCredit(
+  house: House,
+  customerId: string,
+  { credited, open }: { credited: number; open: (row: KosInvoiceRow) => number },
+) {
+  const payer = headOf(house, customerId)
+  const held = Math.max(0, heldCreditOf(house, payer))
+  const freeIdr = Math.max(0, creditOf(house, payer) + credited - held)
+  const openIdr = openBills(house)
+    .filter(({ invoice }) => headOf(house, invoice.customer_id) === payer)
+    .reduce((sum, row) => sum + Math.max(0, open(row)), 0)
+  return Math.min(freeIdr, openIdr)
+}
 
 const payment: Operation = {
   name: 'bills paid',
@@ -122,12 +144,25 @@ const payment: Operation = {
     const excess = Math.max(0, amountIdr - dueIdr)
 
     const moves: Plan['moves'] = {}
-    add(moves, `credit ${payer}`, isMoney(method) ? excess : -amountIdr)
+    const ids = bills.map(({ invoice }) => invoice.id)
+    const credited = isMoney(method) ? excess : -amountIdr
+    // A deposit that pays a bill was held, and what is free stays so.
+    const freed = method === 'DEPOSIT' ? amountIdr : 0
+    let leftIdr = amountIdr
+    const byCredit = paidByCredit(house, customer_id, {
+      credited: credited + freed,
+      open(row) {
+        const taken = ids.includes(row.invoice.id) ? Math.min(owed(row), leftIdr) : 0
+        leftIdr -= taken
+        return owed(row) - taken
+      },
+    })
+    add(moves, `credit ${payer}`, credited - byCredit)
     if (isMoney(method)) add(moves, `account ${accounts[saleMethod(method)]}`, amountIdr)
     if (method === 'CASH') add(moves, 'drawer', amountIdr)
 
     const request = {
-      invoiceIds: bills.map(({ invoice }) => invoice.id),
+      invoiceIds: ids,
       amountIdr,
       method,
       idempotencyKey: newId(),
@@ -146,12 +181,69 @@ const payment: Operation = {
   },
 }
 
+/** Most tenants have some paid bill on which it can stand. */
+const earlyRent: Operation = {
+  name: 'rent brought early',
+  weight: 20,
+  plan(house) {
+    const { random, accounts } = house
+    const paid = listKosInvoices(house.app.store(), { statuses: ['PAID'] })
+    if (paid.length === 0) return undefined
+    const { invoice } = random.oneOf(paid)
+    const method = random.oneOf(['CASH', 'CASH', 'TRANSFER', 'QRIS'])
+    const amountIdr = random.from(1, 2_000_000)
+    const credit = { credited: amountIdr, open: owed }
+    const byCredit = paidByCredit(house, invoice.customer_id, credit)
+    const request = { invoiceIds: [invoice.id], amountIdr, method, idempotencyKey: newId() }
+    const run: Plan['run'] = (store) =>
+      payKosBills(store, { ...request, isEarly: true }).map(({ number }) => number)
+    return {
+      run,
+      again: run,
+      moves: {
+        [`credit ${headOf(house, invoice.customer_id)}`]: amountIdr - byCredit,
+        [`account ${accounts[saleMethod(method)]}`]: amountIdr,
+        ...(method === 'CASH' && { drawer: amountIdr }),
+      },
+      refused: withoutShift(house),
+    }
+  },
+}
+
+const lateCash = ({ db, random }: House) =>
+  db.selectOne<BillPayment>(
+    `SELECT * FROM bill_payments WHERE method = 'CASH' AND amount_idr > 0
+     ORDER BY at DESC, id LIMIT 1 OFFSET ?`,
+    [random.below(4)],
+  )
+
+/** The shift into whose drawer the cash of a payment came. */
+const shiftOfCash = ({ db }: House, { sale_id, number }: BillPayment) =>
+  db.selectOne<Shift>(
+    `SELECT * FROM shifts WHERE id = coalesce((SELECT shift_id FROM sales WHERE id = ?),
+       (SELECT shift_id FROM cash_movements WHERE reason = 'Kelebihan bayar ' || ?))`,
+    [sale_id, number],
+  )
+
+/** What would come back of all that credit has paid for other bills. */
+const paidFromCredit = (house: House, customerId: string, besidesId: string) =>
+  house.db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(max(0, s.grand_total - s.refunded_total - (p.alloc_json ->> 'excess'))), 0)
+       AS sum
+     FROM bill_payments p JOIN sales s ON s.id = p.sale_id
+       JOIN customers c ON c.id = s.customer_id
+     WHERE p.method = 'SALDO' AND p.amount_idr > 0 AND p.id <> ? AND coalesce(c.merged_into, c.id) = ?
+       AND p.id NOT IN (SELECT alloc_json ->> 'voids' FROM bill_payments WHERE amount_idr < 0)`,
+    [besidesId, headOf(house, customerId)],
+  )!.sum
+
 const cancelledPayment: Operation = {
   name: 'payment of a bill cancelled',
   weight: 30,
   plan(house) {
-    const { db, accounts, app } = house
-    const paid = anyRow<BillPayment>(house, 'bill_payments')
+    const { db, accounts, app, random } = house
+    // Most mistakes are noticed soon, while others hand over or count the drawer.
+    const paid = random.percent(50) ? lateCash(house) : anyRow<BillPayment>(house, 'bill_payments')
     if (!paid) return undefined
     const { id, method, sale_id, invoice_id, amount_idr } = paid
     const { customer_id } = db.selectOne<Bill>('SELECT * FROM bill_invoices WHERE id = ?', [
@@ -167,24 +259,55 @@ const cancelledPayment: Operation = {
     const excess = JSON.parse(paid.alloc_json!).excess as number
 
     const moves: Plan['moves'] = {}
-    add(moves, `credit ${headOf(house, customer_id)}`, (isMoney(method) ? 0 : unreturned) - excess)
+    const credit = creditOf(house, customer_id)
+    const held = Math.max(0, heldCreditOf(house, customer_id))
+    // Later bills that it paid are opened again, and keep what is not needed.
+    const back = isMoney(method) ? 0 : unreturned
+    const needed = method === 'SALDO' ? excess - back : excess
+    const isSpent = freeCreditOf(house, customer_id) < needed
+    const takenBack = isSpent ? credit - held + excess - needed : excess
+    add(moves, `credit ${headOf(house, customer_id)}`, back - takenBack)
     if (isMoney(method)) {
       const givenBackBy = method === 'CASH' ? 'CASH' : 'TRANSFER'
       add(moves, `account ${accounts[givenBackBy]}`, -unreturned)
       add(moves, `account ${accounts[saleMethod(method)]}`, -neverSold)
     }
-    if (method === 'CASH') add(moves, 'drawer', -unreturned - neverSold)
+    const cash = method === 'CASH' ? unreturned + neverSold : 0
+    const noted = cash > 0 ? shiftOfCash(house, paid) : undefined
+    const isCounted = noted?.status !== 'OPEN' || isDailyDrawerRow(noted)
+    if (!isCounted) add(moves, `drawer ${noted.id}`, -cash)
+    else {
+      // What was missing at the count never came in.
+      const missing = Math.max(0, -(noted?.cash_diff ?? 0))
+      const before = noted ? cancelledAfterCount(db, noted.id) : 0
+      const neverIn = Math.min(missing, before + cash) - Math.min(missing, before)
+      add(moves, 'drawer', neverIn - cash)
+      add(moves, `account ${accounts.CASH}`, neverIn)
+    }
     return {
       run: (store) => voidBillPayment(store, id, 'Salah catat'),
       moves,
       refused:
         (!app.store().hasPermission('settings.manage') && 'FORBIDDEN') ||
-        ((amount_idr < 1 || isCancelled || freeCreditOf(house, customer_id) < excess) &&
+        ((amount_idr < 1 ||
+          isCancelled ||
+          (isSpent && credit - held + paidFromCredit(house, customer_id, id) < needed)) &&
           'INVALID') ||
-        (method === 'CASH' && unreturned + neverSold > 0 && withoutShift(house)) ||
+        (cash > 0 && isCounted && withoutShift(house)) ||
         undefined,
     }
   },
+}
+
+/** Of a bill that comes to so much more, or less, than before. */
+function creditMoves(house: House, bill: Bill, credited: number, more: number) {
+  const { id, customer_id, status } = bill
+  if (!isIssuedStatus(status)) return {}
+  const byCredit = paidByCredit(house, customer_id, {
+    credited,
+    open: (row) => owed(row) + (row.invoice.id === id ? more : 0),
+  })
+  return { [`credit ${headOf(house, customer_id)}`]: credited - byCredit }
 }
 
 const changedLine: Operation = {
@@ -198,7 +321,7 @@ const changedLine: Operation = {
     )
     if (open.length === 0) return undefined
     const { invoice } = random.oneOf(open)
-    const { subtotal_idr, paid_idr, customer_id } = invoice
+    const { subtotal_idr, paid_idr } = invoice
     const amountIdr = random.percent(70)
       ? -random.from(1, random.percent(80) ? subtotal_idr : 2 * subtotal_idr)
       : random.from(1, 200_000)
@@ -207,7 +330,7 @@ const changedLine: Operation = {
     return {
       run: (store) =>
         addInvoiceLine(store, { invoiceId: invoice.id, kind, amountIdr, label: 'Kipas rusak' }),
-      moves: { [`credit ${headOf(house, customer_id)}`]: overpaid },
+      moves: creditMoves(house, invoice, overpaid, amountIdr),
       refused:
         (!app.store().hasPermission('services.manage') && 'FORBIDDEN') ||
         (-amountIdr > subtotal_idr && 'INVALID') ||
@@ -226,17 +349,18 @@ const reducedFee: Operation = {
     })
     if (!row) return undefined
     const { invoice, pendingLateFeeIdr } = row
-    const { subtotal_idr, paid_idr, customer_id } = invoice
+    const { subtotal_idr, paid_idr } = invoice
     const onBill = invoice.late_fee_idr ?? 0
     const amount = random.from(1, 60_000)
-    const left = Math.min(onBill, Math.max(0, onBill + pendingLateFeeIdr - amount))
+    const fee = onBill + pendingLateFeeIdr
+    const left = Math.min(onBill, Math.max(0, fee - amount))
     const overpaid = Math.max(0, paid_idr - Math.max(0, subtotal_idr - onBill + left))
     return {
       run: (store) => waiveLateFee(store, invoice.id, amount, 'Sakit'),
-      moves: { [`credit ${headOf(house, customer_id)}`]: overpaid },
+      moves: creditMoves(house, invoice, overpaid, Math.max(0, fee - amount) - fee),
       refused: app.store().hasPermission('settings.manage') ? undefined : 'FORBIDDEN',
     }
   },
 }
 
-export const billOperations = [bill, payment, cancelledPayment, changedLine, reducedFee]
+export const billOperations = [bill, payment, earlyRent, cancelledPayment, changedLine, reducedFee]

@@ -1,4 +1,5 @@
 import { customerCreditBalance } from '../../src/backoffice/customers/customer-credit'
+import type { LocalDb } from '../../src/db/local-db'
 import { isDailyDrawerRow, type Shift } from '../../src/pos/cash/open-shifts'
 import { shiftSummary } from '../../src/pos/cash/shift-summary'
 import { headOf } from './credit'
@@ -13,6 +14,22 @@ const neverSold = `SELECT p.id, replace(p.method, 'QRIS', 'QRIS_STATIC') AS meth
     p.amount_idr - coalesce(s.grand_total, 0) AS amount
   FROM bill_payments p LEFT JOIN sales s ON s.id = p.sale_id
   WHERE p.amount_idr > 0 AND p.method NOT IN ('SALDO', 'DEPOSIT')`
+
+/** Cash of payments that were noted in a shift `h` and cancelled once its drawer was counted. */
+const cancelledLater = `(SELECT coalesce(sum(amount), 0) FROM (
+  SELECT r.total - r.receivable_credit AS amount FROM sales s JOIN refunds r ON r.sale_id = s.id
+    WHERE s.shift_id = h.id AND r.shift_id <> h.id AND r.method = 'CASH'
+      AND r.idempotency_key LIKE 'bill-void|%'
+  UNION ALL SELECT back.amount FROM cash_movements back
+    JOIN cash_movements came ON back.reason = 'Batal k' || substr(came.reason, 2)
+    WHERE came.shift_id = h.id AND back.shift_id <> h.id AND came.reason LIKE 'Kelebihan bayar %'
+  UNION ALL SELECT amount FROM cash_movements
+    WHERE shift_id = h.id AND type = 'IN' AND reason LIKE 'Batal bayar %'))`
+
+export const cancelledAfterCount = (db: LocalDb, shiftId: string) =>
+  db.selectOne<{ sum: number }>(`SELECT ${cancelledLater} AS sum FROM shifts h WHERE id = ?`, [
+    shiftId,
+  ])!.sum
 
 const paidSales = `SELECT s.id, s.status, p.method,
     sum(p.amount) - iif(p.method = 'CASH', s.change_amount, 0) AS amount
@@ -29,13 +46,16 @@ const documents: Record<string, string> = {
   cash_movement: `SELECT id, 'CASH' AS method, iif(type = 'IN', amount, -amount) AS amount
     FROM cash_movements WHERE coalesce(reason, '') NOT IN (SELECT number || ' · ' || category FROM expenses)
       AND reason || ' (CASH)' NOT IN (SELECT note FROM account_transactions WHERE ref_type IN ${heldRefs})
-      AND reason NOT LIKE '%elebihan bayar %'`,
+      AND reason NOT LIKE '%elebihan bayar %' AND reason NOT LIKE 'Batal bayar %'
+      AND reason NOT LIKE 'Selisih % ternyata salah catat'`,
   expense: "SELECT id, 'CASH' AS method, -amount AS amount FROM expenses",
   kos_titipan: neverSold,
   kos_titipan_void: `SELECT id, method, -amount AS amount FROM (${neverSold})
     WHERE id IN (SELECT alloc_json ->> 'voids' FROM bill_payments)`,
   receivable_payment: `SELECT id, (SELECT key FROM account WHERE value = account_id LIMIT 1) AS method,
     amount FROM receivable_payments WHERE account_id NOT NULL`,
+  shift_close_void: `SELECT id, 'CASH' AS method, min(max(0, -cash_diff), ${cancelledLater}) AS amount
+    FROM shifts h WHERE cash_diff < 0`,
   shift_close: "SELECT id, 'CASH' AS method, counted_cash - expected_cash AS amount FROM shifts",
 }
 
@@ -103,7 +123,9 @@ const contradictions: Record<string, string> = {
     OR paid_idr > max(0, subtotal_idr) OR (paid_idr >= subtotal_idr) <> (status = 'PAID')`,
   'cash is taken by who sells, in a shift that is open': `SELECT * FROM sales s
     LEFT JOIN shifts h ON h.id = s.shift_id
-    WHERE h.user_id IS NOT s.user_id OR s.at > coalesce(h.closed_at, '9999')`,
+    WHERE (h.user_id IS NOT s.user_id OR s.at > coalesce(h.closed_at, '9999'))
+      -- Credit pays bills by itself, in nobody's shift.
+      AND (s.shift_id NOT NULL OR s.idempotency_key NOT LIKE 'bill-credit|%')`,
 }
 
 const compare = (what: string, said: unknown, counted: unknown) =>

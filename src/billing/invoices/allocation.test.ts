@@ -8,6 +8,7 @@ const lines = (...amounts: [string, number][]) =>
 const payment = (amount_idr: number, alloc: object | null = null, id = 'p', at = '2026-03-01') => ({
   id,
   amount_idr,
+  method: 'CASH' as const,
   alloc_json: alloc && JSON.stringify(alloc),
   at,
 })
@@ -133,9 +134,10 @@ test.each<[string, [string, number][], Payments, { due: number; paid: number[] }
 })
 
 test('equal payments less than 24 hours apart may be one', () => {
-  const at = (id: string, time: string, amountIdr = 500) => ({
+  const at = (id: string, time: string, amountIdr = 500, method = 'CASH') => ({
     id,
     amountIdr,
+    method,
     at: `2026-03-${time}Z`,
   })
   const pairs = (...payments: ReturnType<typeof at>[]) => twicePaidCandidates(payments)
@@ -143,6 +145,8 @@ test('equal payments less than 24 hours apart may be one', () => {
     ['a', 'b'],
     ['b', 'c'],
   ])
+  // Half by credit and half in cash.
+  expect(pairs(at('a', '01T08:00', 500, 'SALDO'), at('b', '01T08:00'))).toEqual([])
   expect(pairs(at('a', '01T08:00'), at('b', '01T08:00', 501), at('c', '01T08:00', 501.0))).toEqual([
     ['b', 'c'],
   ])

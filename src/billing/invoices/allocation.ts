@@ -12,6 +12,8 @@ export interface AllocationPayment {
   amountIdr: number
   /** The part that became the tenant's credit when it was recorded; this bill has no more of it. */
   creditedIdr: number
+  /** As bills are paid. */
+  method: string
   /** The payment that a correction cancels. */
   voids: string | undefined
   at: string
@@ -137,11 +139,13 @@ function takeBack(
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** Equal amounts less than 24 hours apart. */
+/** Equal amounts less than 24 hours apart. Credit is there only once: it may well pay the other half. */
 export function twicePaidCandidates(
-  payments: readonly Pick<AllocationPayment, 'id' | 'amountIdr' | 'at'>[],
+  payments: readonly Pick<AllocationPayment, 'id' | 'amountIdr' | 'method' | 'at'>[],
 ): [string, string][] {
-  const received = payments.filter(({ amountIdr }) => amountIdr >= 1)
+  const received = payments.filter(
+    ({ amountIdr, method }) => amountIdr >= 1 && method !== 'SALDO' && method !== 'DEPOSIT',
+  )
   return received.flatMap((first, index) =>
     received
       .slice(index + 1)

@@ -30,13 +30,14 @@ export const creditedExcess = ({ excess }: AllocJson) =>
   Number.isFinite(excess) ? Math.trunc(excess as number) : 0
 
 export function allocationPayment(
-  row: Pick<PaymentRow, 'id' | 'amount_idr' | 'at' | 'alloc_json'>,
+  row: Pick<PaymentRow, 'id' | 'amount_idr' | 'method' | 'at' | 'alloc_json'>,
 ): AllocationPayment {
   const alloc = parseAllocJson(row)
   return {
     id: row.id,
     amountIdr: row.amount_idr,
     creditedIdr: creditedExcess(alloc),
+    method: row.method,
     voids: isText(alloc.voids) ? alloc.voids : undefined,
     at: row.at,
     sentOn: isText(alloc.sentOn) ? alloc.sentOn : undefined,

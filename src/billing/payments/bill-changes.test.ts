@@ -7,21 +7,22 @@ import { voidBillPayment } from './void-payment'
 
 const discount = { kind: 'DISCOUNT', label: 'Kipas rusak' }
 
-test('a discount below what was paid leaves credit, which goes when the payment does', async () => {
+test('a discount below what was paid pays the next bill, until the payment is cancelled', async () => {
   const house = await tenantWithBills()
   const { app, core, customerId, bills } = house
-  const [invoiceId] = bills as [string]
+  const [invoiceId, next] = bills as [string, string]
   const before = moneyOf(house, customerId)
   const [payment] = await pay(house, { invoiceIds: [invoiceId], amountIdr: 800_000 })
   await core.payments.addInvoiceLine({ invoiceId, ...discount, amountIdr: -300_000 })
   expect(billOf(house, invoiceId)).toEqual({ status: 'PAID', total: 700_000, paid: 700_000 })
-  const money = { ...before, cash: 800_000, drawer: 800_000, free: 100_000, credit: 100_000 }
-  expect(moneyOf(house, customerId)).toEqual(money)
+  expect(billOf(house, next)).toEqual({ status: 'PART', total: 1_000_000, paid: 100_000 })
+  expect(moneyOf(house, customerId)).toEqual({ ...before, cash: 800_000, drawer: 800_000 })
   // Its money came in with the payment: the owner has nothing to decide.
   expect(await core.payments.oldOverpayments()).toEqual([])
   voidBillPayment(app.store(), payment!.paymentId, 'Salah catat')
   expect(moneyOf(house, customerId)).toEqual(before)
   expect(billOf(house, invoiceId)).toEqual({ status: 'ISSUED', total: 700_000, paid: 0 })
+  expect(billOf(house, next)).toEqual({ status: 'ISSUED', total: 1_000_000, paid: 0 })
 })
 
 test('a discount takes off the whole bill at most, and goes again while nothing was paid', async () => {
@@ -54,7 +55,7 @@ test('a discount takes off the whole bill at most, and goes again while nothing 
 
 test('a reduced fine goes down on the bill at once, and comes back as credit where it was paid', async () => {
   const house = await tenantWithBills({ late: { mode: 'PER_DAY', amount_idr: 1000 } })
-  const { core, customerId, bills } = house
+  const { core, bills } = house
   const [january, february] = bills as [string, string]
   const reduce = (invoiceId: string, amountIdr: number, pin = ownerPin) =>
     core.payments.reduceLateFee({ invoiceId, amountIdr, reason: 'Sakit', pin })
@@ -62,10 +63,10 @@ test('a reduced fine goes down on the bill at once, and comes back as credit whe
   await expect(reduce(january, 10_000, '0000')).rejects.toThrow('PIN salah')
   await reduce(january, 14_000)
   expect(billOf(house, january)).toEqual({ status: 'PAID', total: 1_040_000, paid: 1_040_000 })
-  expect(moneyOf(house, customerId).free).toBe(10_000)
+  expect(billOf(house, february).paid).toBe(10_000)
   await reduce(january, 40_000)
   expect(billOf(house, january)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
-  expect(moneyOf(house, customerId).free).toBe(50_000)
+  expect(billOf(house, february).paid).toBe(50_000)
   // A fine that no payment has fixed yet is only counted.
   await reduce(february, 20_000)
   await pay(house, { invoiceIds: [february], amountIdr: 1_003_000 })
@@ -77,10 +78,10 @@ test('a reduced fine goes down on the bill at once, and comes back as credit whe
   ])
 })
 
-test('two payments of one bill that were both made leave credit', async () => {
+test('of two payments of one bill that were both made one pays the next', async () => {
   const house = await tenantWithBills()
-  const { core, db, customerId, bills } = house
-  const [invoiceId] = bills as [string]
+  const { core, db, bills } = house
+  const [invoiceId, next] = bills as [string, string]
   const [first] = await pay(house, { invoiceIds: [invoiceId] })
   // As the second phone recorded it before they met.
   db.execute(
@@ -90,8 +91,9 @@ test('two payments of one bill that were both made leave credit', async () => {
     [first!.paymentId],
   )
   await core.payments.keepBothPayments('other')
-  expect(moneyOf(house, customerId).free).toBe(1_000_000)
-  expect(billOf(house, invoiceId)).toMatchObject({ status: 'PAID', paid: 1_000_000 })
+  for (const id of [invoiceId, next]) {
+    expect(billOf(house, id)).toMatchObject({ status: 'PAID', paid: 1_000_000 })
+  }
 })
 
 test('lines are added and removed by hand while a bill is open', async () => {

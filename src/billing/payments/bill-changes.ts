@@ -16,6 +16,7 @@ import { isIssuedStatus, recomputeInvoiceStatus } from '../invoices/invoice-stat
 import { parseAllocJson } from '../invoices/payment-record'
 import { lowerLateFeeLine } from './late-fee-line'
 import { creditOverpaid } from './overpaid-bill'
+import { payFromCredit } from './pay-from-credit'
 
 export interface NewInvoiceLine {
   invoiceId: string
@@ -134,8 +135,7 @@ export function waiveLateFee(
       late_fee_waived_json: JSON.stringify(waived),
     })
     lowerLateFeeLine(db, invoice, businessToday(db))
-    creditOverpaid(store, invoice)
-    recomputeInvoiceStatus(db, invoiceId)
+    settleMoney(store, invoice)
     writeAudit(store, 'BILL_LATE_WAIVE', 'bill_invoices', invoiceId, { amount }, { note: reason })
   })
 }
@@ -149,7 +149,7 @@ export function keepBothPayments(store: StoreService, paymentId: string) {
     changeRowInPlace(db, 'bill_payments', payment, {
       alloc_json: JSON.stringify({ ...parseAllocJson(payment), keptTwice: true }),
     })
-    creditOverpaid(store, invoice)
+    settleMoney(store, invoice)
     const after = { payment: payment.number }
     writeAudit(store, 'BILL_PAY_KEEP_TWICE', 'bill_invoices', invoice.id, after)
   })
@@ -192,6 +192,12 @@ function markInvoiceEdited(db: LocalDb, invoice: BillInvoice) {
 function settleChange(store: StoreService, invoice: BillInvoice) {
   // The fee may follow what the bill comes to, or when that was covered.
   lowerLateFeeLine(store.db, invoice, businessToday(store.db))
+  settleMoney(store, invoice)
+}
+
+/** What was paid too much is credit, which pays what is still open. */
+function settleMoney(store: StoreService, invoice: BillInvoice) {
   creditOverpaid(store, invoice)
   recomputeInvoiceStatus(store.db, invoice.id)
+  if (isIssuedStatus(invoice.status)) payFromCredit(store, invoice.app, [invoice.customer_id])
 }

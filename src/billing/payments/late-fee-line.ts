@@ -27,7 +27,7 @@ export function lateFeeDay(
   { amountIdr, day, sentOn }: { amountIdr: number; day: Day; sentOn?: Day | undefined },
 ): Day {
   if (!sentOn) return day
-  const row = { id: '', amount_idr: amountIdr, at: nowIso() }
+  const row = { id: '', amount_idr: amountIdr, method: 'TRANSFER' as const, at: nowIso() }
   const alloc_json = JSON.stringify({ sentOn } satisfies AllocJson)
   const baseIdr = amountsBeforeLateFee(db, [invoice.id]).get(invoice.id) ?? 0
   const { coveredOn, amountIdr: feeIdr } = lateFeeQuote(invoice, {

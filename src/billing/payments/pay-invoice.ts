@@ -1,8 +1,15 @@
 import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { nowIso } from '../../db/clock'
-import { newIdInVersion, stableIdFromText, withIdsOfPart, withIdsOfVersion } from '../../db/ids'
+import {
+  newId,
+  newIdInVersion,
+  stableIdFromText,
+  withIdsOfPart,
+  withIdsOfVersion,
+} from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
+import { requireOpenShift } from '../../pos/cash/open-shifts'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
 import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
 import { writeAudit } from '../../store/audit'
@@ -20,7 +27,7 @@ import {
   listInvoiceLines,
   loadBillInvoice,
 } from '../invoices/invoice-rows'
-import { recomputeInvoiceStatus } from '../invoices/invoice-status'
+import { isIssuedStatus, recomputeInvoiceStatus } from '../invoices/invoice-status'
 import {
   type AllocJson,
   allocationPayment,
@@ -51,6 +58,10 @@ export interface BillPaymentRequest {
   /** The transfer proof that was accepted. */
   proofId?: string
   reason?: string
+  /** Free credit that pays without being asked to: it needs no right and no shift. */
+  isAutomatic?: boolean | undefined
+  /** Brought before there is a bill to pay: all of it becomes credit, with a paid bill to stand on. */
+  isEarly?: boolean | undefined
 }
 
 export interface BillPaymentResult {
@@ -76,11 +87,12 @@ export function payInvoice(store: StoreService, request: BillPaymentRequest): Bi
   const { db } = store
   return db.transaction(() => {
     const invoice = loadBillInvoice(db, request.invoiceId)
-    requireBillingPermission(store, invoice.app, 'sales.checkout')
+    if (!request.isAutomatic) requireBillingPermission(store, invoice.app, 'sales.checkout')
     const earlier = paymentOfKey(db, request)
     if (earlier) return paymentResult(db, earlier)
     checkRequest(invoice, request)
-    freezeLateFeeLine(db, invoice, lateFeeDay(db, invoice, request))
+    if (request.isEarly) requireOpenShift(store)
+    else freezeLateFeeLine(db, invoice, lateFeeDay(db, invoice, request))
     return withIdsOfPart(`payment|${request.idempotencyKey}`, () =>
       newPayment(store, invoice, request),
     )
@@ -88,7 +100,7 @@ export function payInvoice(store: StoreService, request: BillPaymentRequest): Bi
 }
 
 /** The same id on every phone: two that take the same transfer proof make one payment. */
-const paymentIdOfKey = (key: string) => stableIdFromText(key)
+export const paymentIdOfKey = (key: string) => stableIdFromText(key)
 
 const paymentOfKey = (
   db: LocalDb,
@@ -111,21 +123,25 @@ export function paymentResult(db: LocalDb, payment: BillPayment, maybeTwice = fa
 
 const paid = () => new AppError('INVALID', 'Tagihan ini sudah lunas')
 
-function checkRequest({ status }: BillInvoice, { amountIdr, method }: BillPaymentRequest) {
+function checkRequest({ status }: BillInvoice, request: BillPaymentRequest) {
+  const { amountIdr, method, isEarly } = request
   if (!(amountIdr >= 1)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
   if (!Number.isSafeInteger(amountIdr)) throw new AppError('INVALID', 'Nominal tidak valid')
-  if (status === 'PAID') throw paid()
-  if (status !== 'ISSUED' && status !== 'PART') {
+  if (status === 'PAID' && !isEarly) throw paid()
+  if (!isIssuedStatus(status) || status === 'VOID') {
     throw new AppError('INVALID', 'Terbitkan tagihan dulu sebelum menerima bayar')
+  }
+  if (isEarly && isCreditMethod(method)) {
+    throw new AppError('INVALID', 'Saldo dipakai sendiri begitu tagihan berikutnya terbit')
   }
   paymentMethodByCode(method)
 }
 
 function newPayment(store: StoreService, invoice: BillInvoice, request: BillPaymentRequest) {
-  const { amountIdr, method, idempotencyKey } = request
-  const id = newIdInVersion(paymentIdOfKey(idempotencyKey))
-  const payment = { id, amountIdr, at: nowIso() }
-  const spent = spread(store.db, invoice.id, payment)
+  const { amountIdr, method, idempotencyKey, isAutomatic, isEarly } = request
+  const id = isAutomatic ? newId() : newIdInVersion(paymentIdOfKey(idempotencyKey))
+  const payment = { id, amountIdr, method, at: nowIso() }
+  const spent = spread(store.db, invoice.id, payment, isEarly ? amountIdr : 0)
   // Another phone may take another amount, or find the bill in another state.
   return withIdsOfVersion([amountIdr, method, spent.parts], () =>
     bookPayment(store, invoice, request, { ...payment, ...spent }),
@@ -139,10 +155,10 @@ function bookPayment(
   { id, at, parts, excessIdr, maybeTwice }: ReturnType<typeof spread> & { id: string; at: string },
 ) {
   const { db, session } = store
-  const { amountIdr, method, idempotencyKey, sentOn } = request
+  const { amountIdr, method, sentOn, isEarly } = request
   const app = billingAppFor(invoice.app)
   const appliedIdr = amountIdr - excessIdr
-  if (appliedIdr < 1) throw paid()
+  if (appliedIdr < 1 && !isEarly) throw paid()
   if (isCreditMethod(method)) spendCredit(store, app, invoice, request, excessIdr, at)
   const payment = {
     id,
@@ -150,7 +166,7 @@ function bookPayment(
     number: nextReceiptNumber(db),
     amount_idr: amountIdr,
     method,
-    sale_id: sellParts(store, app, invoice, parts, { method, appliedIdr, idempotencyKey }),
+    sale_id: isEarly ? null : sellParts(store, app, invoice, parts, { ...request, appliedIdr }),
     alloc_json: JSON.stringify({ parts, excess: excessIdr, sentOn } satisfies AllocJson),
     proof_id: request.proofId ?? null,
     confirmed_by: session.userId,
@@ -188,14 +204,15 @@ type Part = NonNullable<AllocJson['parts']>[number]
 function spread(
   db: LocalDb,
   invoiceId: string,
-  payment: { id: string; amountIdr: number; at: string },
+  payment: { id: string; amountIdr: number; method: string; at: string },
+  creditedIdr: number,
 ) {
   const lines = listInvoiceLines(db, invoiceId)
   const { payments, twicePaidPairs } = allocatePayments(
     lines.map(({ kind, amount_idr }) => ({ kind, amountIdr: amount_idr })),
     [
       ...listBillPayments(db, invoiceId).map(allocationPayment),
-      { ...payment, creditedIdr: 0, voids: undefined },
+      { ...payment, creditedIdr, voids: undefined },
     ],
   )
   const { shares, excessIdr } = payments.at(-1)!
@@ -235,7 +252,9 @@ function sellParts(
   app: BillingApp,
   { schedule_id, customer_id, number, period }: BillInvoice,
   parts: readonly Part[],
-  paid: { method: string; appliedIdr: number; idempotencyKey: string },
+  paid: Pick<BillPaymentRequest, 'method' | 'idempotencyKey' | 'isAutomatic'> & {
+    appliedIdr: number
+  },
 ) {
   const schedule = loadBillSchedule(store.db, schedule_id)
   const byKind = new Map<string, number>()
@@ -256,6 +275,7 @@ function sellParts(
     }),
     note: `Tagihan ${number} (${period})`,
     payments: [{ method: paymentMethodByCode(paid.method), amount: paid.appliedIdr }],
+    isAutomatic: paid.isAutomatic,
   })
   // Its money belongs to something else and must not pay this bill as well.
   if (replayed) throw new AppError('INVALID', 'Kunci pembayaran sudah dipakai untuk transaksi lain')

@@ -108,6 +108,9 @@ test('late rent is seen though nobody issued its bill, less what credit pays', a
   postCustomerCredit(app.store(), { customerId: second!.customerId, ...credit, ...deposit })
   expect(shown()).toEqual(late('2 tagihan lewat jatuh tempo belum terbit · Rp1.700.000', '2026-02'))
   core.payments.issueInvoices(core.bills.list('2026-02').readyIds)
+  // Credit pays what went out first.
+  expect(shown()).toEqual(late('1 tagihan lewat jatuh tempo belum terbit · Rp700.000', '2026-01'))
+  core.payments.issueInvoices(core.bills.list('2026-01').readyIds)
   expect(shown()).toEqual([undefined, undefined])
 })
 
@@ -130,7 +133,8 @@ test('the page of a bill offers what its state and its reader allow', async () =
   const house = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
   const { core, app, bills, customerId } = house
   const id = bills[0]!
-  postCustomerCredit(app.store(), { customerId, amount: 300_000, kind: 'TOPUP', note: null })
+  const credit = { customerId, kind: 'ADJUST', note: null } as const
+  postCustomerCredit(app.store(), { ...credit, amount: 300_000 })
   expect(core.bills.detail(id)).toMatchObject({
     statusLabel: 'Terbit, belum dikirim',
     wasChanged: false,
@@ -139,6 +143,7 @@ test('the page of a bill offers what its state and its reader allow', async () =
     reducibleLateFeeIdr: 20_000,
     totals: { balance: 'Rp1.000.000', lateFee: 'Rp20.000', paid: null, credit: 'Rp300.000' },
   })
+  postCustomerCredit(app.store(), { ...credit, amount: -300_000 })
   const discount = { invoiceId: id, amountIdr: -50_000, kind: 'DISCOUNT', label: 'kipas rusak' }
   core.payments.addInvoiceLine(discount)
   const [first] = pay(house, { invoiceIds: [id], amountIdr: 300_000 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { HouseYears } from '../../../test/house-years'
+import { FINE_A_DAY, PaidYears } from '../../../test/paid-years'
 import { type TestApp, testStore } from '../../../test/store'
 import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import type { ScheduleTerms } from '../../billing/terms/terms'
@@ -56,6 +57,26 @@ test('three years of a house are billed without a gap and with nothing twice', a
   house.plan()
   expect(billsOf(store, due)).toEqual(daily)
 }, 300_000) // takes half a minute, but for a busy machine
+
+test('over two years nobody is asked or fined for money that the house has', async () => {
+  const store = await testStore()
+  const house = new HouseYears(store, 12, '2024-01-03', seed)
+  const paid = new PaidYears(house)
+  for (let day = 0; day < 700; day++) {
+    paid.liveOneDay()
+    expect(paid.withIdleCredit(), house.today).toEqual([])
+  }
+  const bills = store.db.select<Bill>(
+    "SELECT * FROM bill_invoices WHERE status = 'PAID' AND deleted_at IS NULL",
+  )
+  const fined = bills.filter(({ late_rule_json }) => late_rule_json?.includes('PER_DAY'))
+  expect(fined.length).toBeGreaterThan(50)
+  expect(fined.map(({ id, late_fee_idr }) => [id, late_fee_idr])).toEqual(
+    fined.map(({ id }) => [id, paid.lateDaysOf(id) * FINE_A_DAY]),
+  )
+  const ways = ['booking money', 'early rent', 'two months', 'cancelled', 'noted anew']
+  for (const way of ways) expect([way, paid.done[way]]).not.toEqual([way, undefined])
+}, 300_000)
 
 interface Tenancy {
   leases: Lease[]

@@ -1,58 +1,12 @@
-import {
-  resolveMergedCustomerId,
-  resolveMergedCustomerIds,
-} from '../../backoffice/customers/merged-customers'
+import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import type { StoreService } from '../../store/store-service'
 import { monthYearText } from '../../values/days'
-import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
+import { earlyRent } from './early-rent'
 import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
+import { billsByPayer, isIssued, joined } from './payers'
 import { payMethods } from './payments/pay-methods'
-import { dueNow, listPayableKosInvoices } from './unpaid-bills'
-
-/** A tenant who owes money. */
-export interface Payer {
-  customerId: string
-  /** Of their first bill. */
-  number: string
-  title: string
-  details: string
-  isLate: boolean
-  /** What a search finds them by. */
-  search: string
-}
-
-/** Whoever is latest stands first. */
-export const payers = (store: StoreService): Payer[] =>
-  [...billsByPayer(store)].map(([customerId, rows]) => {
-    const [first] = rows as [KosInvoiceRow]
-    const title = `${first.unitCode} · ${first.tenantName}`
-    const dueIdr = rows.reduce((total, row) => total + dueNow(row), 0)
-    const late = first.daysLate > 0 && `telat ${first.daysLate} hari`
-    return {
-      customerId,
-      number: first.invoice.number,
-      title,
-      details: joined(
-        `${rows.length} tagihan`,
-        rupiahText(dueIdr),
-        !rows.some(isIssued) && 'belum terbit',
-        late,
-      ),
-      isLate: first.daysLate > 0,
-      search: `${title} ${first.tenantPhone?.replace(/\D/g, '') ?? ''}`.toLowerCase(),
-    }
-  })
-
-/** Records of one person may have been merged since their bills were made. */
-function billsByPayer(store: StoreService) {
-  const rows = listPayableKosInvoices(store)
-  const merged = resolveMergedCustomerIds(
-    store.db,
-    rows.map(({ invoice }) => invoice.customer_id),
-  )
-  return groupBy(rows, ({ invoice: { customer_id: id } }) => merged.get(id) ?? id)
-}
+import { dueNow } from './unpaid-bills'
 
 /** Whose money is taken: a tenant's for all they owe, or for one bill. */
 export type PayFor = { customerId: string } | { invoiceId: string }
@@ -72,18 +26,19 @@ export function payForm(store: StoreService, payFor: PayFor) {
   const rows = (billsByPayer(store).get(customerId) ?? []).toSorted((a, b) =>
     a.invoice.due_on < b.invoice.due_on ? -1 : 1,
   )
-  const methods = payMethods(
-    store,
-    rows.map(({ invoice }) => invoice.id),
-  )
+  const early =
+    rows.length === 0 && 'customerId' in payFor ? earlyRent(store, customerId) : undefined
+  const methods = payMethods(store, early ? [early.billId] : rows.map(({ invoice }) => invoice.id))
   return {
     customerId,
+    /** Nothing is open: what they bring is for the next bill. */
+    early,
     bills: rows.map(billToPay),
     chosenIds:
       'invoiceId' in payFor
         ? rows.map(({ invoice }) => invoice.id).filter((id) => id === payFor.invoiceId)
         : chosenAtFirst(rows),
-    methods,
+    methods: early ? methods.filter(({ availableIdr }) => availableIdr === undefined) : methods,
   }
 }
 
@@ -92,8 +47,6 @@ function chosenAtFirst(rows: readonly KosInvoiceRow[]) {
   const issued = rows.filter(isIssued)
   return (issued.length > 0 ? issued : rows.slice(0, 1)).map(({ invoice }) => invoice.id)
 }
-
-const isIssued = ({ displayStatus }: KosInvoiceRow) => displayStatus !== 'READY'
 
 export type BillToPay = PayForm['bills'][number]
 
@@ -112,5 +65,3 @@ function billToPay(row: KosInvoiceRow) {
     dueIdr: dueNow(row),
   }
 }
-
-const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ')

@@ -1,9 +1,4 @@
-import {
-  issueInvoice,
-  issueInvoices,
-  markInvoiceChecked,
-  markInvoiceSent,
-} from '../../billing/invoices/issue-invoices'
+import { markInvoiceChecked, markInvoiceSent } from '../../billing/invoices/issue-invoices'
 import {
   addInvoiceLine,
   keepBothPayments,
@@ -11,6 +6,8 @@ import {
 } from '../../billing/payments/bill-changes'
 import type { AppContext } from '../../store/app-context'
 import { signedIn } from '../../store/calls'
+import { issueBill, issueBills } from './issue-bills'
+import { cancelNotes } from './payments/cancel-notes'
 import {
   failedPayments,
   notePayment,
@@ -41,10 +38,11 @@ export const paymentsApi = {
     notePayment,
     undoPayment,
     failedPayments,
+    cancelNotes,
     cancelPayment,
     keepBothPayments,
-    issueInvoice,
-    issueInvoices,
+    issueInvoice: issueBill,
+    issueInvoices: issueBills,
     markInvoiceChecked,
     markInvoiceSent,
     addInvoiceLine,

@@ -27,25 +27,10 @@ const latestFirst = (a: KosInvoiceRow, b: KosInvoiceRow) =>
 export function listPayableKosInvoices(store: StoreService): KosInvoiceRow[] {
   const unpaid = listUnpaidKosInvoices(store)
   if (!store.hasPermission('services.manage')) return unpaid
-  const ready = listKosInvoices(store, { statuses: unissued }).filter(
+  const ready = listKosInvoices(store, { statuses: ['DRAFT', 'READY'] }).filter(
     ({ displayStatus, balanceIdr }) => displayStatus === 'READY' && balanceIdr > 0,
   )
   return [...unpaid, ...ready].sort(latestFirst)
-}
-
-const unissued = ['DRAFT', 'READY', 'WAITING_METER']
-
-/** Why somebody who wants to pay may be missing in the list; null: nobody is. */
-export function unpayableNote(store: StoreService): string | null {
-  store.requirePermission('services.operate')
-  const canIssue = store.hasPermission('services.manage')
-  const missing = listKosInvoices(store, { statuses: unissued }).filter(
-    ({ displayStatus }) => !canIssue || displayStatus !== 'READY',
-  ).length
-  if (missing === 0) return null
-  return canIssue
-    ? `${missing} tagihan belum bisa dibayar: isi meteran atau cek dulu di Tagihan.`
-    : `${missing} tagihan belum terbit. Minta pengelola menerbitkannya sebelum menerima bayar.`
 }
 
 /** What the tenant would have to pay today. */

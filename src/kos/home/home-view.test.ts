@@ -138,8 +138,7 @@ test('two equal payments are asked about for 30 days, until somebody decides', a
 test('what two phones took beyond a bill is asked about, and becomes credit when both are right', async () => {
   const store = await tenantWithBills()
   const { core, db, bills } = store
-  const [invoiceId] = bills as [string]
-  pay(store, { invoiceIds: [invoiceId] })
+  pay(store, { invoiceIds: bills, amountIdr: 3_000_000 })
   expect(home(store).money!.twicePaid).toEqual([])
   const [payment] = db.select<Row<'bill_payments'>>('SELECT * FROM bill_payments')
   const other = { ...newRow(), number: 'KW-H2-1', amount_idr: 300_000, sale_id: null }

@@ -43,7 +43,8 @@ test('what arrived in the bank pays the bill, once, and the proof is gone from t
   expect(() => core.links.acceptProof(id, 1_200_000)).toThrow('Bukti ini sudah diputuskan')
   expect(() => core.links.rejectProof(id, 'Belum masuk')).toThrow('Bukti ini sudah diputuskan')
   expect(billOf(house, bills[0]!)).toMatchObject({ status: 'PAID' })
-  expect(moneyOf(house, customerId)).toMatchObject({ bank: 1_200_000, free: 200_000, drawer: 0 })
+  expect(billOf(house, bills[1]!)).toMatchObject({ status: 'PART', paid: 200_000 })
+  expect(moneyOf(house, customerId)).toMatchObject({ bank: 1_200_000, free: 0, drawer: 0 })
   expect(toldBy(house, id)).toMatchObject({ decision: 'ACCEPTED', amount: 1_200_000 })
   expect([core.links.proofs(), core.links.proof(id)]).toEqual([[], null])
   expect(activityLog(house, { entityId: id })).toMatchObject([
@@ -159,7 +160,8 @@ test('two phones that accept one proof book it once', async () => {
   expect(bookedOn(one).map((rows) => rows.length)).toEqual(alone)
   for (const phone of [one, other]) {
     expect(billOf(phone, one.bills[0]!)).toMatchObject({ status: 'PAID', paid: 1_000_000 })
-    expect(moneyOf(phone, one.customerId)).toMatchObject({ bank: 1_200_000, free: 200_000 })
+    expect(billOf(phone, one.bills[1]!)).toMatchObject({ status: 'PART', paid: 200_000 })
+    expect(moneyOf(phone, one.customerId)).toMatchObject({ bank: 1_200_000, free: 0 })
   }
 })
 

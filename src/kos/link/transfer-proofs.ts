@@ -1,5 +1,10 @@
-import { type BillPayment, listBillPayments } from '../../billing/invoices/invoice-rows'
+import {
+  type BillPayment,
+  listBillPayments,
+  loadBillInvoice,
+} from '../../billing/invoices/invoice-rows'
 import { voidedPaymentIds } from '../../billing/invoices/payment-record'
+import { payFromCredit } from '../../billing/payments/pay-from-credit'
 import { type BillPaymentResult, payInvoice } from '../../billing/payments/pay-invoice'
 import { withIdsOnce } from '../../db/deeds'
 import { withIdsFrom } from '../../db/ids'
@@ -15,6 +20,7 @@ import { AppError, notFound } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isText, type JsonObject } from '../../values/json'
 import { cleanPublicText } from '../../values/texts'
+import { KOS } from '../billing/kos-billing-app'
 import { decideLinkRequest, isDecided, jsonMapOrEmpty } from '../link-requests/link-requests'
 
 /** Who looks at the bank account. */
@@ -72,12 +78,20 @@ export function acceptTransferProof(
         reason: 'Bukti transfer dari tautan penghuni',
       })
     const paid = isPaid ? withIdsFrom(idempotencyKey, pay) : withIdsOnce(db, idempotencyKey, pay)
+    if (!isPaid) payOthers(store, paid)
     // Another phone may have booked it already, with what its owner saw.
     const amount = paid.appliedIdr + paid.excessIdr
     decideLinkRequest(store, requestId, { decision: 'ACCEPTED', amount })
     writeAudit(store, 'KOS_PROOF_ACCEPT', 'kos_link_requests', requestId, { amount, invoice })
     return paid
   })
+}
+
+/** What was sent too much pays the tenant's other bills. */
+function payOthers(store: StoreService, { paymentId, invoiceId }: BillPaymentResult) {
+  const { customer_id } = loadBillInvoice(store.db, invoiceId)
+  const saleId = findRow(store.db, 'bill_payments', paymentId)?.sale_id ?? null
+  payFromCredit(store, KOS, [customer_id], { saleId })
 }
 
 /** Why no money can be booked for the bill of a proof; null: it can. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { addReading } from '../../../test/billed-leases'
-import { billOf, issueBills, moneyOf, pay, setMoment } from '../../../test/bills'
+import { billOf, issueBills, moneyOf, pay, payInFull, setMoment } from '../../../test/bills'
 import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, ownerPin, type TestApp, testStore } from '../../../test/store'
@@ -180,7 +180,7 @@ test('booking money and the rule it is kept by', () => {
 test('the late fee runs to the day of moving out, at most to today', () => {
   const late = { late: { mode: 'PER_DAY', amount_idr: 1000 }, grace_days: 0 }
   const { leaseId, bills } = tenant(late, { deposit: 5_000_000, leaves: '2026-03-11' })
-  pay(app, { invoiceIds: bills.slice(0, 2), amountIdr: 3_000_000, method: 'CASH' })
+  payInFull(app, bills.slice(0, 2))
   const [, , march] = bills as [string, string, string]
   const owedOn = (moment: string) => {
     setMoment(moment)
@@ -214,7 +214,7 @@ test('a bill paid with a fee from after the last day gives back what was too muc
   const late = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
   const { leaseId, customerId, bills } = tenant(late, { leaves: '2026-03-11' })
   setMoment('2026-03-31T03:00:00Z')
-  for (const id of bills.slice(0, 2)) pay(app, { invoiceIds: [id], amountIdr: 3_000_000 })
+  payInFull(app, bills.slice(0, 2))
   const before = moneyOf(app, customerId)
   pay(app, { invoiceIds: bills.slice(2), amountIdr: 1_250_000 })
   expect(billOf(app, bills[2]!)).toMatchObject({ status: 'PART', total: 1_300_000 })

@@ -49,27 +49,28 @@ test('money belongs to the month in which it came, on the clocks of the house', 
   expect(february2026.figures).toMatchObject({ moneyIn: 1_000_000, expenses: 0 })
   const inMarch = reportOf(store, '2026-03')
   expect(inMarch.figures).toMatchObject({
-    moneyIn: 2_000_000,
+    moneyIn: 2_250_000,
     expenses: 200_000,
-    profit: 1_800_000,
+    profit: 2_050_000,
     depositsHeld: 700_000,
-    // Of January for 55 days, of February for 25.
-    unpaid: 80 * 5000,
+    // Of January for 55 days, of February for 25; what was left over paid a part.
+    unpaid: 80 * 5000 - 250_000,
   })
   expect(inMarch.rowsOf('Uang masuk per jenis')).toEqual([
     ['Sewa kamar kos', 2_000_000],
-    ['Total', 2_000_000],
+    ['Denda telat', 250_000],
+    ['Total', 2_250_000],
     ['Titipan penghuni', 250_000],
   ])
   expect(inMarch.rowsOf('Ditagih dan diterima')).toEqual([
     ['Ditagih (periode di rentang ini)', 1_000_000],
-    ['Diterima (bayar tagihan)', 2_250_000],
+    ['Diterima (bayar tagihan)', 2_500_000],
   ])
   expect(inMarch.rowsOf('Belum bayar')).toEqual([
     ['Belum jatuh tempo', 0, 0],
     ['Lewat 1–30 hari', 0, 0],
     ['Lewat 31–60 hari', 1, 125_000],
-    ['Lewat > 60 hari', 1, 275_000],
+    ['Lewat > 60 hari', 1, 25_000],
   ])
   expect(inMarch.rowsOf('Pengeluaran')).toEqual([
     ['Gas', 200_000],
@@ -84,7 +85,7 @@ test('money belongs to the month in which it came, on the clocks of the house', 
   const inApril = reportOf(store, '2026-04')
   expect(inApril.rowsOf('Uang masuk per jenis')).toContainEqual(['Titipan penghuni', -250_000])
   expect(inApril.rowsOf('Ditagih dan diterima')).toContainEqual([
-    ...['Diterima (bayar tagihan)', -1_250_000],
+    ...['Diterima (bayar tagihan)', -1_500_000],
   ])
   const year = inApril.rowsOf('Rekap per jenis sewa 2026')!
   expect([year[1], year[2], year[12]]).toEqual([

@@ -38,6 +38,8 @@ export interface SaleRequest {
   allowPartial?: boolean
   /** The module without which nothing may stay owed. */
   module?: string
+  /** Credit that pays by itself, whoever is at work: it belongs to nobody's shift. */
+  isAutomatic?: boolean | undefined
 }
 
 export interface CheckoutResult {
@@ -49,7 +51,7 @@ export interface CheckoutResult {
 
 /** Every way in which the house takes money ends here. */
 export function saleFromLines(store: StoreService, request: SaleRequest): CheckoutResult {
-  store.requirePermission('sales.checkout')
+  if (!request.isAutomatic) store.requirePermission('sales.checkout')
   if (!request.idempotencyKey) throw new AppError('INVALID', 'Kunci penjualan kosong')
   return store.db.transaction(
     () =>
@@ -69,7 +71,7 @@ function earlierSale(db: LocalDb, idempotencyKey: string): CheckoutResult | unde
 function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
   const { db, session } = store
   const { customerId } = request
-  const shift = requireOpenShift(store)
+  const shiftId = request.isAutomatic ? null : requireOpenShift(store).id
   const profile = businessProfile(db)
   const locationId = resolveCurrentLocationId(db)
   const now = appClock()
@@ -90,7 +92,7 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
     id: sale.id,
     number,
     at,
-    shift_id: shift.id,
+    shift_id: shiftId,
     user_id: session.userId,
     customer_id: customerId,
     location_id: locationId,
@@ -117,7 +119,7 @@ function newSale(store: StoreService, request: SaleRequest): CheckoutResult {
     priced.lines.forEach((line, index) => {
       insertLine(store, sale, line, ids[index]!, costs[index]!)
     })
-    takePayments(store, sale, shift.id, payments, split)
+    takePayments(store, sale, shiftId, payments, split)
     if (split.due > 0) insertReceivable(db, sale, split.due, request.dueDate ?? null)
   })
   for (const id of priced.promotionIds) {

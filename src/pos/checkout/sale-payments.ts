@@ -48,7 +48,7 @@ const methodsWithoutAccount = ['STORE_CREDIT', 'GIFT_CARD']
 export function takePayments(
   store: StoreService,
   sale: PostedSale,
-  shiftId: string,
+  shiftId: string | null,
   payments: readonly SalePaymentInput[],
   split: PaymentSplit,
 ) {

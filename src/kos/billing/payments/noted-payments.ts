@@ -23,13 +23,14 @@ export function notePayment(store: StoreService, payment: BillsPayment) {
   const { db, session } = store
   const day = businessToday(db)
   tryOut(db, () => payKosBills(store, payment, day))
-  const { idempotencyKey, invoiceIds, amountIdr, method } = payment
+  const { idempotencyKey, invoiceIds, amountIdr, method, isEarly } = payment
   waitingIn(db).delete(idempotencyKey)
   writePaymentNote(db, idempotencyKey, {
     idempotencyKey,
     invoiceIds: [...invoiceIds],
     amountIdr,
     method,
+    isEarly,
     userId: session.userId,
     day,
   })

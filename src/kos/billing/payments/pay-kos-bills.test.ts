@@ -73,7 +73,8 @@ test('rent is paid before its bill went out, and undone with it', async () => {
   const caretaker = addStaff(house, 'PETUGAS')
   signInAs(house, caretaker)
   expect(core.bills.payers()).toEqual([])
-  expect(core.bills.unpayableNote()).toContain('1 tagihan belum terbit. Minta pengelola')
+  expect(core.bills.earlyPayers()).toMatchObject([{ customerId, details: 'Lunas' }])
+  expect(core.bills.unpayableNote()).toBeNull()
   expect(() => pay(house, payment)).toThrow('tidak memiliki akses')
   signInAs(house, house.ownerId)
   expect(core.bills.unpayableNote()).toBeNull()
@@ -147,7 +148,8 @@ test('the late fee up to the day of the payment is paid last', async () => {
     { status: 'PAID', total: 1_054_000, paid: 1_054_000 },
     { status: 'PAID', total: 1_023_000, paid: 1_023_000 },
   ])
-  expect(moneyOf(house, house.customerId).free).toBe(3000)
+  // What is left over pays the next one.
+  expect(billOf(house, house.bills[2]!).paid).toBe(3000)
 })
 
 test('what may not be taken is refused and changes nothing', async () => {
@@ -194,6 +196,11 @@ test('credit and the deposit pay bills, also a deposit that moved to the renewed
     prev_lease_id: leaseId,
     customer_id: customerId,
   })
+  const otherRoom = addBilledLease(house, addRoom(house, { code: '103' }), {
+    start_on: '2026-02-01',
+    customer_id: customerId,
+  })
+  const [foreign] = issueBills(house, otherRoom.scheduleId) as [string]
   addLeaseDeposit(app.store(), renewed.leaseId, 800_000)
   postCustomerCredit(app.store(), { customerId, amount: 300_000, kind: 'TOPUP', note: null })
   db.execute("UPDATE kos_leases SET status = 'SELESAI' WHERE id = ?", [leaseId])
@@ -204,19 +211,16 @@ test('credit and the deposit pay bills, also a deposit that moved to the renewed
     { code: 'SALDO', label: 'Saldo', availableText: 'Rp300.000' },
     { code: 'DEPOSIT', label: 'Dari uang jaminan', availableText: 'Rp800.000' },
   ])
-  const otherRoom = addBilledLease(house, addRoom(house, { code: '103' }), {
-    start_on: '2026-02-01',
-    customer_id: customerId,
-  })
-  const [foreign] = issueBills(house, otherRoom.scheduleId) as [string]
   await expect(async () =>
     pay(house, { invoiceIds: [foreign], method: 'DEPOSIT', amountIdr: 1 }),
   ).rejects.toThrow('Uang jaminan kontrak ini tidak cukup')
   const before = moneyOf(house, customerId)
-  await pay(house, { invoiceIds: bills, method: 'DEPOSIT', amountIdr: 500_000 })
   await pay(house, { invoiceIds: bills, method: 'SALDO', amountIdr: 200_000 })
-  expect(billOf(house, bills[0]!)).toMatchObject({ status: 'PART', paid: 700_000 })
-  const left = { free: 100_000, held: 300_000, credit: 400_000 }
+  // The rest of the credit went along by itself.
+  expect(billOf(house, bills[0]!)).toMatchObject({ status: 'PART', paid: 300_000 })
+  await pay(house, { invoiceIds: bills, method: 'DEPOSIT', amountIdr: 500_000 })
+  expect(billOf(house, bills[0]!)).toMatchObject({ status: 'PART', paid: 800_000 })
+  const left = { free: 0, held: 300_000, credit: 300_000 }
   expect(moneyOf(house, customerId)).toEqual({ ...before, ...left })
   await expect(async () =>
     pay(house, { invoiceIds: [bills[1]!], method: 'DEPOSIT', amountIdr: 300_001 }),

@@ -1,9 +1,11 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
-import type { BillPayment } from '../../../billing/invoices/invoice-rows'
+import { type BillPayment, loadBillInvoice } from '../../../billing/invoices/invoice-rows'
 import { issueInvoices } from '../../../billing/invoices/issue-invoices'
+import { payFromCredit } from '../../../billing/payments/pay-from-credit'
 import {
   type BillPaymentResult,
   payInvoice,
+  paymentIdOfKey,
   paymentResult,
 } from '../../../billing/payments/pay-invoice'
 import type { LocalDb } from '../../../db/local-db'
@@ -13,16 +15,19 @@ import type { StoreService } from '../../../store/store-service'
 import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
 import { storedKosSetting } from '../../settings/kos-settings'
+import { KOS } from '../kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
 
 export interface BillsPayment {
-  /** Issued bills of one tenant. */
+  /** Open bills of one tenant. */
   invoiceIds: readonly string[]
   /** What was received for all of them. */
   amountIdr: number
   method: string
   /** Made when the screen opens: whatever is tapped there twice is paid once. */
   idempotencyKey: string
+  /** Brought before the next bill is there: the only bill given is one that was paid already. */
+  isEarly?: boolean | undefined
 }
 
 /** Which money a person may take for bills; the first is offered first. */
@@ -41,14 +46,15 @@ export const onlyCash = () => new AppError('FORBIDDEN', 'Penjaga hanya menerima 
 
 /**
  * Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. Those
- * that are ready are issued with it.
+ * that are ready are issued with it. What is left over, or was there before, pays all that is still open.
  */
 export function payKosBills(
   store: StoreService,
-  { invoiceIds, amountIdr, method, idempotencyKey }: BillsPayment,
+  payment: BillsPayment,
   day: Day = businessToday(store.db),
 ): BillPaymentResult[] {
   const { db } = store
+  const { invoiceIds, amountIdr, method, idempotencyKey, isEarly } = payment
   store.requirePermission('services.operate')
   if (!allowedBillPayMethods(store).includes(method)) {
     throw onlyCash()
@@ -59,33 +65,46 @@ export function payKosBills(
     const earlier = storedKosPayments(db, idempotencyKey)
     if (earlier.length > 0) return earlier
     const invoices = chosenInvoices(store, invoiceIds, day)
-    const shares = splitKosPayment(invoices, amountIdr)
-    issueInvoices(
-      store,
-      shares.map(({ invoiceId }) => invoiceId),
-    )
+    const shares = isEarly
+      ? [{ invoiceId: invoices[0]!.invoice.id, shareIdr: amountIdr }]
+      : splitKosPayment(invoices, amountIdr)
+    if (!isEarly) {
+      issueInvoices(
+        store,
+        shares.map(({ invoiceId }) => invoiceId),
+      )
+    }
     kosEnsureCashShift(store)
-    return shares.map(({ invoiceId, shareIdr }) =>
+    const results = shares.map(({ invoiceId, shareIdr }) =>
       payInvoice(store, {
         invoiceId,
         amountIdr: shareIdr,
         method,
-        idempotencyKey: `${idempotencyKey}|${invoiceId}`,
+        idempotencyKey: isEarly ? earlyKey(idempotencyKey) : `${idempotencyKey}|${invoiceId}`,
         day,
+        isEarly,
       }),
     )
+    payFromCredit(store, KOS, [invoices[0]!.invoice.customer_id])
+    return results.map((result) => ({
+      ...result,
+      status: loadBillInvoice(db, result.invoiceId).status,
+    }))
   })
 }
+
+/** No sale tells of such a payment: it is found by its own id. */
+const earlyKey = (key: string) => `${key}|awal`
 
 /** What was paid together under a key, in the order in which it was. */
 export const storedKosPayments = (db: LocalDb, key: string): BillPaymentResult[] =>
   db
     .select<BillPayment>(
       // "}" follows "|": between them lie the keys of all bills.
-      `SELECT * FROM bill_payments WHERE sale_id IN
+      `SELECT * FROM bill_payments WHERE id = ? OR sale_id IN
          (SELECT id FROM sales WHERE idempotency_key >= ? AND idempotency_key < ?)
        ORDER BY sale_id`,
-      [`${key}|`, `${key}}`],
+      [paymentIdOfKey(earlyKey(key)), `${key}|`, `${key}}`],
     )
     .map((payment) => paymentResult(db, payment))
 

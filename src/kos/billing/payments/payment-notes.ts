@@ -9,6 +9,7 @@ export interface PaymentNote {
   invoiceIds: string[]
   amountIdr: number
   method: string
+  isEarly?: boolean | undefined
   /** Who took the money. */
   userId: string
   /** On which: the late fee counts up to it. */

@@ -16,13 +16,23 @@ export interface TenantMessage {
   text: string
 }
 
+/** Asks for what is left: credit may have paid the bill before it went out. */
 export function invoiceWaText(store: StoreService, invoiceId: string): TenantMessage {
   const row = kosInvoiceById(store, invoiceId)
-  const { rev, sent_at } = row.invoice
+  const { rev, sent_at, paid_idr } = row.invoice
   const template = billingWaTemplate(store.db, (rev ?? 0) >= 1 && sent_at ? 'billUpdated' : 'bill')
-  const text = fillWaTemplate(template, invoiceTemplateValues(store, row))
+  const values = invoiceTemplateValues(store, row)
+  if (paid_idr > 0) {
+    values.rincian += `\nSudah dibayar: ${rupiahText(-paid_idr)}`
+    values.total = rupiahText(row.balanceIdr)
+  }
+  const text = fillWaTemplate(row.balanceIdr > 0 ? template : withoutPayTo(template), values)
   return { phone: row.tenantPhone, text }
 }
+
+/** Who owes nothing is not told where to pay. */
+const withoutPayTo = (template: string) =>
+  template.replace(/[^\n.!?]*\{rekening\}[^\n.!?]*[.!?]? */g, '')
 
 /** The tenant's thanks with the receipt below. */
 export function receiptWaText(store: StoreService, paymentId: string): TenantMessage {

@@ -13,6 +13,7 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
   const goBack = useGoBack()
   const deliver = useFirstPrint()
   const excessIdr = results.reduce((sum, result) => sum + result.excessIdr, 0)
+  const isEarly = results.every(({ appliedIdr }) => appliedIdr === 0)
   return (
     <Stack component="section" data-testid="pay-done" sx={{ flex: 1 }}>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, py: 2 }}>
@@ -26,13 +27,19 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
           <Card key={result.paymentId} sx={{ p: 2 }}>
             <Typography sx={{ fontWeight: 600 }}>{result.number}</Typography>
             <Typography variant="body2" color="textSecondary" sx={{ mb: 1.5 }}>
-              {statusLabel(result.status)} · {rupiahText(result.appliedIdr)}
+              {result.appliedIdr > 0
+                ? `${statusLabel(result.status)} · ${rupiahText(result.appliedIdr)}`
+                : `Bayar lebih awal · ${rupiahText(result.excessIdr)}`}
             </Typography>
             <PaymentReceiptButtons paymentId={result.paymentId} deliver={deliver} />
           </Card>
         ))}
         {excessIdr > 0 && (
-          <Typography>Kelebihan {rupiahText(excessIdr)} jadi saldo penghuni.</Typography>
+          <Typography>
+            {isEarly
+              ? 'Uangnya jadi saldo penghuni untuk tagihan berikutnya.'
+              : `Kelebihan ${rupiahText(excessIdr)} jadi saldo penghuni.`}
+          </Typography>
         )}
         {results.some(({ maybeTwice }) => maybeTwice) && (
           <Alert severity="error">

@@ -20,6 +20,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import { rupiahText } from '../../../values/money'
+import type { EarlyRent } from '../early-rent'
 import type { BillToPay, PayFor, PayForm } from '../pay-form'
 import { PaidBills } from './PaidBills'
 import { UndoBar } from './UndoBar'
@@ -53,7 +54,7 @@ interface BillsFormProps {
 }
 
 function BillsForm({
-  start: { customerId, bills, chosenIds, methods },
+  start: { customerId, early, bills, chosenIds, methods },
   payment,
   canChange,
 }: BillsFormProps) {
@@ -64,34 +65,43 @@ function BillsForm({
   /** A draft may name one that was switched off since. */
   const offered = (method: string) =>
     methods.some(({ code }) => code === method) ? method : (methods[0]?.code ?? '')
+  const credit = methods.find(({ code }) => code === 'SALDO')
+  /** All that is due, or what the tenant's credit or deposit has of it; credit pays the rest by itself. */
+  const payable = (due: readonly BillToPay[], method: string) => {
+    const availableIdr = methods.find(({ code }) => code === method)?.availableIdr
+    if (availableIdr !== undefined) {
+      return Math.min(sumOf(due), availableIdr || Number.POSITIVE_INFINITY)
+    }
+    const restIdr = sumOf(due) - (credit?.availableIdr ?? 0)
+    return restIdr > 0 ? restIdr : sumOf(due)
+  }
+  const firstMethod = methods[0]?.code ?? ''
   const form = useForm(
-    { ids: chosenIds, amountIdr: sumOf(chosenOf(chosenIds)), method: methods[0]?.code ?? '' },
     {
-      draft: `bayar/${customerId}`,
+      ids: chosenIds,
+      amountIdr: early ? early.amountIdr : payable(chosenOf(chosenIds), firstMethod),
+      method: firstMethod,
+    },
+    {
+      draft: early ? `bayar-awal/${customerId}` : `bayar/${customerId}`,
       save: async (core, { ids, amountIdr, method }) => {
-        const invoiceIds = chosenOf(ids).map(({ id }) => id)
         await core.payments.notePayment({
-          invoiceIds,
+          invoiceIds: early ? [early.billId] : chosenOf(ids).map(({ id }) => id),
           amountIdr,
           method: offered(method),
           idempotencyKey: payment.key,
+          isEarly: early !== undefined,
         })
         return amountIdr
       },
       onSaved: payment.begin,
     },
   )
-  if (bills.length === 0) return <EmptyMessage>Tagihan ini sudah lunas.</EmptyMessage>
+  if (bills.length === 0 && !early) return <EmptyMessage>Tagihan ini sudah lunas.</EmptyMessage>
 
   const chosen = chosenOf(form.values.ids)
   const method = offered(form.values.method)
   const isPending = payment.pendingIdr !== undefined
-  const credit = methods.find(({ code }) => code === 'SALDO')
-  /** All that is due, or what the tenant's credit or deposit has of it. */
-  const payable = (due: readonly BillToPay[], method: string) => {
-    const availableIdr = methods.find(({ code }) => code === method)?.availableIdr
-    return Math.min(sumOf(due), availableIdr || Number.POSITIVE_INFINITY)
-  }
   const tick = (id: string, isChosen: boolean) => {
     const ids = chosen.map((bill) => bill.id).filter((other) => other !== id)
     const next = isChosen ? [...ids, id] : ids
@@ -117,23 +127,28 @@ function BillsForm({
       testId="pay-save"
     >
       <Box inert={isPending} data-testid="pay-form" sx={{ ...(isPending && { opacity: 0.5 }) }}>
-        <Card sx={{ px: 2, py: 0.5 }}>
-          {bills.map((bill) => (
-            <BillTick
-              key={bill.id}
-              bill={bill}
-              isChosen={chosen.includes(bill)}
-              onChange={(isChosen) => tick(bill.id, isChosen)}
-            />
-          ))}
-        </Card>
-        <Typography sx={{ my: 1.5, px: 2, fontWeight: 600 }}>
-          Dipilih: {rupiahText(sumOf(chosen))}
-        </Typography>
+        {early ? (
+          <ForNextBill early={early} />
+        ) : (
+          <>
+            <Card sx={{ px: 2, py: 0.5 }}>
+              {bills.map((bill) => (
+                <BillTick
+                  key={bill.id}
+                  bill={bill}
+                  isChosen={chosen.includes(bill)}
+                  onChange={(isChosen) => tick(bill.id, isChosen)}
+                />
+              ))}
+            </Card>
+            <Typography sx={{ my: 1.5, px: 2, fontWeight: 600 }}>
+              Dipilih: {rupiahText(sumOf(chosen))}
+            </Typography>
+          </>
+        )}
         {method !== 'SALDO' && credit?.availableIdr ? (
           <Alert severity="info" sx={{ mb: 2 }} data-testid="pay-credit">
-            Penghuni ini punya saldo {credit.availableText}. Pakai dulu lewat "Saldo", lalu terima
-            sisanya.
+            Penghuni ini punya saldo {credit.availableText}. Saldo otomatis membayar sisanya.
           </Alert>
         ) : null}
         <MoneyField
@@ -141,8 +156,11 @@ function BillsForm({
           fullWidth
           testId="pay-amount"
           {...form.money('amountIdr', {
-            check: (amount) => (amount < 1 || !chosen.length) && 'Pilih tagihan dan isi jumlah',
-            help: 'Boleh sebagian. Lebih dari tagihan jadi saldo.',
+            check: (amount) =>
+              early
+                ? amount < 1 && 'Isi jumlah yang diterima'
+                : (amount < 1 || !chosen.length) && 'Pilih tagihan dan isi jumlah',
+            help: early ? undefined : 'Boleh sebagian. Lebih dari tagihan jadi saldo.',
           })}
         />
         <PaddedSectionTitle>Cara bayar</PaddedSectionTitle>
@@ -174,6 +192,16 @@ function BillsForm({
     </PageForm>
   )
 }
+
+const ForNextBill = ({ early: { title, creditText } }: { early: EarlyRent }) => (
+  <Box sx={{ mb: 2 }} data-testid="pay-early">
+    <Typography sx={{ px: 2, pb: 1.5, fontWeight: 600 }}>{title}</Typography>
+    <Alert severity="info">
+      Semua tagihannya sudah lunas. Uang ini jadi saldo dan otomatis membayar tagihan berikutnya.
+      {creditText && ` Saldo sekarang ${creditText}.`}
+    </Alert>
+  </Box>
+)
 
 interface BillTickProps {
   bill: BillToPay

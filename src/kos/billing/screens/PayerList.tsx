@@ -7,7 +7,7 @@ import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { VirtualList } from '../../../ui/VirtualList'
 import { TenantSearchField } from '../../tenancies/screens/tenant-search'
-import type { Payer } from '../pay-form'
+import type { Payer } from '../payers'
 import { FailedPayments } from './FailedPayments'
 
 /** As many are in sight at once. */
@@ -15,12 +15,17 @@ const FEW = 8
 
 export function PayerList() {
   const payers = useCore((core) => core.bills.payers)
+  const early = useCore((core) => core.bills.earlyPayers)
   const { data: note } = useCore((core) => core.bills.unpayableNote)
   const { data: failed = [] } = useCore((core) => core.payments.failedPayments)
   return (
     <>
       <FailedPayments failed={failed} />
-      <Loaded from={payers}>{(list) => <Payers payers={list} />}</Loaded>
+      <Loaded from={payers}>
+        {(owing) => (
+          <Loaded from={early}>{(others) => <Payers owing={owing} early={others} />}</Loaded>
+        )}
+      </Loaded>
       {note && (
         <Typography
           variant="body2"
@@ -35,47 +40,66 @@ export function PayerList() {
   )
 }
 
-function Payers({ payers }: { payers: Payer[] }) {
+const EARLY = 'early'
+
+/** Who owes nothing stands below those who do. */
+function Payers({ owing, early }: { owing: Payer[]; early: Payer[] }) {
   const [typed, setTyped] = useState('')
   const words = typed.toLowerCase().split(/\s+/)
-  const found = payers.filter(({ search }) => words.every((word) => search.includes(word)))
-  if (payers.length === 0)
-    return <EmptyMessage>Semua tagihan yang terbit sudah lunas.</EmptyMessage>
+  const matching = (payers: Payer[]) =>
+    payers.filter(({ search }) => words.every((word) => search.includes(word)))
+  const [found, foundEarly] = [matching(owing), matching(early)]
+  const rows = [...found, ...(foundEarly.length > 0 ? ([EARLY] as const) : []), ...foundEarly]
+  if (owing.length === 0 && early.length === 0) return <AllPaid />
   return (
     <Box data-testid="pay-rooms">
-      {payers.length > FEW && (
+      {owing.length + early.length > FEW && (
         <TenantSearchField value={typed} onChange={setTyped} testId="pay-search" />
       )}
-      <Typography variant="body2" color="textSecondary" sx={{ py: 1 }}>
-        Pilih yang membayar (yang telat paling atas).
-      </Typography>
-      {found.length === 0 ? (
+      {owing.length === 0 ? (
+        <AllPaid />
+      ) : (
+        <Typography variant="body2" color="textSecondary" sx={{ py: 1 }}>
+          Pilih yang membayar (yang telat paling atas).
+        </Typography>
+      )}
+      {rows.length === 0 ? (
         <EmptyMessage>Tidak ada yang cocok.</EmptyMessage>
       ) : (
         <Card>
           <VirtualList
             id="payers"
-            items={found}
-            keyOf={({ customerId }) => customerId}
+            items={rows}
+            keyOf={(row) => (row === EARLY ? EARLY : row.customerId)}
             height={() => 72}
           >
-            {({ customerId, number, title, details, isLate }) => (
-              <ListRow
-                inItem
-                leading={
-                  <ListItemIcon>
-                    {isLate ? <PriorityHigh color="error" /> : <ReceiptLongOutlined />}
-                  </ListItemIcon>
-                }
-                title={title}
-                details={details}
-                to={`?penghuni=${customerId}`}
-                testId={`pay-room-${number}`}
-              />
-            )}
+            {(row) =>
+              row === EARLY ? (
+                <Typography sx={{ px: 2, pt: 2, fontWeight: 600 }}>Bayar lebih awal</Typography>
+              ) : (
+                <PayerRow payer={row} />
+              )
+            }
           </VirtualList>
         </Card>
       )}
     </Box>
   )
 }
+
+const AllPaid = () => <EmptyMessage>Semua tagihan yang terbit sudah lunas.</EmptyMessage>
+
+const PayerRow = ({ payer: { customerId, number, title, details, isLate } }: { payer: Payer }) => (
+  <ListRow
+    inItem
+    leading={
+      <ListItemIcon>
+        {isLate ? <PriorityHigh color="error" /> : <ReceiptLongOutlined />}
+      </ListItemIcon>
+    }
+    title={title}
+    details={details}
+    to={`?penghuni=${customerId}`}
+    testId={`pay-room-${number}`}
+  />
+)
