@@ -66,11 +66,11 @@ function countedText(closed: { counted_cash: number; cash_diff: number }, outIdr
     .join(', ')
 }
 
-/** For whatever it was. A surplus that was never paid only leaves the books again. */
+/** For whatever it was. A payment that never was only leaves the books again. */
 const takenOut = (db: LocalDb, shiftId: string) =>
   db.selectOne<{ sum: number }>(
     `SELECT coalesce(sum(amount), 0) AS sum FROM cash_movements
-     WHERE shift_id = ? AND type = 'OUT' AND coalesce(reason, '') NOT LIKE 'Batal kelebihan bayar %'`,
+     WHERE shift_id = ? AND type = 'OUT' AND coalesce(reason, '') NOT LIKE 'Batal %bayar %'`,
     [shiftId],
   )!.sum
 
