@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { issueBills, setMoment } from '../../test/bills'
+import { issueBills, payInFull, setMoment } from '../../test/bills'
 import { cloudOfOwner } from '../../test/cloud/owner'
 import { receiveRequest } from '../../test/cloud/tenants'
 import { addBilledLease, newLease } from '../../test/leases'
@@ -65,7 +65,9 @@ function addTenant(house: House, end_on: string | null = null) {
 
 function sendProof(house: House) {
   const { leaseId, scheduleId } = addTenant(house)
-  const [invoiceId] = issueBills(house, scheduleId) as [string]
+  const [invoiceId, ...others] = issueBills(house, scheduleId) as [string]
+  // What is sent too much stays credit.
+  payInFull(house, others)
   return receiveRequest(house, { leaseId }, 'BUKTI', { invoiceId, amount: 1_000_000 })
 }
 

@@ -4,7 +4,7 @@ import {
   resolveMergedCustomerIds,
 } from '../../backoffice/customers/merged-customers'
 import { isBegun } from '../../db/deeds'
-import { deedOfRow, withIdsFrom, withIdsLike } from '../../db/ids'
+import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -17,12 +17,7 @@ import { payInvoice } from './pay-invoice'
  * Pays what these customers owe out of their free credit, the bill that was due first before the others.
  * So nobody is asked for money, or fined for want of it, that the house has already.
  */
-export function payFromCredit(
-  store: StoreService,
-  app: string,
-  customerIds: readonly string[],
-  from: CreditSource = {},
-) {
+export function payFromCredit(store: StoreService, app: string, customerIds: readonly string[]) {
   const { db } = store
   const { heldCreditRefs } = billingAppFor(app)
   const heads = resolveMergedCustomerIds(db, customerIds)
@@ -32,7 +27,7 @@ export function payFromCredit(
       for (const bill of openBillsOf(db, app, customerId)) {
         const freeIdr = freeCustomerCredit(db, customerId, heldCreditRefs)
         if (freeIdr < 1) break
-        payBillFromCredit(store, bill, freeIdr, from)
+        payBillFromCredit(store, bill, freeIdr)
       }
     }
   })
@@ -47,38 +42,19 @@ const openBillsOf = (db: LocalDb, app: string, customerId: string) =>
     [app, JSON.stringify(allMergedCustomerIds(db, customerId))],
   )
 
-interface CreditSource {
-  /** Of money that another phone may have booked with another sum: what it pays stands and falls with it. */
-  saleId?: string | null
-}
-
 /** An ordinary payment by "Saldo", of at most what the bill needs. */
-export function payBillFromCredit(
-  store: StoreService,
-  bill: BillInvoice,
-  mostIdr: number,
-  { saleId }: CreditSource = {},
-) {
+export function payBillFromCredit(store: StoreService, bill: BillInvoice, mostIdr: number) {
   const { db } = store
   const day = businessToday(db)
   const { id: invoiceId, subtotal_idr, late_fee_idr, paid_idr } = bill
   const feeIdr = computeLateFee(db, invoiceId, day).amountIdr
   const amountIdr = Math.min(mostIdr, subtotal_idr - (late_fee_idr ?? 0) + feeIdr - paid_idr)
-  // Credit from elsewhere may pay the same bill on another phone: that is another payment.
-  const source = saleId ? [deedOfRow(saleId)] : []
-  const parts = ['bill-credit', invoiceId, creditPaymentsOf(db, invoiceId), ...source]
-  const idempotencyKey = parts.join('|')
+  const idempotencyKey = `bill-credit|${invoiceId}|${creditPaymentsOf(db, invoiceId)}`
   // Another phone has paid it with the same credit, and not all rows of that are here yet.
-  if (amountIdr < 1 || isPaidElsewhere(db, idempotencyKey)) return
+  if (amountIdr < 1 || isBegun(db, idempotencyKey)) return
   const payment = { invoiceId, amountIdr, method: 'SALDO', idempotencyKey, day }
-  const pay = () => payInvoice(store, { ...payment, isAutomatic: true })
-  if (saleId) withIdsLike(saleId, idempotencyKey, pay)
-  else withIdsFrom(idempotencyKey, pay)
+  withIdsFrom(idempotencyKey, () => payInvoice(store, { ...payment, isAutomatic: true }))
 }
-
-const isPaidElsewhere = (db: LocalDb, key: string) =>
-  isBegun(db, key) ||
-  db.selectOne('SELECT 1 FROM sales WHERE idempotency_key = ?', [key]) !== undefined
 
 /** Also cancelled ones: a bill that is open again gets another payment, not the same. */
 const creditPaymentsOf = (db: LocalDb, invoiceId: string) =>

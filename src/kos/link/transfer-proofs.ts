@@ -78,20 +78,14 @@ export function acceptTransferProof(
         reason: 'Bukti transfer dari tautan penghuni',
       })
     const paid = isPaid ? withIdsFrom(idempotencyKey, pay) : withIdsOnce(db, idempotencyKey, pay)
-    if (!isPaid) payOthers(store, paid)
+    // What was sent too much pays other bills.
+    if (!isPaid) payFromCredit(store, KOS, [loadBillInvoice(db, invoice).customer_id])
     // Another phone may have booked it already, with what its owner saw.
     const amount = paid.appliedIdr + paid.excessIdr
     decideLinkRequest(store, requestId, { decision: 'ACCEPTED', amount })
     writeAudit(store, 'KOS_PROOF_ACCEPT', 'kos_link_requests', requestId, { amount, invoice })
     return paid
   })
-}
-
-/** What was sent too much pays the tenant's other bills. */
-function payOthers(store: StoreService, { paymentId, invoiceId }: BillPaymentResult) {
-  const { customer_id } = loadBillInvoice(store.db, invoiceId)
-  const saleId = findRow(store.db, 'bill_payments', paymentId)?.sale_id ?? null
-  payFromCredit(store, KOS, [customer_id], { saleId })
 }
 
 /** Why no money can be booked for the bill of a proof; null: it can. */
