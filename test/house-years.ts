@@ -78,6 +78,8 @@ export class HouseYears {
   isIssuing = true
   /** Left out: nobody is fined. */
   late: TermsDocument | undefined
+  /** Months in which nobody issues a bill: rent is taken all the same. */
+  quietMonths: readonly string[] = []
   /** Before the first bill of a tenant goes out. */
   onMoveIn: (customerId: string) => void = () => {}
   today: Day
@@ -119,7 +121,7 @@ export class HouseYears {
       if (this.isIssuing && this.below(10) > 0) return
       this.plan()
       if (!this.isIssuing) return
-      this.#issueBills()
+      if (!this.quietMonths.includes(this.today.slice(5, 7))) this.#issueBills()
       if (this.below(3) === 0) this.#cancelBill()
     })
     this.today = addDays(this.today, 1)

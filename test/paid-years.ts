@@ -5,7 +5,10 @@ import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
 import { payForm } from '../src/kos/billing/pay-form'
 import { type BillsPayment, payKosBills } from '../src/kos/billing/payments/pay-kos-bills'
+import { listUnissuedKosInvoices } from '../src/kos/billing/ready-bills'
+import { businessToday } from '../src/store/business-zone'
 import { addDays } from '../src/values/days'
+import { groupBy } from '../src/values/group-by'
 import type { HouseYears } from './house-years'
 
 type Bill = Row<'bill_invoices'>
@@ -23,6 +26,7 @@ export class PaidYears {
 
   constructor(house: HouseYears) {
     this.#house = house
+    house.quietMonths = ['02', '06', '07']
     house.late = { mode: 'PER_DAY', amount_idr: FINE_A_DAY }
     house.onMoveIn = (customerId) => {
       if (house.below(3) === 0) this.#bringBookingMoney(customerId)
@@ -53,6 +57,21 @@ export class PaidYears {
     const { db } = this.#house.store
     const owing = new Set(this.#openBills().map(({ customer_id }) => customer_id))
     return [...owing].filter((id) => !this.#cancelled.has(id) && freeCustomerCredit(db, id, []) > 0)
+  }
+
+  /** What bills lack that are late and ready, but not out, beyond the credit of their tenants. */
+  lateUnissued() {
+    const { store } = this.#house
+    const today = businessToday(store.db)
+    const late = listUnissuedKosInvoices(store.app.store()).filter(
+      ({ displayStatus, invoice }) => displayStatus === 'READY' && invoice.due_on < today,
+    )
+    const owed = groupBy(late, ({ invoice }) => invoice.customer_id)
+    const lacking = [...owed].map(([id, bills]) => {
+      const sum = bills.reduce((total, { balanceIdr }) => total + balanceIdr, 0)
+      return Math.max(0, sum - freeCustomerCredit(store.db, id, []))
+    })
+    return lacking.reduce((total, idr) => total + idr, 0)
   }
 
   #count = (what: string) => {

@@ -9,6 +9,7 @@ import type { NewRow, Row } from '../../db/schema/tables'
 import { addDays, type Day, daysBetween, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type JsonObject, readJsonObject } from '../../values/json'
+import { rupiahText } from '../../values/money'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
 import { chargesToSettle } from './charges-to-settle'
 
@@ -58,13 +59,18 @@ test('three years of a house are billed without a gap and with nothing twice', a
   expect(billsOf(store, due)).toEqual(daily)
 }, 300_000) // takes half a minute, but for a busy machine
 
-test('over two years nobody is asked or fined for money that the house has', async () => {
+test('over two years nobody is asked or fined for money that the house has, and late rent is seen', async () => {
   const store = await testStore()
   const house = new HouseYears(store, 12, '2024-01-03', seed)
   const paid = new PaidYears(house)
+  let daysWithLateRent = 0
   for (let day = 0; day < 700; day++) {
     paid.liveOneDay()
     expect(paid.withIdleCredit(), house.today).toEqual([])
+    const missing = paid.lateUnissued()
+    const line = store.core.bills.unpaid().unissued?.text ?? 'Rp0'
+    expect(line.split('· ').at(-1), house.today).toBe(rupiahText(missing))
+    if (missing > 0) daysWithLateRent++
   }
   const bills = store.db.select<Bill>(
     "SELECT * FROM bill_invoices WHERE status = 'PAID' AND deleted_at IS NULL",
@@ -74,6 +80,7 @@ test('over two years nobody is asked or fined for money that the house has', asy
   expect(fined.map(({ id, late_fee_idr }) => [id, late_fee_idr])).toEqual(
     fined.map(({ id }) => [id, paid.lateDaysOf(id) * FINE_A_DAY]),
   )
+  expect(daysWithLateRent).toBeGreaterThan(30)
   const ways = ['booking money', 'early rent', 'two months', 'cancelled', 'noted anew']
   for (const way of ways) expect([way, paid.done[way]]).not.toEqual([way, undefined])
 }, 300_000)
