@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { bluetoothWith, PrinterPort } from '../../test/printer-port'
 
 const slip = Uint8Array.from({ length: 600 }, (_, index) => index)
-const printing = { bytes: slip, chunk: 256, pauseMs: 0, timeoutMs: 40 }
-const connecting = { strategies: [], timeoutMs: 40, settleMs: 0, fallbackSettleMs: 0 }
+const printing = { bytes: slip, chunk: 256, pauseMs: 0, timeoutMs: 250 }
+const connecting = { strategies: [], timeoutMs: 250, settleMs: 0, fallbackSettleMs: 0 }
 
 async function phoneWith(...ports: PrinterPort[]) {
   const bluetooth = bluetoothWith(...ports)
