@@ -1,4 +1,5 @@
 import { AppError } from '../values/app-error'
+import { dropBeforeTriggers, installBeforeTriggers } from './before-changes'
 import { type ContractTable, columnRule, describeTable, rowIdSql } from './contract'
 import type { LocalDb } from './local-db'
 import { ownIndexes, ownTables } from './schema/device'
@@ -70,6 +71,7 @@ const existing = (db: LocalDb, ...types: string[]) =>
 function migrate(db: LocalDb) {
   const tables = existing(db, 'table')
   queueRepulls(db, tables)
+  dropBeforeTriggers(db)
   for (const table of db.contract.tables) {
     // The old triggers would queue what the new columns take over.
     for (const trigger of table.triggers) {
@@ -86,6 +88,7 @@ function migrate(db: LocalDb) {
     if (!objects.has(objectName(index))) createIndex(db, index)
   }
   installStockTriggers(db)
+  installBeforeTriggers(db)
 }
 
 function objectName(sql: string) {

@@ -5,18 +5,14 @@ import { runWhileApplying, syncFlag } from '../store/sync-flag'
 import { readJson } from '../values/json'
 import { forgetSetAside } from './deed-rows'
 import { keepToOneVersion, setAsideAtOnce } from './done-twice'
+import { hasNotedVersions, noteArrived, noteTaken, versionsBefore } from './known-versions'
+import { mergeRows, type TwoVersions } from './merge-rows'
 import { freeNumberOf } from './number-twice'
 import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
-import { readSyncedRow, type StoredRow } from './synced-tables'
-import {
-  afterBoth,
-  isLater,
-  rememberSettingBase,
-  seenVersionsOf,
-  standingVersion,
-} from './versions'
+import { readSyncedRow, type StoredRow, type SyncedTable } from './synced-tables'
+import { afterBoth, hasComeFurther, isLater } from './versions'
 
 /** What holds for all changes of a page, so that it is asked only once. */
 interface Page {
@@ -25,6 +21,8 @@ interface Page {
   hasQueue: boolean
   hasExtras: boolean
   hasUnapplied: boolean
+  /** Rows were changed here of which others may not know. */
+  hasNoted: boolean
   /** A phone that joins has given no numbers yet. */
   isNumbering: boolean
   news: PulledChange[]
@@ -43,6 +41,7 @@ export function applyChanges(db: LocalDb, changes: readonly unknown[], ownDevice
       hasQueue: hasQueuedRows(db),
       hasExtras: hasRows(db, 'sync_row_extras'),
       hasUnapplied: hasRows(db, 'sync_unapplied_changes'),
+      hasNoted: hasNotedVersions(db),
       isNumbering: !syncFlag(db, 'joining'),
       news: [],
     }
@@ -102,12 +101,8 @@ function keepAside(page: Page, { table, rowId, data, updatedAt, deviceId }: Pull
 
 /** Says whether the row is another one now. */
 function apply(page: Page, change: PulledChange): boolean {
-  const { db } = page
-  const { table, key, data } = change
-  const here = readSyncedRow(db, table, key)
-  const changed = here ? meet(page, change, here) : arrive(page, change)
-  if (data && table.name === 'settings') rememberSettingBase(db, data)
-  return changed
+  const here = readSyncedRow(page.db, change.table, change.key)
+  return here ? meet(page, change, here) : arrive(page, change)
 }
 
 /** The row is not here: it is new, or was deleted here. */
@@ -163,21 +158,40 @@ function meet(page: Page, change: PulledChange, here: StoredRow) {
     ? isLater({ updatedAt, deviceId }, { updatedAt: hereAt, deviceId: ownDeviceId })
     : !isOwn
   if (!data) return sentIsLater && remove(page, change)
-  const { known, extras } = columnsOf(table, data)
-  const sent = { ...here, ...known }
-  const standing =
-    isOwn || !hasTime
-      ? sentIsLater
-        ? sent
-        : here
-      : standingVersion(db, table, { here, sent, seen: seenVersionsOf(data), sentIsLater })
+  const sent = { ...here, ...columnsOf(table, data).known }
+  if (isOwn || !hasTime) {
+    if (page.hasNoted) noteTaken(db, { table: table.name, id: rowId, updatedAt: updatedAt ?? '' })
+    return sentIsLater && write(page, change, here)
+  }
+  const before = page.hasNoted ? versionsBefore(db, change) : []
+  const isNew = settle(page, change, { here, sent, sentIsLater, before })
+  if (before.length > 0) noteArrived(db, change, sent)
+  return isNew
+}
+
+/** Both versions have a time: what stands of them goes to the other phones if neither is it. */
+function settle(page: Page, change: PulledChange, rows: TwoVersions<StoredRow>) {
+  const { db } = page
+  const { table, rowId, data = {}, updatedAt } = change
+  const { here, sent, sentIsLater } = rows
+  const standing = standingVersion(table, rows)
   if (standing === here && !sentIsLater) return false
   if (standing === sent && sentIsLater) return write(page, change, here)
   const agreed = { ...standing, updated_at: afterBoth(here.updated_at, updatedAt) }
   writeRow(db, change, agreed, here)
-  if (standing !== here) keepExtras(page, change, extras)
+  if (standing !== here) keepExtras(page, change, columnsOf(table, data).extras)
   queueRow(db, table.name, rowId)
   return standing !== here
+}
+
+function standingVersion(table: SyncedTable, rows: TwoVersions<StoredRow>): StoredRow {
+  const { here, sent, sentIsLater, before } = rows
+  if (hasComeFurther(table, here, sent)) return here
+  if (hasComeFurther(table, sent, here)) return sent
+  if (before.length > 0) return mergeRows(table.name, rows)
+  if (!sentIsLater) return here
+  // Nothing was changed here, but damaged settings must not take the place of others.
+  return table.name === 'settings' ? mergeRows(table.name, { ...rows, before: [here] }) : sent
 }
 
 /** Rows that are rarely changed don't say when; one that waits to be sent is as new as that. */

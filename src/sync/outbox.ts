@@ -33,6 +33,7 @@ export function emptyOutbox(db: LocalDb) {
     DELETE FROM sync_refused_rows;
     DELETE FROM sync_unapplied_changes;
     DELETE FROM sync_other_versions;
+    DELETE FROM sync_before;
     DELETE FROM sync_news;`)
 }
 

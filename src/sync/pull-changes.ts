@@ -4,6 +4,7 @@ import { answerTaps } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject } from '../values/json'
 import { applyChanges } from './apply-changes'
+import { forgetOldVersions } from './known-versions'
 import { atPace, rowsAtOnce } from './rows-at-once'
 import { callSync, type SyncingStore, unreadable, withRegistration } from './sync-call'
 
@@ -61,6 +62,7 @@ export async function pullChanges(
       }
       const next = { cursor: page.cursor, ownMark: page.hasMore ? ownMark : page.ownMark }
       if (next.cursor !== cursor || next.ownMark !== ownMark) updateSyncSettings(db, next)
+      if (!page.hasMore) forgetOldVersions(db)
     })
     rows += page.changes.length
     foreign += page.changes.filter((change) => isForeign(change, deviceId)).length
@@ -107,14 +109,6 @@ async function* pagesOf(store: SyncingStore, table: string, as?: Caller) {
     yield page.changes.filter((change) => isObject(change) && change.table === table)
     if (!page.hasMore || page.cursor === cursor) return
     cursor = page.cursor
-  }
-}
-
-/** What other phones have set, before this one sends its own for the first time. */
-export async function pullSettings(store: SyncingStore) {
-  const { db } = store
-  for await (const changes of pagesOf(store, 'settings')) {
-    applyChanges(db, changes, loadSyncSettings(db).deviceId)
   }
 }
 

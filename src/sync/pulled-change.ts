@@ -1,7 +1,6 @@
 import type { SqlValue } from '../db/table'
 import { isObject, isText, type JsonObject } from '../values/json'
 import { type SyncedTable, splitRowId, syncedTables } from './synced-tables'
-import { SEEN_VERSION } from './versions'
 
 /** A change of another phone, or an older one of this phone, as the cloud hands it on. */
 export interface PulledChange {
@@ -49,8 +48,7 @@ export function columnsOf({ columns }: SyncedTable, data: JsonObject) {
   const extras: JsonObject = {}
   for (const [name, value] of Object.entries(data)) {
     if (columns.has(name)) known[name] = stored(value)
-    // Each phone says this for itself.
-    else if (name !== SEEN_VERSION) extras[name] = value
+    else extras[name] = value
   }
   return { known, extras }
 }

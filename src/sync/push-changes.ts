@@ -6,10 +6,11 @@ import { DAY } from '../store/periodic-work'
 import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject, isText, type JsonObject, readJsonObject } from '../values/json'
 import { readSetAside } from './deed-rows'
+import { noteNotTaken, noteSending, noteTaken } from './known-versions'
 import { atPace, rowsAtOnce } from './rows-at-once'
 import { callSync, type SyncingStore, withRegistration } from './sync-call'
 import { readSyncedRow, splitRowId, syncedTables } from './synced-tables'
-import { LAST_MOMENT, mergedSettings, rememberSettingBase, withSeenVersion } from './versions'
+import { LAST_MOMENT } from './versions'
 
 const BATCHES_IN_A_RUN = 40
 
@@ -29,26 +30,19 @@ interface Batch {
   upTo: number
 }
 
-interface PushOptions {
-  /** Settings that are merged go only after it is known what others made of them. */
-  holdsSettings?: boolean
-}
-
 /**
  * Sends the rows that wait, as they are now; returns how many went. They leave the queue only when
  * the cloud has answered, so one may go twice, and never not at all.
  */
-export async function pushChanges(store: SyncingStore, options: PushOptions = {}): Promise<number> {
+export async function pushChanges(store: SyncingStore): Promise<number> {
   const { db } = store
   let sent = 0
   let size = mostRows(db)
   for (let count = 0; count < BATCHES_IN_A_RUN; count++) {
-    const batch = readBatch(db, options, size)
+    const batch = readBatch(db, size)
     if (batch.rows.length === 0) break
     const { changes } = batch
-    for (const { table, data } of changes) {
-      if (table === 'settings' && data) rememberSettingBase(db, data)
-    }
+    noteSending(db, changes)
     const answer = changes.length > 0 ? await sendOrBlame(store, changes) : []
     let refusals: Refusal[]
     if (!(answer instanceof ApiStatusError)) {
@@ -66,6 +60,11 @@ export async function pushChanges(store: SyncingStore, options: PushOptions = {}
     db.transaction(() => {
       insistOnDeletions(db, batch, refusals)
       settle(db, batch, refusals)
+      for (const change of changes) {
+        const isTaken = !refusals.some((refusal) => isAbout(refusal, change.table, change.id))
+        if (isTaken) noteTaken(db, change)
+        else noteNotTaken(db, change)
+      }
     })
   }
   return sent
@@ -80,7 +79,7 @@ const mostRows = (db: LocalDb) =>
   Math.min(rowsAtOnce(db, 'push'), batchSizes.get(db) ?? Number.POSITIVE_INFINITY)
 
 /** Other refusals have nothing to do with what was sent. */
-export const isAboutContent = (error: unknown): error is ApiStatusError =>
+const isAboutContent = (error: unknown): error is ApiStatusError =>
   error instanceof ApiStatusError &&
   error.status >= 400 &&
   error.status < 500 &&
@@ -107,15 +106,12 @@ async function blame(
   return change ? [{ table: change.table, id: change.id, reason: message }] : []
 }
 
-function readBatch(db: LocalDb, { holdsSettings }: PushOptions, size: number): Batch {
-  const held = holdsSettings ? mergedSettings : []
+function readBatch(db: LocalDb, size: number): Batch {
   const upTo = db.selectOne<{ id: number | null }>('SELECT max(id) AS id FROM sync_outbox')?.id ?? 0
   const entries = db.select<{ table_name: string; row_id: string }>(
-    `SELECT table_name, row_id FROM sync_outbox
-     WHERE table_name <> 'settings' OR row_id NOT IN (SELECT value FROM json_each(?))
-     ORDER BY id LIMIT ?`,
+    'SELECT table_name, row_id FROM sync_outbox ORDER BY id LIMIT ?',
     // A row stands there once for each time that it was changed.
-    [JSON.stringify(held), 2 * size],
+    [2 * size],
   )
   const rows = new Map<string, Batch['rows'][number]>()
   for (const { table_name: table, row_id: rowId } of entries) {
@@ -150,7 +146,7 @@ function readRow(db: LocalDb, name: string, rowId: string): SentChange | undefin
     updatedAt: isText(row.updated_at) ? row.updated_at : queuedAt(),
     data: {
       ...readJsonObject(extras?.data_json, 'sync_row_extras.data_json'),
-      ...withSeenVersion(db, row),
+      ...row,
     },
   }
 }

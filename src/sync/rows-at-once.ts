@@ -6,6 +6,9 @@ export const PATIENCE = 30 * SECOND
 
 const MOST = 500
 
+/** A call that failed sooner had no time to show whether fewer rows would have got through. */
+const TOO_LONG = 3 * SECOND
+
 type Way = 'push' | 'pull'
 
 const keyOf = (way: Way) => `sync_${way}_rows` as const
@@ -42,7 +45,7 @@ export async function atPace<T>(
     if (rowsOf(result) >= most && elapsed() < PATIENCE / 4) setMost(Math.min(MOST, 2 * most))
     return result
   } catch (error) {
-    if (elapsed() > PATIENCE / 2) setMost(Math.max(1, Math.ceil(Math.min(rows, most) / 2)))
+    if (elapsed() > TOO_LONG) setMost(Math.max(1, Math.ceil(Math.min(rows, most) / 2)))
     throw error
   }
 }

@@ -12,8 +12,8 @@ import { AppError } from '../values/app-error'
 import { retryUnapplied } from './apply-changes'
 import { tellNews, tellSynced } from './news-listeners'
 import { hasQueuedRows } from './outbox'
-import { pullChanges, pullNewTables, pullSettings } from './pull-changes'
-import { isAboutContent, pushChanges } from './push-changes'
+import { pullChanges, pullNewTables } from './pull-changes'
+import { pushChanges } from './push-changes'
 import { isRegistrationOld, registerAgain, type SyncingStore } from './sync-call'
 import { refreshTrackAddress } from './track-address'
 
@@ -83,18 +83,23 @@ async function exchange(store: SyncingStore) {
   }
   // The list of phones can wait, what they share can't.
   if (isRegistrationOld(store)) await registerAgain(store).catch(() => {})
-  // The first sending takes long, and a phone that joins meanwhile needs the house rules.
-  const isFirst = loadSyncSettings(db).cursor === 0
-  if (isFirst) await pullSettings(store)
-  // While the cloud takes nothing, others are still heard of; the second push tells what is wrong.
-  let moved = await pushChanges(store, { holdsSettings: !isFirst }).catch((error) => {
-    if (isAboutContent(error)) return 0
-    throw error
-  })
-  await pullNewTables(store)
-  moved += await pullChanges(store)
+  // First what others did: what is sent after that has it in it.
+  const { moved, failure } = await fetchAll(store)
   retryUnapplied(db, loadSyncSettings(db).deviceId)
-  return moved + (await pushChanges(store))
+  const sent = await pushChanges(store)
+  if (failure) throw failure
+  return moved + sent
+}
+
+/** What can't be read must not keep this phone from sending; without a line there is no use in trying. */
+async function fetchAll(store: SyncingStore): Promise<{ moved: number; failure?: unknown }> {
+  try {
+    await pullNewTables(store)
+    return { moved: await pullChanges(store) }
+  } catch (failure) {
+    if (failure instanceof AppError && failure.code === 'SYNC_UNREACHABLE') throw failure
+    return { moved: 0, failure }
+  }
 }
 
 /** Every open screen reads again after this, so a run without news is noted once a minute. */

@@ -34,8 +34,6 @@ const unseenNotes: Record<UnseenNote, null> = {
   pin_attempts: null,
   repull_tables: null,
   repull_cursor: null,
-  'sync_base.kos': null,
-  'sync_base.kos_comfort': null,
   registered_app_version: null,
   push_token_sent: null,
   support_install_key: null,
@@ -51,6 +49,7 @@ const unseenNotes: Record<UnseenNote, null> = {
 const unseenChanges = new Set([
   'sync_outbox',
   'sync_row_extras',
+  'sync_before',
   'sync_news',
   'counters',
   ...Object.keys(unseenNotes).map((key) => `mobile_meta.${key}`),

@@ -10,7 +10,8 @@ import { newsFollowedUp } from '../../src/sync/news-listeners'
 import { runSync } from '../../src/sync/sync-run'
 import { cloudOfOwner } from '../cloud/owner'
 import { emptyHouse, type House } from '../money/house'
-import { emptyApp, restart, signInAs, type TestApp, testStore } from '../store'
+import { addRoomType } from '../rooms'
+import { addStaff, emptyApp, restart, signInAs, type TestApp, testStore } from '../store'
 
 /** One of several phones of a house, with the person who carries it. */
 export interface HousePhone {
@@ -39,6 +40,8 @@ export async function threePhones(seed: number) {
   const first = await emptyHouse(seed, { network: cloud.network })
   changeSetting(first.db, 'kos', { gate: { enabled: true, guests: true } })
   insertRow(first.db, 'kos_vendors', { ...newRow(), name: 'Tukang' })
+  addRoomType(first)
+  addStaff(first, 'CASHIER', { name: 'Budi' })
   await connect(first)
   await switchSyncOn(first.app.store(), 'H1')
   // The second one is set up at once, while the first still sends.

@@ -10,9 +10,11 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
-import { houseSettings } from './house-settings'
+import { settingChange } from './house-settings'
+import { lastSet } from './last-set'
 import { daysWithoutSync } from './membership'
 import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
+import { recordChange } from './records'
 import { housework, stillKnown } from './repairs-and-parcels'
 import { doneWithAllNews } from './told-everything'
 import { webPages } from './web-pages'
@@ -80,10 +82,12 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
   repeatRandomValues(seed)
   const { cloud, connect, phones, join } = await threePhones(seed)
   const { random } = phones[0]!.house
-  const settings = houseSettings()
+  const set = lastSet()
   const absences = daysWithoutSync(phones[0]!.userId, random)
   const joinsAt = random.below(count)
-  const turns = [...ofPhones, ...webPages(cloud)].flatMap((operation) =>
+  const settingChanged = set.operation('house setting changed', 0, settingChange)
+  const recordChanged = set.operation('record changed', 300, recordChange)
+  const turns = [...ofPhones, recordChanged, ...webPages(cloud)].flatMap((operation) =>
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
   const told = new Map(kept.map((table) => [table, new Set<string>()]))
@@ -144,12 +148,12 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
           await sync(copied)
         }
         await restore?.(isLost ? connect : undefined)
-        settings.restored(copied.house)
+        set.restored(copied.house)
       }
       if (done === joinsAt) await join()
       const phone = random.oneOf(phones)
       clock.aheadMs = phone.aheadMs
-      perform(phone, random.percent(25) ? settings.changed : random.oneOf(turns))
+      perform(phone, random.percent(25) ? settingChanged : random.oneOf(turns))
       await absences.pass(phone, clock.now)
       const isAway = phone === away.phone && clock.now < away.until
       if (random.percent(15) && !isAway) await syncInTheField(phone)
@@ -172,7 +176,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
-      expect([name, ...settings.lost(house)]).toEqual([name])
+      expect([name, ...set.lost(house)]).toEqual([name])
       const erased = erasedPeople(house)
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])

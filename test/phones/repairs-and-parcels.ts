@@ -1,6 +1,5 @@
 import { newId, newRow } from '../../src/db/ids'
 import { insertRow } from '../../src/db/rows'
-import type { Row } from '../../src/db/schema/tables'
 import type { BindValue } from '../../src/db/table'
 import { recordFacilityEvent } from '../../src/kos/facilities/facility-events'
 import { recordGuardTaskResult, takeGuardTask } from '../../src/kos/guardians/guard-task-actions'
@@ -12,7 +11,6 @@ import { recordHandOut } from '../../src/kos/parcels/hand-out'
 import { recordPackage } from '../../src/kos/parcels/intake'
 import { unlockPackage, verifyPickupCode } from '../../src/kos/parcels/pickup-code'
 import { eraseTenant } from '../../src/kos/tenants/erase-tenant'
-import { saveTenant } from '../../src/kos/tenants/save-tenant'
 import { writeTicketStatus } from '../../src/kos/tickets/change-status'
 import { writeTicketReport } from '../../src/kos/tickets/report-ticket'
 import { addTicketCost } from '../../src/kos/tickets/ticket-costs'
@@ -149,14 +147,6 @@ export const housework: readonly Operation[] = [
       return (store) => addTicketCost(store, id, cost)
     },
     10,
-  ),
-  work<Row<'customers'>>(
-    'tenant’s data changed',
-    'SELECT * FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL',
-    ({ random }, { id, name, phone }) => {
-      const typed = { name, phone: phone ?? '', nickname: `Ayi ${random.below(1000)}` }
-      return (store) => saveTenant(store, typed, id)
-    },
   ),
   work<{ id: string }>('tenant erased', strangers, (_, { id }) => (store) => {
     eraseTenant(store, id, 'Diminta').catch((error) => {

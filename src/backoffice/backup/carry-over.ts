@@ -5,6 +5,7 @@ import type { SqlValue } from '../../db/table'
 import { REPLACED_AT } from '../../store/live-database'
 import { setSyncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, resetSyncSettings, updateSyncSettings } from '../../store/sync-settings'
+import { forgetAllVersions } from '../../sync/known-versions'
 import { COPIED_AT } from '../../sync/membership/switch-sync'
 import { emptyOutbox, forgetQueuedRows } from '../../sync/outbox'
 import { catchUpFromHere } from '../../sync/pull-changes'
@@ -51,6 +52,8 @@ export function carryOver(
     }
     if (same && loadSyncSettings(same).deviceId !== null) stayInStep(same, restored)
     else leaveSync(restored)
+    // Since the copy was made, others may have changed what it says they had not heard of.
+    forgetAllVersions(restored)
   })
 }
 

@@ -74,6 +74,22 @@ export const ownTables = {
     { primaryKey: ['table_name', 'row_id'] },
   ),
 
+  /**
+   * Versions of rows that were changed here: the one before, and what the cloud had since. The oldest was
+   * noted first. They tell what somebody else changed, and what they just had not heard of.
+   */
+  sync_before: localTable(
+    {
+      table_name: text,
+      row_id: text,
+      updated_at: text, // of that version; empty: there was no row
+      known_since: maybeText, // who changed the row after that knew this version; null = nobody knows whether the cloud has it
+      noted_at: text, // UTC ISO time; empty for the version before the first change
+      row_json: text,
+    },
+    { primaryKey: ['table_name', 'row_id', 'updated_at'] },
+  ),
+
   /** What came from other phones and has not been followed up yet: tables, and single bills. */
   sync_news: localTable(
     { table_name: text, row_id: text }, // row_id: empty for the table itself

@@ -48,8 +48,6 @@ export const phoneNotes = {
   public_profile_push: { of: 'MEMBER' },
   repull_tables: { of: 'STORE', unseen: true, wiped: true },
   repull_cursor: { of: 'STORE', unseen: true, wiped: true },
-  'sync_base.kos': { of: 'STORE', unseen: true, wiped: true },
-  'sync_base.kos_comfort': { of: 'STORE', unseen: true, wiped: true },
   sync_catching_up: { of: 'STORE' },
   sync_push_rows: { of: 'STORE' },
   sync_pull_rows: { of: 'STORE' },
