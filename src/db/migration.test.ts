@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { memoryDatabases } from '../../test/memory-databases'
+import { beforeTriggers } from './before-changes'
 import { isoUtc } from './clock'
 import { appContract } from './contract'
 import { openLocalDb } from './local-db'
@@ -33,7 +34,7 @@ test('a new file holds every table, index and trigger of the contract', () => {
   expect(kinds).toEqual([
     { type: 'index', n: indexes + ownIndexes.length + 1 },
     { type: 'table', n: stated.length + Object.keys(ownTables).length },
-    { type: 'trigger', n: synced.length * 3 + 2 },
+    { type: 'trigger', n: synced.length * 3 + beforeTriggers().length + 2 },
   ])
   expect(db.readMeta('repull_tables')).toBeUndefined()
 })

@@ -12,7 +12,7 @@ import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
 import { readSyncedRow, type StoredRow, type SyncedTable } from './synced-tables'
-import { afterBoth, hasComeFurther, isLater } from './versions'
+import { afterBoth, afterMerging, hasComeFurther, isLater } from './versions'
 
 /** What holds for all changes of a page, so that it is asked only once. */
 interface Page {
@@ -173,11 +173,12 @@ function meet(page: Page, change: PulledChange, here: StoredRow) {
 function settle(page: Page, change: PulledChange, rows: TwoVersions<StoredRow>) {
   const { db } = page
   const { table, rowId, data = {}, updatedAt } = change
-  const { here, sent, sentIsLater } = rows
+  const { here, sent, sentIsLater, before } = rows
   const standing = standingVersion(table, rows)
   if (standing === here && !sentIsLater) return false
   if (standing === sent && sentIsLater) return write(page, change, here)
-  const agreed = { ...standing, updated_at: afterBoth(here.updated_at, updatedAt) }
+  const after = before.length > 0 ? afterMerging : afterBoth
+  const agreed = { ...standing, updated_at: after(here.updated_at, updatedAt) }
   writeRow(db, change, agreed, here)
   if (standing !== here) keepExtras(page, change, columnsOf(table, data).extras)
   queueRow(db, table.name, rowId)

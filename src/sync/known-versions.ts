@@ -4,6 +4,7 @@ import { HOUR } from '../store/periodic-work'
 import { readJsonObject } from '../values/json'
 import type { PulledChange } from './pulled-change'
 import type { StoredRow } from './synced-tables'
+import { SOON_MS } from './versions'
 
 /**
  * What this phone knows of the rows that were changed here, in `sync_before`: how each was, and what the
@@ -12,12 +13,12 @@ import type { StoredRow } from './synced-tables'
  */
 const KEPT_MS = HOUR
 
-type Change = Pick<PulledChange, 'table' | 'rowId' | 'updatedAt'>
+type Change = Pick<PulledChange, 'table' | 'rowId' | 'updatedAt' | 'data'>
 
 interface NotedVersion {
   updated_at: string
   known_since: string | null
-  row_json: string
+  row: StoredRow
 }
 
 export const hasNotedVersions = (db: LocalDb) =>
@@ -27,24 +28,26 @@ export const hasNotedVersions = (db: LocalDb) =>
  * The versions by which the sender of a change may have gone, beginning with the last that it surely knew.
  * Empty: nothing was changed here.
  */
-export function versionsBefore(db: LocalDb, { table, rowId, updatedAt = '' }: Change): StoredRow[] {
-  const noted = db.select<NotedVersion>(
-    `SELECT updated_at, known_since, row_json FROM sync_before
-     WHERE table_name = ? AND row_id = ? ORDER BY rowid`,
-    [table.name, rowId],
-  )
-  const last = noted.findLastIndex((version) => knew(updatedAt, version))
-  return noted
-    .slice(Math.max(0, last))
-    .map(({ row_json }) => readJsonObject(row_json, 'sync_before.row_json') as StoredRow)
+export function versionsBefore(db: LocalDb, change: Change): StoredRow[] {
+  const noted = db
+    .select<Omit<NotedVersion, 'row'> & { row_json: string }>(
+      `SELECT updated_at, known_since, row_json FROM sync_before
+       WHERE table_name = ? AND row_id = ? ORDER BY rowid`,
+      [change.table.name, change.rowId],
+    )
+    .map(({ row_json, ...version }) => {
+      const row = readJsonObject(row_json, 'sync_before.row_json') as StoredRow
+      return { ...version, row }
+    })
+  const last = noted.findLastIndex((version) => knew(change, version))
+  return noted.slice(Math.max(0, last)).map(({ row }) => row)
 }
 
-/** A clock that is behind dates a change just after what it replaces. */
-const SOON_MS = 1000
-
-function knew(updatedAt: string, version: NotedVersion) {
-  if (version.known_since !== null && updatedAt > version.known_since) return true
-  const after = Date.parse(updatedAt) - Date.parse(version.updated_at)
+function knew({ updatedAt = '', data }: Change, { updated_at, known_since, row }: NotedVersion) {
+  // Each change counts on from what it replaces: this one does not, whatever the clock of its phone says.
+  if (Number(data?.version) <= Number(row.version)) return false
+  if (known_since !== null && updatedAt > known_since) return true
+  const after = Date.parse(updatedAt) - Date.parse(updated_at)
   return after > 0 && after <= SOON_MS
 }
 

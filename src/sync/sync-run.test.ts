@@ -3,6 +3,7 @@ import { repeatRandomValues } from '../../test/money/random-values'
 import { addRoom } from '../../test/rooms'
 import { sharedStore, sync } from '../../test/shared-store'
 import { restart, type TestApp } from '../../test/store'
+import { setAppClock } from '../db/clock'
 import { newRow } from '../db/ids'
 import { changeRow, deleteByIds, findRow } from '../db/rows'
 import { changeSetting, readSettingObject } from '../store/settings'
@@ -278,13 +279,15 @@ test.each(['first', 'second'])(
     changeSetting(first.db, 'kos', { wifi: 'lama' })
     await sync(first, first)
     const second = await join()
+    let now = Date.now()
+    setAppClock(() => new Date(now))
     const changes = [
       () => changeSetting(first.db, 'kos', { wifi: 'baru' }),
       () => changeSetting(second.db, 'kos', { houseRules: 'tenang' }),
     ]
     for (const change of earlier === 'first' ? changes : changes.reverse()) {
       change()
-      await new Promise((resolve) => setTimeout(resolve, 2))
+      now += 5000
     }
     await pushChanges(first.app)
     await pullChanges(first.app)
@@ -296,6 +299,7 @@ test.each(['first', 'second'])(
     }
 
     // Who knows of a change may take it back.
+    now += 5000
     changeSetting(second.db, 'kos', { wifi: 'lama' })
     await sync(second, first, second)
     expect(readSettingObject(first.db, 'kos')).toMatchObject({ ...expected, wifi: 'lama' })

@@ -77,28 +77,37 @@ async function run(store: SyncingStore, state: SyncState) {
 }
 
 async function exchange(store: SyncingStore) {
-  const { db, cloud } = store
+  const { cloud } = store
   if (!(await cloud.apiToken())) {
     throw new AppError('NO_TOKEN', 'HP ini belum terhubung. Masuk ke akun pemilik dulu.')
   }
   // The list of phones can wait, what they share can't.
   if (isRegistrationOld(store)) await registerAgain(store).catch(() => {})
-  // First what others did: what is sent after that has it in it.
-  const { moved, failure } = await fetchAll(store)
-  retryUnapplied(db, loadSyncSettings(db).deviceId)
-  const sent = await pushChanges(store)
-  if (failure) throw failure
-  return moved + sent
+  let moved = 0
+  // What others did comes first, so that what is sent goes on from there. Who sent in the same moment
+  // had not heard of it, and only this phone can mend that.
+  for (let round = 0; round < 2; round++) {
+    const fetched = await fetchChanges(store)
+    const sent = await pushChanges(store)
+    if (fetched instanceof Error) throw fetched
+    moved += fetched + sent
+    if (sent === 0) break
+  }
+  return moved
 }
 
 /** What can't be read must not keep this phone from sending; without a line there is no use in trying. */
-async function fetchAll(store: SyncingStore): Promise<{ moved: number; failure?: unknown }> {
+async function fetchChanges(store: SyncingStore): Promise<number | Error> {
+  const { db } = store
   try {
     await pullNewTables(store)
-    return { moved: await pullChanges(store) }
-  } catch (failure) {
-    if (failure instanceof AppError && failure.code === 'SYNC_UNREACHABLE') throw failure
-    return { moved: 0, failure }
+    const rows = await pullChanges(store)
+    retryUnapplied(db, loadSyncSettings(db).deviceId)
+    return rows
+  } catch (error) {
+    const isDead = error instanceof AppError && error.code === 'SYNC_UNREACHABLE'
+    if (isDead || !(error instanceof Error)) throw error
+    return error
   }
 }
 

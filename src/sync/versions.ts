@@ -22,9 +22,21 @@ export function isLater(sent: Version, here: Version) {
 export const LAST_MOMENT = 8.64e15
 
 /** Just after both, so that what was made of the two stands on every phone. */
-export function afterBoth(one: unknown, other: unknown) {
+export function afterBoth(one: unknown, other: unknown, ms = 1) {
   const times = [timeOf(one), timeOf(other)].filter((time) => !Number.isNaN(time))
-  return new Date(Math.min(Math.max(0, ...times) + 1, LAST_MOMENT)).toISOString()
+  return new Date(Math.min(Math.max(0, ...times) + ms, LAST_MOMENT)).toISOString()
+}
+
+/** A clock that is behind dates a change up to so long after what it replaces (`laterThan`). */
+export const SOON_MS = 1000
+
+/**
+ * The same for what was merged, within about a minute: another phone may make something else of the two,
+ * and must not come to the same time, nor seem to have known this.
+ */
+export function afterMerging(one: unknown, other: unknown) {
+  const [random = 0] = crypto.getRandomValues(new Uint16Array(1))
+  return afterBoth(one, other, SOON_MS + 1 + random)
 }
 
 /** How far a row has come, by its status: these go one way only. A status that is not listed is 0. */

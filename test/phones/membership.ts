@@ -31,5 +31,6 @@ export function daysWithoutSync(ownerId: string, random: Random) {
       } else if (last !== undefined && now > last) await end(phone)
     },
     end,
+    isAbsent: (phone: HousePhone) => until.has(phone),
   }
 }

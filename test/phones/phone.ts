@@ -6,7 +6,9 @@ import type { Phone } from '../../src/platform/phone'
 import { changeSetting } from '../../src/store/settings'
 import { joinStore } from '../../src/sync/membership/join-store'
 import { switchSyncOn } from '../../src/sync/membership/switch-sync'
-import { newsFollowedUp } from '../../src/sync/news-listeners'
+import { newsFollowedUp, tellNews } from '../../src/sync/news-listeners'
+import { pullChanges } from '../../src/sync/pull-changes'
+import { pushChanges } from '../../src/sync/push-changes'
 import { runSync } from '../../src/sync/sync-run'
 import { cloudOfOwner } from '../cloud/owner'
 import { emptyHouse, type House } from '../money/house'
@@ -74,6 +76,28 @@ export async function threePhones(seed: number) {
 export async function sync({ house }: HousePhone) {
   await runSync(house.app)
   await newsFollowedUp(house.db)
+}
+
+/** Both get their line back: each fetches before the other has sent. */
+export async function syncAtOnce(phones: readonly HousePhone[], clock: { aheadMs: number }) {
+  const exchange = [
+    ({ house }: HousePhone) => pullChanges(house.app),
+    ({ house }: HousePhone) => pushChanges(house.app),
+  ]
+  const steps = [
+    ...exchange,
+    ...exchange,
+    ({ house }: HousePhone) => {
+      tellNews(house.db)
+      return newsFollowedUp(house.db)
+    },
+  ]
+  for (const step of steps) {
+    for (const phone of phones) {
+      clock.aheadMs = phone.aheadMs
+      await step(phone)
+    }
+  }
 }
 
 type Connect = (phone: TestApp) => Promise<void>

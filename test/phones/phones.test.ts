@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { refreshes, runPasses } from '../../src/app/passes'
 import { changeRow } from '../../src/db/rows'
 import type { Row } from '../../src/db/schema/tables'
 import { pendingRowCount } from '../../src/sync/outbox'
@@ -13,7 +14,15 @@ import { dailyRecords } from './daily-records'
 import { settingChange } from './house-settings'
 import { lastSet } from './last-set'
 import { daysWithoutSync } from './membership'
-import { backUp, dieDuring, type HousePhone, sync, threePhones, wrongClocks } from './phone'
+import {
+  backUp,
+  dieDuring,
+  type HousePhone,
+  sync,
+  syncAtOnce,
+  threePhones,
+  wrongClocks,
+} from './phone'
 import { recordChange } from './records'
 import { housework, stillKnown } from './repairs-and-parcels'
 import { doneWithAllNews } from './told-everything'
@@ -156,7 +165,17 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       perform(phone, random.percent(25) ? settingChanged : random.oneOf(turns))
       await absences.pass(phone, clock.now)
       const isAway = phone === away.phone && clock.now < away.until
+      if (random.percent(5)) await runPasses(phone.house.app, refreshes)
       if (random.percent(15) && !isAway) await syncInTheField(phone)
+      if (random.percent(3)) {
+        const inField = phones.filter(
+          (other) => !absences.isAbsent(other) && (other !== away.phone || !isAway),
+        )
+        // Whose clock is ahead would seem to have known what came in the meantime.
+        clock.now += 12 * MINUTE
+        log.push(`${inField.map(({ name }) => name)}: sync at once`)
+        await syncAtOnce(inField, clock)
+      }
     }
     for (const phone of phones) await absences.end(phone)
     // What a phone makes of the news of others is news to them.

@@ -10,6 +10,7 @@ import { recordPackageClaim, resolvePackageClaim } from '../../src/kos/parcels/c
 import { recordHandOut } from '../../src/kos/parcels/hand-out'
 import { recordPackage } from '../../src/kos/parcels/intake'
 import { unlockPackage, verifyPickupCode } from '../../src/kos/parcels/pickup-code'
+import { setUnitStatus } from '../../src/kos/rooms/room-status'
 import { eraseTenant } from '../../src/kos/tenants/erase-tenant'
 import { writeTicketStatus } from '../../src/kos/tickets/change-status'
 import { writeTicketReport } from '../../src/kos/tickets/report-ticket'
@@ -99,6 +100,10 @@ export const steps: Record<string, (house: House, standing: Standing) => Run | u
   kos_packages: seeToParcel,
   kos_guard_tasks: seeToTask,
   kos_facilities: useGas,
+  kos_units:
+    (_, { id, status }) =>
+    (store) =>
+      setUnitStatus(store, id, status === 'PERBAIKAN' ? null : 'PERBAIKAN'),
   kos_guest_stays: (_, { id, status }) =>
     status === 'BATAL' ? undefined : (store) => cancelGuestStay(store, id),
 }

@@ -11,6 +11,7 @@ const MINUTE = 60_000
 
 /** What has to stay, and what somebody else notes in the row. */
 const columns: Record<string, { stays: string; noted: string }> = {
+  kos_units: { stays: 'status', noted: 'owner_party_id' },
   kos_tickets: { stays: 'status, tenant_note, after_photo_ids_json', noted: 'internal_note' },
   kos_packages: { stays: 'status, unit_id, customer_id, pickup_code, picked_at', noted: 'shelf' },
   kos_guard_tasks: { stays: 'status, result, done_by', noted: 'note' },
