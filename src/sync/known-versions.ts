@@ -108,19 +108,25 @@ export function forgetOldVersions(db: LocalDb) {
   db.execute(
     `DELETE FROM sync_before AS old WHERE noted_at < ?1 AND EXISTS (
        SELECT 1 FROM sync_before WHERE table_name = old.table_name AND row_id = old.row_id
-         AND rowid > old.rowid AND known_since <> '' AND noted_at < ?1)`,
+         AND rowid > old.rowid AND known_since IS NOT NULL AND noted_at < ?1)`,
     [before],
   )
+  const waits = (table: string) =>
+    `SELECT 1 FROM ${table} WHERE table_name = old.table_name AND row_id = old.row_id`
   db.execute(
-    `DELETE FROM sync_before AS old WHERE noted_at < ?1 AND known_since <> ''
-       AND NOT EXISTS (SELECT 1 FROM sync_before
-         WHERE table_name = old.table_name AND row_id = old.row_id AND rowid > old.rowid)
-       AND NOT EXISTS (SELECT 1 FROM sync_outbox
-         WHERE table_name = old.table_name AND row_id = old.row_id)
-       AND NOT EXISTS (SELECT 1 FROM sync_refused_rows
-         WHERE table_name = old.table_name AND row_id = old.row_id)`,
+    `DELETE FROM sync_before AS old WHERE noted_at < ?
+       AND NOT EXISTS (${waits('sync_before')} AND rowid > old.rowid)
+       AND NOT EXISTS (${waits('sync_outbox')})
+       AND NOT EXISTS (${waits('sync_refused_rows')})`,
     [before],
   )
 }
+
+/** What these rows held is to be found nowhere any more. */
+export const forgetVersionsOf = (db: LocalDb, table: string, rowIds: readonly string[]) =>
+  db.execute(
+    'DELETE FROM sync_before WHERE table_name = ? AND row_id IN (SELECT value FROM json_each(?))',
+    [table, JSON.stringify(rowIds)],
+  )
 
 export const forgetAllVersions = (db: LocalDb) => db.execute('DELETE FROM sync_before')

@@ -29,3 +29,16 @@ test('a line of 60 kbit/s gets 5,000 rows through, and a second phone joins on i
   expect(bytes).toBeLessThan(2.3 * size)
   expect(line.bytes - bytes).toBeLessThan(1.3 * size)
 })
+
+test('one that breaks every 12 seconds gets 630 rows through, too', async () => {
+  const { cloud, connect } = await cloudOfOwner()
+  const { network } = slowLine(cloud, 60, { breaksEveryMs: 12_000 })
+  const phone = await testStore({ network })
+  await connect(phone)
+  phone.db.transaction(() => {
+    for (let count = 0; count < 630; count++) addRoom(phone, { code: `K${count}` })
+  })
+  await switchSyncOn(phone.app.store(), 'H1')
+  for (let run = 0; run < 15; run++) await runSync(phone.app)
+  expect(pendingRowCount(phone.db)).toBe(0)
+})

@@ -5,6 +5,7 @@ import { erasedGuardian } from '../../db/schema/erased'
 import { erasedValues } from '../../db/schema/tables'
 import { DAY } from '../../store/periodic-work'
 import { runWhileApplying } from '../../store/sync-flag'
+import { forgetVersionsOf } from '../../sync/known-versions'
 import { groupBy } from '../../values/group-by'
 import { type GuardianRequest, type GuardianRow, guardianStatusNow } from './guardian-status'
 
@@ -22,6 +23,11 @@ export function anonymiseOldGuardians(db: LocalDb) {
   db.transaction(() => {
     for (const guardian of old)
       changeRow(db, 'kos_guardians', guardian, erasedValues('kos_guardians'))
+    forgetVersionsOf(
+      db,
+      'kos_guardians',
+      old.map(({ id }) => id),
+    )
   })
   return old.length
 }

@@ -9,6 +9,7 @@ import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { hasRoom } from '../tenancies/who-lives-there'
 import { loadKosUnit } from './room-records'
+import type { KosUnit } from './rooms'
 
 export type RoomStatus = 'KOSONG' | 'DIPESAN' | 'TERISI' | 'AKAN_KOSONG' | HandSetStatus
 /** What a person says of a room; it holds until a person takes it back. */
@@ -67,6 +68,7 @@ export function refreshUnitStatus(db: LocalDb, unitId: string, today = businessT
 
 /** The statuses that follow from the day alone, as leases begin and come to their end. */
 export function refreshUnitStatuses(db: LocalDb, today = businessToday(db)) {
+  bringBackUnits(db)
   const spans = db.select<LeaseSpan & { unitId: string }>(
     `SELECT u.id AS unitId, ${leaseSpan} FROM kos_units u JOIN kos_leases l ON l.unit_id = u.id
      WHERE u.deleted_at IS NULL AND ${hasRoom('?1')}`,
@@ -85,6 +87,17 @@ export function refreshUnitStatuses(db: LocalDb, today = businessToday(db)) {
   db.transaction(() => {
     for (const { id } of changed) refreshUnitStatus(db, id, today)
   })
+}
+
+/**
+ * Only a room that never had a lease can be removed: while it was, somebody moved in on another phone.
+ */
+function bringBackUnits(db: LocalDb) {
+  const units = db.select<KosUnit>(
+    `SELECT * FROM kos_units WHERE deleted_at IS NOT NULL
+       AND id IN (SELECT unit_id FROM kos_leases WHERE deleted_at IS NULL)`,
+  )
+  for (const unit of units) changeRow(db, 'kos_units', unit, { deleted_at: null })
 }
 
 /** Without a status the room is used again, and its leases say how. */

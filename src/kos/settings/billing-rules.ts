@@ -39,17 +39,14 @@ export interface BillingRules extends PayInfo {
 
 export function billingRulesForm(store: StoreService) {
   const { db } = store
-  const late = lateTerms(store)
-  const stored = storedKosSetting(db)
+  const { late, ...switches } = shownRules(store)
   const values: BillingRules = {
     lateMode: late.mode,
     lateAmountIdr: late.amount_idr,
     latePercent: late.bps ? bpsToPercentText(late.bps) : '',
     lateCapIdr: late.cap_idr,
-    reminderSteps: billingSettings(db).reminderSteps,
+    ...switches,
     ...billingPayInfo(db),
-    meterPhotoRequired: stored.meterPhotoRequired === true,
-    guardTransfer: stored.guardTransfer === true,
     cashMode: kosCashMode(db),
   }
   const { amount_idr, cap_idr } = billingConfig.defaultTerms.late_suggested
@@ -75,10 +72,15 @@ const lateAmountLabels: Record<LateMode, string | null> = {
   PERCENT: null,
 }
 
-const lateTerms = ({ db }: StoreService) => ({
-  ...billingConfig.defaultTerms.late,
-  ...effectiveKosSettings(db).late,
-})
+function shownRules({ db }: StoreService) {
+  const { meterPhotoRequired, guardTransfer } = storedKosSetting(db)
+  return {
+    late: { ...billingConfig.defaultTerms.late, ...effectiveKosSettings(db).late },
+    meterPhotoRequired: meterPhotoRequired === true,
+    guardTransfer: guardTransfer === true,
+    reminderSteps: billingSettings(db).reminderSteps,
+  }
+}
 
 /** "Ikut tanggal masuk · tenggang 3 hari" */
 function dueText({ db }: StoreService) {
@@ -159,13 +161,18 @@ function writeBillingRules(
     const { bank, holder } = payInfo
     writeAudit(store, 'KOS_PAYINFO_CHANGE', 'settings', null, { bank, holder })
   }
+  // What was only shown may be a default, of which another phone has something else by now.
   const { meterPhotoRequired, guardTransfer } = typed
-  saveKosSettings(store, { late, meterPhotoRequired, guardTransfer })
-  saveBillingSettings(store, { reminderSteps: steps })
+  const rules = { late, meterPhotoRequired, guardTransfer, reminderSteps: steps }
+  const { reminderSteps, ...ofKos } = changesIn(rules, shownRules(store))
+  saveKosSettings(store, ofKos)
+  if (reminderSteps) changeSetting(db, billingConfig.setting, { reminderSteps })
   writeAudit(store, 'KOS_BILLING_SETTINGS', 'settings', null, { late: late.mode, steps })
 }
 
-export function saveBillingSettings(store: StoreService, changes: JsonObject) {
-  store.requirePermission('settings.manage')
-  changeSetting(store.db, billingConfig.setting, { ...billingSettings(store.db), ...changes })
-}
+const changesIn = (typed: JsonObject, present: JsonObject): JsonObject =>
+  Object.fromEntries(
+    Object.entries(typed).filter(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(present[name]),
+    ),
+  )

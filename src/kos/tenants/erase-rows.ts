@@ -11,6 +11,7 @@ import {
   type TableName,
 } from '../../db/schema/tables'
 import type { Table } from '../../db/table'
+import { forgetVersionsOf } from '../../sync/known-versions'
 import { readJsonObject } from '../../values/json'
 
 /** Ids of what belongs to a tenant. */
@@ -100,9 +101,15 @@ export function erasePersonalColumns(db: LocalDb, records: TenantRecords, now: s
     const table = name as StampedTable
     const more = special[table] as ((row: object, now: string) => object) | undefined
     const change = 'version' in columns ? changeRow : changeRowInPlace
-    for (const row of rowsIn(db, table, tenant.column, records[tenant.in])) {
+    const rows = rowsIn(db, table, tenant.column, records[tenant.in])
+    for (const row of rows) {
       change(db, table, row, { ...erasedValues(table), ...more?.(row, now) })
     }
+    forgetVersionsOf(
+      db,
+      table,
+      rows.map(({ id }) => id),
+    )
   }
 }
 

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { mergeRows } from './merge-rows'
+
+type Column = [name: string, before: unknown, here: unknown, sent: unknown, merged: unknown]
+
+/** Of a room unless the column says another table; lists and objects are stored as text. */
+function merge([name, ...values]: Column, sentIsLater: boolean) {
+  const [table, column] = name.includes('.') ? name.split('.') : ['kos_units', name]
+  const [before, here, sent] = values.map((value) => ({
+    [column!]: typeof value === 'object' && value ? JSON.stringify(value) : value,
+  })) as [Record<string, string>, Record<string, string>, Record<string, string>]
+  const merged = mergeRows(table!, { here, sent, sentIsLater, before: [before] })[column!]
+  return column!.endsWith('_json') && merged ? JSON.parse(String(merged)) : merged
+}
+
+test.each<Column>([
+  ['code', 'A1', 'A2', 'A1', 'A2'],
+  ['code', 'A1', 'A1', 'A2', 'A2'],
+  ['code', null, 'A1', null, 'A1'],
+  ['photo_ids_json', ['a', 'b'], ['a', 'b', 'c'], ['b', 'd'], ['b', 'c', 'd']],
+  ['photo_ids_json', null, ['a'], ['b'], ['a', 'b']],
+  ['prices_json', { 1: 10 }, { 1: 10, 3: 25 }, { 1: 12 }, { 1: 12, 3: 25 }],
+  ['status', 'TERISI', 'PERBAIKAN', 'AKAN_KOSONG', 'PERBAIKAN'], // a person's word
+  ['status', 'TERISI', 'KOSONG', 'NONAKTIF', 'NONAKTIF'],
+  [
+    'settings.value_json',
+    { buildings: { l1: { rules: { gate: '21.00', pets: false }, guest: { free: 1 } } }, late: 1 },
+    { buildings: { l1: { rules: { gate: '22.00', pets: false }, guest: { free: 1 } } }, late: 1 },
+    { buildings: { l1: { rules: { gate: '21.00', pets: true }, guest: { free: 2 } } } },
+    { buildings: { l1: { rules: { gate: '22.00', pets: true }, guest: { free: 2 } } } },
+  ],
+])('%s: of %j became %j here and %j there, so it is %j', (...column) => {
+  const sorted = (value: unknown) => (Array.isArray(value) ? [...value].sort() : value)
+  for (const isLater of [true, false]) expect(sorted(merge(column, isLater))).toEqual(column[4])
+})
+
+test.each<[string, ...unknown[]]>([
+  ['code', 'A1', 'A2', 'A3'],
+  // A price belongs to its way of charging, and an account to its bank.
+  ['electricity_json', { mode: 'TOKEN' }, { mode: 'SUBMETER', price: 1 }, { mode: 'TERMASUK' }],
+  [
+    'settings.value_json',
+    { payInfo: { bank: 'BCA', account: '1' } },
+    { payInfo: { bank: 'BCA', account: '2' } },
+    { payInfo: { bank: 'BRI', account: '1' } },
+  ],
+])('%s: of what both changed, the later stands', (name, before, here, sent) => {
+  expect(merge([name, before, here, sent, undefined], true)).toEqual(sent)
+  expect(merge([name, before, here, sent, undefined], false)).toEqual(here)
+})
+
+test('what belongs together comes from one phone', () => {
+  const at = (region_name: string, city_name: string) => ({ region_name, city_name })
+  const [here, sent] = [at('Jawa Barat', 'Cimahi'), at('DKI Jakarta', 'Jakarta Selatan')]
+  const before = [at('Jawa Barat', 'Bandung')]
+  expect(mergeRows('locations', { here, sent, before, sentIsLater: false })).toMatchObject(here)
+})
+
+test('what is as in any version that the cloud had was not set by the other phone', () => {
+  const versions = ['1', '2', '3'].map((code) => ({ code }))
+  const merged = (sent: string) =>
+    mergeRows('kos_units', {
+      here: { code: '4' },
+      sent: { code: sent },
+      before: versions,
+      sentIsLater: true,
+    }).code
+  expect(['1', '2', '3', '5'].map(merged)).toEqual(['4', '4', '4', '5'])
+})
+
+test('a damaged text takes the place of nothing that can be read', () => {
+  const [damaged, sound] = [{ meter_json: '{"token' }, { meter_json: '{"token_no":"1"}' }]
+  for (const sentIsLater of [true, false]) {
+    const rows = { sentIsLater, before: [{ meter_json: null }] }
+    expect(mergeRows('kos_units', { ...rows, here: sound, sent: damaged })).toBe(sound)
+    expect(mergeRows('kos_units', { ...rows, here: damaged, sent: sound })).toBe(sound)
+  }
+})
