@@ -138,6 +138,16 @@ describe('names from outside', () => {
     expect(db.selectOne('SELECT * FROM sync_row_extras')).toBeUndefined()
   })
 
+  test('what only a newer version knows stands as it changed it, beside what was changed here', () => {
+    pull({ ...room(1), facade: 'blue' })
+    updateRow(db, 'kos_units', { code: 'A2', updated_at: at(9), version: 2 }, 'id = ?', ['u1'])
+    pull({ ...room(5, { floor: 3, version: 2 }), facade: 'red' })
+    expect(roomHere()).toMatchObject({ code: 'A2', floor: 3 })
+    expect(db.select('SELECT data_json FROM sync_row_extras')).toEqual([
+      { data_json: '{"facade":"red"}' },
+    ])
+  })
+
   test('tables and settings that are not shared are left alone', () => {
     const before = db.select('SELECT * FROM settings')
     const setting = (key: string) => ({ key, value_json: '{"enabled":false}', updated_at: at(0) })

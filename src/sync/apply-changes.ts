@@ -165,7 +165,11 @@ function meet(page: Page, change: PulledChange, here: StoredRow) {
   }
   const before = page.hasNoted ? versionsBefore(db, change) : []
   const isNew = settle(page, change, { here, sent, sentIsLater, before })
-  if (before.length > 0) noteArrived(db, change, sent)
+  if (before.length > 0) {
+    noteArrived(db, change, sent)
+    // What this version doesn't know was not changed here.
+    keepExtras(page, change, columnsOf(table, data).extras)
+  }
   return isNew
 }
 

@@ -173,7 +173,7 @@ test('a phone that the cloud has forgotten registers once and goes on', async ()
   ])
 })
 
-test('a pull without a readable answer has failed, and nothing is skipped', async () => {
+test('a pull without a readable answer has failed: nothing is skipped, and what waits goes all the same', async () => {
   const { cloud, first, join } = await sharedStore()
   const second = await join()
   const roomId = addRoom(first, { code: 'A1' })
@@ -181,8 +181,10 @@ test('a pull without a readable answer has failed, and nothing is skipped', asyn
   const damagedPage = { changes: 'x', nextCursor: 1_000_000 }
   for (const answer of [{ text: '' }, { json: [] }, { json: damagedPage }]) {
     cloud.fail('GET /api/v1/sync/pull', { answer })
+    const ownId = addRoom(second)
     await sync(second)
     expect(syncStatus(second.db).settings.lastError).toMatchObject({ code: 'SYNC_ANSWER' })
+    expect(cloud.sync.log().row('kos_units', ownId)).toBeDefined()
   }
   await sync(second)
   expect(codeOf(second, roomId)).toBe('A1')

@@ -76,6 +76,9 @@ async function run(store: SyncingStore, state: SyncState) {
   }
 }
 
+/** Two are enough unless others send all the time. */
+const MOST_ROUNDS = 5
+
 async function exchange(store: SyncingStore) {
   const { cloud } = store
   if (!(await cloud.apiToken())) {
@@ -85,8 +88,8 @@ async function exchange(store: SyncingStore) {
   if (isRegistrationOld(store)) await registerAgain(store).catch(() => {})
   let moved = 0
   // What others did comes first, so that what is sent goes on from there. Who sent in the same moment
-  // had not heard of it, and only this phone can mend that.
-  for (let round = 0; round < 2; round++) {
+  // had not heard of it, and only this phone can mend that: it looks once more.
+  for (let round = 0; round < MOST_ROUNDS; round++) {
     const fetched = await fetchChanges(store)
     const sent = await pushChanges(store)
     if (fetched instanceof Error) throw fetched

@@ -78,26 +78,22 @@ export async function sync({ house }: HousePhone) {
   await newsFollowedUp(house.db)
 }
 
-/** Both get their line back: each fetches before the other has sent. */
+/** They get their line back together: each fetches before the others have sent. */
 export async function syncAtOnce(phones: readonly HousePhone[], clock: { aheadMs: number }) {
-  const exchange = [
-    ({ house }: HousePhone) => pullChanges(house.app),
-    ({ house }: HousePhone) => pushChanges(house.app),
-  ]
-  const steps = [
-    ...exchange,
-    ...exchange,
-    ({ house }: HousePhone) => {
-      tellNews(house.db)
-      return newsFollowedUp(house.db)
-    },
-  ]
-  for (const step of steps) {
-    for (const phone of phones) {
-      clock.aheadMs = phone.aheadMs
-      await step(phone)
+  async function all(step: (house: House) => unknown) {
+    for (const { house, aheadMs } of phones) {
+      clock.aheadMs = aheadMs
+      await step(house)
     }
   }
+  for (let round = 0; round <= phones.length; round++) {
+    await all(({ app }) => pullChanges(app))
+    await all(({ app }) => pushChanges(app))
+  }
+  await all(({ db }) => {
+    tellNews(db)
+    return newsFollowedUp(db)
+  })
 }
 
 type Connect = (phone: TestApp) => Promise<void>

@@ -94,8 +94,8 @@ export function refreshUnitStatuses(db: LocalDb, today = businessToday(db)) {
  */
 function bringBackUnits(db: LocalDb) {
   const units = db.select<KosUnit>(
-    `SELECT * FROM kos_units WHERE deleted_at IS NOT NULL
-       AND id IN (SELECT unit_id FROM kos_leases WHERE deleted_at IS NULL)`,
+    `SELECT * FROM kos_units u WHERE deleted_at IS NOT NULL AND EXISTS (
+       SELECT 1 FROM kos_leases WHERE unit_id = u.id AND deleted_at IS NULL)`,
   )
   for (const unit of units) changeRow(db, 'kos_units', unit, { deleted_at: null })
 }
