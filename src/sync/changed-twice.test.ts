@@ -21,7 +21,6 @@ beforeEach(() => {
   setAppClock(() => new Date(now))
 })
 
-type Phone = TestApp & { ownerId: string }
 type Step = (phone: TestApp) => unknown
 
 interface TwoChanges {
@@ -58,7 +57,7 @@ function saveRule(typed: object): Step {
   }
 }
 
-const cases: Record<string, (phone: Phone) => TwoChanges | Promise<TwoChanges>> = {
+const cases: Record<string, (phone: TestApp) => TwoChanges | Promise<TwoChanges>> = {
   'new prices stand while a contract comes to its end elsewhere'(phone) {
     const id = addRoom(phone, { status: 'TERISI' })
     addLease(phone, id, { start_on: '2026-02-01', end_on: '2027-01-31' })
