@@ -3,7 +3,9 @@ import { dirname, join, normalize, relative, sep } from 'node:path'
 
 // The topics of a floor stand on each other in one order: who changes one of them has to look only at
 // those above it. An import that closes a circle belongs into a file further down, or its file up.
-const floors = ['billing', 'backoffice', 'pos', 'sync', 'kos'].map((name) => join('src', name))
+const floors = ['admin', 'billing', 'backoffice', 'directory', 'pos', 'sync', 'kos'].map((name) =>
+  join('src', name),
+)
 const circles = floors.map(circleIn).filter(Boolean)
 for (const imports of circles) {
   console.error(`These topics need each other in a circle:\n  ${imports.join('\n  ')}\n`)

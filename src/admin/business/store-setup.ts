@@ -9,9 +9,10 @@ import { businessProfile } from '../../store/business-profile'
 import { hasBusinessProfile } from '../../store/first-screen'
 import { requirePinFormat } from '../../store/pin'
 import { writeSetting } from '../../store/settings'
-import { phoneProblem, plainPhone, usernameProblem } from '../../values/account-rules'
+import { plainPhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { appIdentity, privacyUrl, termsUrl } from '../../values/identity'
+import { checkStaffPhone, requireUsername } from '../staff/typed-account'
 import { applyBusinessPreset } from './business-preset'
 
 export interface NewStore {
@@ -39,21 +40,6 @@ export function checkNewStore(typed: NewStore): NewStore {
   requireUsername(store.username)
   requirePinFormat(store.pin)
   return { ...store, ownerPhone: checkStaffPhone(store.ownerPhone) ?? '' }
-}
-
-export function requireUsername(username: string) {
-  const problem = usernameProblem(username)
-  if (problem) throw new AppError('VALIDATION', problem)
-}
-
-/** The number as typed, in plain signs, or nothing when the field is empty. */
-export function checkStaffPhone(typed: string | null | undefined): string | null {
-  const phone = plainPhone(typed ?? '')
-  if (!phone) return null
-  if (phone.length > 30) throw new AppError('VALIDATION', 'No. HP terlalu panjang')
-  const problem = phoneProblem(phone)
-  if (problem) throw new AppError('VALIDATION', problem)
-  return phone
 }
 
 /** Turns an empty database into a working store; gives the owner's user id. */

@@ -9,9 +9,9 @@ import { readLocationIds, readLocationRoles } from '../../store/session'
 import { type StoreService, userAccessScope } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
-import { checkStaffPhone, requireUsername } from '../business/store-setup'
 import { findRole, type RoleRights, requireRole } from './roles'
 import { type Grant, type PresentAccess, staffGrantDenial } from './staff-grants'
+import { checkStaffPhone, requireUsername } from './typed-account'
 
 interface StaffInput {
   name: string

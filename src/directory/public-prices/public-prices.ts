@@ -4,8 +4,8 @@ import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import { DAY } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
+import { MOST_PRICES } from '../push/price-text'
 import { markPublicProfileDue } from '../push/push-state'
-import { MOST_PRICES } from './price-text'
 
 /** Something sold, whose price may stand on the public page. */
 export interface PublicPriceCandidate {

@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { groupBy } from '../../values/group-by'
 import { isText, readJsonList } from '../../values/json'
-import { MOST_PRICES } from '../public-prices/price-text'
+import { MOST_PRICES } from './price-text'
 
 /** One line of the price list on a building's public page. */
 interface PublicPrice {

@@ -35,6 +35,13 @@ export interface MeterUse {
  * A tenant has one stretch of a meter, from the value with which they came. Each bill, and in the end
  * the settlement, takes what was counted up to its own value, less what others have taken. A bill may be
  * out before that of an earlier month.
+ *
+ *     came with 100      nothing is theirs yet
+ *     May      160       takes 60: 60 counted since 100, nothing taken before
+ *     June     200       took 40, and was cancelled
+ *     new meter          the old one ended with 230, the new one began with 5
+ *     July      25       takes 90: 150 counted (130 + 20), of which May took 60
+ *     left      35       the settlement takes 10: 160 counted, 150 taken
  */
 export class MeterAccount {
   /** Of the tenant, also replaced ones that a bill has. */

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { BottomSheet } from '../../../ui/BottomSheet'
 import { EmptyMessage } from '../../../ui/Loaded'
 import { directoryHost } from '../../../values/identity'
-import { MOST_PRICES, priceText } from '../price-text'
+import { MOST_PRICES, priceText } from '../../push/price-text'
 import type { PublicPriceCandidate } from '../public-prices'
 
 interface ListedItemsPickerProps {

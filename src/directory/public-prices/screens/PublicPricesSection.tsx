@@ -11,7 +11,7 @@ import { useAction, useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import { directoryHost } from '../../../values/identity'
-import { MOST_PRICES, priceText } from '../price-text'
+import { MOST_PRICES, priceText } from '../../push/price-text'
 import type { PublicPriceCandidate } from '../public-prices'
 import { ListedItemsPicker } from './ListedItemsPicker'
 
