@@ -58,6 +58,10 @@ test('every part of the sample house has something to show, and some of it is ol
   expect(tables.filter(({ rows }) => rows.length === 0).map(({ title }) => title)).toEqual([
     ...['Kontrak akan habis 30 hari', 'Biaya lain ditagih', 'Kamar berisiko pindah'],
   ])
+  const shown = app.core.reports.month('2027-03').tables.flatMap(({ rows }) => rows.flat())
+  expect(shown).toContainEqual(expect.stringMatching(/^Rp\d/))
+  // Nothing is counted in thousands here: it would be money whose column doesn't say so.
+  expect(shown.filter((cell) => /^-?\d{4,}$/.test(cell))).toEqual([])
   expect(
     app.db.selectOne("SELECT created_at FROM kos_announcements WHERE level = 'DARURAT'"),
   ).toEqual({ created_at: '2027-03-10T23:00:00.000Z' })

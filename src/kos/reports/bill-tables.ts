@@ -26,7 +26,7 @@ export function billedAndReceived(db: LocalDb, { from, to, start, end }: ReportS
   )!.sum
   return {
     title: 'Ditagih dan diterima',
-    headers: ['', 'Jumlah'],
+    headers: ['', { money: 'Jumlah' }],
     rows: [
       ['Ditagih (periode di rentang ini)', billed],
       ['Diterima (bayar tagihan)', received],
@@ -48,7 +48,7 @@ export function unpaidTable(store: StoreService) {
   const leftOver = owedAfterMovingOut(store.db)
   const table: ReportTable = {
     title: 'Belum bayar',
-    headers: ['Umur', 'Tagihan', 'Jumlah'],
+    headers: ['Umur', 'Tagihan', { money: 'Jumlah' }],
     rows: [
       ...ages.map(({ label, count, owed }) => [label, count, owed]),
       ...(leftOver > 0 ? [['Sisa hitung keluar', '', leftOver]] : []),
@@ -85,7 +85,7 @@ export function billedFees(db: LocalDb, { from, to }: ReportSpan): ReportTable {
     catalogue.get(code) ?? (code === 'FEE:tamu_menginap' ? 'Tamu menginap' : undefined)
   return {
     title: 'Biaya lain ditagih',
-    headers: ['Biaya', 'Jumlah'],
+    headers: ['Biaya', { money: 'Jumlah' }],
     rows: fees.map(({ code, label, amount }) => [labelOf(code) ?? label, amount]),
   }
 }

@@ -23,7 +23,7 @@ export function expensesTable(db: LocalDb, { start, end }: ReportSpan) {
     byBuilding.size > 1 ? [...byBuilding].map(([name, sum]) => [`Gedung ${name}`, sum]) : []
   const table: ReportTable = {
     title: 'Pengeluaran',
-    headers: ['Kategori', 'Jumlah'],
+    headers: ['Kategori', { money: 'Jumlah' }],
     rows: [
       ...sumBy(expenses, ({ category }) => category, amountOf),
       ...buildings,
@@ -35,7 +35,7 @@ export function expensesTable(db: LocalDb, { start, end }: ReportSpan) {
 
 export const profitTable = (moneyIn: number, expenses: number): ReportTable => ({
   title: 'Laba sederhana',
-  headers: ['', 'Jumlah'],
+  headers: ['', { money: 'Jumlah' }],
   rows: [
     ['Uang masuk', moneyIn],
     ['Pengeluaran', expenses],

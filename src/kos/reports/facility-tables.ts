@@ -13,7 +13,7 @@ export const facilityTables = (db: LocalDb, span: ReportSpan): ReportTable[] => 
     headers: ['Fasilitas', 'Jadwal', 'Dicek', 'Terlewat'],
     rows: checkRows(db, span),
   },
-  { title: 'Gas dibeli', headers: ['Bulan', 'Biaya'], rows: gasRows(db, span) },
+  { title: 'Gas dibeli', headers: ['Bulan', { money: 'Biaya' }], rows: gasRows(db, span) },
 ]
 
 /** Today's checks can still be done, so that they are not counted yet. */

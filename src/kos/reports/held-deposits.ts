@@ -38,7 +38,7 @@ export function depositsTable(store: StoreService) {
   const depositsHeld = sumOf(deposits)
   const table: ReportTable = {
     title: 'Deposit yang Anda pegang',
-    headers: ['Kamar', 'Penghuni', 'Jumlah'],
+    headers: ['Kamar', 'Penghuni', { money: 'Jumlah' }],
     rows: [
       ...deposits.map(({ unitCode, tenantName, heldIdr }) => [unitCode, tenantName, heldIdr]),
       ['Total', '', depositsHeld],

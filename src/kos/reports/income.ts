@@ -39,7 +39,7 @@ export function incomeTables(db: LocalDb, span: ReportSpan) {
   const tables: ReportTable[] = [
     {
       title: 'Uang masuk per jenis',
-      headers: ['Jenis', 'Jumlah'],
+      headers: ['Jenis', { money: 'Jumlah' }],
       rows: [...byName, ['Total', moneyIn], ...(held === 0 ? [] : [['Titipan penghuni', held]])],
     },
   ]
@@ -54,7 +54,7 @@ export function incomeTables(db: LocalDb, span: ReportSpan) {
     amountOf,
   )
   if (byBuilding.size > 1) {
-    const headers = ['Gedung', 'Jumlah']
+    const headers = ['Gedung', { money: 'Jumlah' }]
     tables.push({ title: 'Uang masuk per gedung', headers, rows: [...byBuilding] })
   }
   return { moneyIn, tables }
@@ -87,7 +87,7 @@ export function yearlyIncomeRecap(db: LocalDb, year: string): ReportTable {
   const total = (kind: 'kos' | 'unit') => rents.reduce((sum, rent) => sum + rent[kind], 0)
   return {
     title: `Rekap per jenis sewa ${year}`,
-    headers: ['Bulan', 'Kos', 'Kontrakan & unit utuh'],
+    headers: ['Bulan', { money: 'Kos' }, { money: 'Kontrakan & unit utuh' }],
     rows: [
       ...rents.map(({ month, kos, unit }) => [shortMonthText(month), kos, unit]),
       ['Setahun', total('kos'), total('unit')],

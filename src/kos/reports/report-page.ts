@@ -5,7 +5,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
 import { type KosReport, kosReport, type ReportFigures } from './kos-report'
-import { type ReportCell, type ReportTable, reportCellText } from './report-table'
+import { headerText, type ReportCell, type ReportTable, reportCellText } from './report-table'
 
 const TITLE = 'Laporan kos'
 
@@ -39,10 +39,11 @@ export function reportPage(store: StoreService, chosen?: Month) {
 }
 
 /** Two columns speak for themselves. */
-const headingsOf = ({ headers }: ReportTable) => (headers.length > 2 ? headers : undefined)
+const headingsOf = ({ headers }: ReportTable) =>
+  headers.length > 2 ? headers.map(headerText) : undefined
 
-const shownCells = (table: ReportTable, row: ReportCell[]) =>
-  row.map((_, index) => reportCellText(table, row, index)).filter(Boolean)
+const shownCells = ({ headers }: ReportTable, row: ReportCell[]) =>
+  row.map((cell, index) => reportCellText(cell, headers[index])).filter(Boolean)
 
 export const reportPdf = (store: StoreService, month: Month): Delivery =>
   pdfDelivery(`laporan-kos-${month}`, TITLE, reportLines(kosReport(store, month)))
@@ -73,7 +74,7 @@ export function reportXlsx(store: StoreService, month: Month): Delivery {
     ...tables.flatMap(({ title, headers, rows, note }) => [
       [''],
       [title],
-      [...headers],
+      headers.map(headerText),
       ...rows,
       ...(note ? [[note]] : []),
     ]),

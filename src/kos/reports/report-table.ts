@@ -5,27 +5,22 @@ import { roundMoney } from '../../values/rounding'
 /** Whole rupiah or a count; everything else is a text already. */
 export type ReportCell = number | string
 
+/** What stands above a column. Numbers below it are counts unless it says that they are money. */
+export type ReportHeader = string | { money: string }
+
 export interface ReportTable {
   title: string
-  headers: readonly string[]
+  headers: readonly ReportHeader[]
   rows: ReportCell[][]
   note?: string | undefined
-  /** Its numbers are no money, whatever their columns are called. */
-  onlyCounts?: true
 }
 
-const countHeaders = new Set(['Kamar', 'Tagihan', 'Tamu', 'Malam', 'Calon', 'Jadi masuk'])
+export const headerText = (header: ReportHeader) =>
+  typeof header === 'string' ? header : header.money
 
 /** As it is read on the screen and in the PDF. */
-export function reportCellText(
-  { headers, onlyCounts }: ReportTable,
-  row: ReportCell[],
-  at: number,
-) {
-  const cell = row[at]!
-  if (typeof cell === 'string') return cell
-  return onlyCounts || countHeaders.has(headers[at] ?? '') ? String(cell) : rupiahText(cell)
-}
+export const reportCellText = (cell: ReportCell, header: ReportHeader | undefined) =>
+  typeof cell === 'number' && typeof header === 'object' ? rupiahText(cell) : String(cell)
 
 export const percentText = (part: number, whole: number) =>
   `${whole < 1 ? 0 : roundMoney((part * 100) / whole)}%`

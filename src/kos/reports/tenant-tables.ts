@@ -32,7 +32,7 @@ export const prospectsTable = (db: LocalDb): ReportTable => ({
 
 export const guestsTable = (db: LocalDb, { from, to }: ReportSpan): ReportTable => ({
   title: 'Tamu menginap',
-  headers: ['Kamar', 'Tamu', 'Malam', 'Biaya'],
+  headers: ['Kamar', 'Tamu', 'Malam', { money: 'Biaya' }],
   rows: db
     .select<{ code: string; guests: number; nights: number; amount: number }>(
       // By room, as another building may have the same codes.
@@ -50,7 +50,6 @@ export const guestsTable = (db: LocalDb, { from, to }: ReportSpan): ReportTable 
 export const vehiclesTable = (db: LocalDb): ReportTable => ({
   title: 'Kendaraan terdaftar',
   headers: ['Jenis', 'Jumlah'],
-  onlyCounts: true,
   rows: db
     .select<{ kind: string; count: number }>(
       `SELECT v.kind, count(*) AS count
