@@ -1,6 +1,7 @@
 import { type Day, daysBetween } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import type { KosInvoiceRow } from '../billing/kos-invoices'
+import { ENDS_SOON_DAYS } from '../tenancies/ends-soon'
 import type { KosLease } from '../tenancies/lease-records'
 
 interface Standing {
@@ -41,8 +42,6 @@ function lateText(invoices: readonly KosInvoiceRow[]) {
   return `Telat ${days} hari, belum dibayar ${rupiahText(owed)}`
 }
 
-const SOON_DAYS = 30
-
 function nextText({ status, start_on, end_on, move_out_on }: KosLease, today: Day) {
   if (status === 'DIPESAN') return start_on && `Rencana masuk ${daysAwayText(today, start_on)}`
   if (status === 'AKAN_KELUAR') {
@@ -51,7 +50,7 @@ function nextText({ status, start_on, end_on, move_out_on }: KosLease, today: Da
       ? pastEndText(status, move_out_on, today)
       : `Rencana keluar ${daysAwayText(today, move_out_on)}`
   }
-  const isEnding = status === 'AKTIF' && end_on && daysBetween(today, end_on) <= SOON_DAYS
+  const isEnding = status === 'AKTIF' && end_on && daysBetween(today, end_on) <= ENDS_SOON_DAYS
   return isEnding ? `Kontrak habis ${daysAwayText(today, end_on)}` : null
 }
 

@@ -3,6 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import { shortDateText } from '../../values/days'
 import { prospectSourceStats } from '../prospects/prospect-list'
 import { listLeasesEnding } from '../tenancies/ending-leases'
+import { ENDS_SOON_DAYS } from '../tenancies/ends-soon'
 import type { ReportSpan } from './report-span'
 import type { ReportTable } from './report-table'
 
@@ -10,7 +11,7 @@ const { kos } = moduleCatalog
 
 /** Who leaves soon, as of today. */
 export const endingLeasesTable = (db: LocalDb): ReportTable => ({
-  title: 'Kontrak akan habis 30 hari',
+  title: `Kontrak akan habis ${ENDS_SOON_DAYS} hari`,
   headers: ['Kamar', 'Penghuni', 'Sampai'],
   rows: listLeasesEnding(db).map(({ unitCode, tenantName, endsOn }) => [
     unitCode,

@@ -7,6 +7,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { ENDS_SOON_DAYS } from '../tenancies/ends-soon'
 import { hasRoom } from '../tenancies/who-lives-there'
 import { loadKosUnit } from './room-records'
 import type { KosUnit } from './rooms'
@@ -42,11 +43,9 @@ export const openLeaseSpansOfUnit = (db: LocalDb, unitId: string, today: Day) =>
     [today, unitId],
   )
 
-const SOON_DAYS = 30
-
 export function unitStatusOf(stored: string | null, leases: LeaseSpan[], today: Day): RoomStatus {
   if (isHandSet(stored)) return stored
-  const soon = addDays(today, SOON_DAYS)
+  const soon = addDays(today, ENDS_SOON_DAYS)
   const started = leases.filter(
     ({ status, startOn }) => status !== 'DIPESAN' && !(startOn && startOn > today),
   )

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { addDays, type Day } from '../../values/days'
+import { ENDS_SOON_DAYS } from './ends-soon'
 import type { KosLease } from './lease-records'
 
 export interface EndingLease extends KosLease {
@@ -11,15 +12,16 @@ export interface EndingLease extends KosLease {
   endsOn: Day
 }
 
-const SOON_DAYS = 30
-
 /** Running leases that end within so many days and that nobody has renewed, the soonest first. */
-export const listLeasesEnding = (db: LocalDb, days = SOON_DAYS, today: Day = businessToday(db)) =>
-  runningUntil(db, today, addDays(today, days))
+export const listLeasesEnding = (
+  db: LocalDb,
+  days = ENDS_SOON_DAYS,
+  today: Day = businessToday(db),
+) => runningUntil(db, today, addDays(today, days))
 
 /** Those that end soon, and those that nobody has renewed or settled since: no bill follows for them. */
 export function endingAndEndedLeases(db: LocalDb, today: Day) {
-  const leases = runningUntil(db, '', addDays(today, SOON_DAYS))
+  const leases = runningUntil(db, '', addDays(today, ENDS_SOON_DAYS))
   const isEnded = ({ endsOn }: EndingLease) => endsOn < today
   return { ended: leases.filter(isEnded), ending: leases.filter((lease) => !isEnded(lease)) }
 }

@@ -3,6 +3,7 @@ import EventBusyOutlined from '@mui/icons-material/EventBusyOutlined'
 import { Box, Button, Card, List, Typography } from '@mui/material'
 import { useState } from 'react'
 import { ListRow } from '../../../ui/ListRow'
+import { ENDS_SOON_DAYS } from '../../tenancies/ends-soon'
 import type { HouseToday } from '../home-view'
 
 export const OverdueBookings = ({ bookings }: { bookings: HouseToday['overdueBookings'] }) =>
@@ -60,7 +61,7 @@ export function EndingLeases({ leases }: { leases: HouseToday['endingLeases'] })
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, px: 2, pt: 1.5 }}>
         <EventBusyOutlined color="action" />
         <Typography component="h2" sx={{ fontWeight: 600 }}>
-          Kontrak habis 30 hari lagi ({leases.count})
+          Kontrak habis {ENDS_SOON_DAYS} hari lagi ({leases.count})
         </Typography>
       </Box>
       <List disablePadding>
