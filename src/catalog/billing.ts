@@ -159,6 +159,7 @@ export const billing = {
       label: 'Tanggal tetap (serentak)',
     },
   ] as const,
+  // Not read by this edition: `defaultSettings` counts.
   reminderSteps: [-3, 0, 1, 7],
   leaseEndReminderDays: 30,
   reminderKinds: [
@@ -177,7 +178,7 @@ export const billing = {
     stampDutyNote: 'Untuk nilai di atas Rp5 juta, tempelkan meterai Rp10.000 pada kuitansi cetak.',
     madeWith: 'Dibuat dengan Dravio Kos',
   },
-  duplicateHours: 24,
+  duplicateHours: 24, // not read by this edition
   defaultTerms: {
     due: {
       rule: 'FOLLOW_START',
@@ -204,7 +205,7 @@ export const billing = {
     receiptFooter: '',
     stampDutyThresholdIdr: 5000000,
   },
-  feeCycleMonths: [1, 2, 3, 4, 6, 12],
+  feeCycleMonths: [1, 2, 3, 4, 6, 12], // not read by this edition
   reliefModes: [
     {
       code: 'FREE',
@@ -219,5 +220,5 @@ export const billing = {
       label: 'Potongan persen',
     },
   ] as const,
-  prepayMaxMonths: 12,
+  prepayMaxMonths: 12, // not read by this edition
 }

@@ -189,7 +189,7 @@ export const gate = {
     },
   ] as const,
   limits: {
-    undoSeconds: 5,
+    undoSeconds: 5, // not read by this edition
     dobelSeconds: 60,
     twoDeviceSeconds: 120,
     lateMaxHours: 12,
@@ -201,21 +201,21 @@ export const gate = {
     staffHistoryDays: 3,
     managerHistoryDays: 30,
     retentionDays: [30, 60, 90, 180],
-    waliDays: 7,
+    waliDays: 7, // not read by this edition
     maxActiveGuardians: 3,
-    requestsPerDay: 5,
-    requestCooldownMinutes: 15,
-    requestsPerTenantDay: 8,
-    requestAheadHours: 24,
-    requestNoteMax: 80,
-    callToTaskMinutes: 10,
+    requestsPerDay: 5, // not read by this edition
+    requestCooldownMinutes: 15, // not read by this edition
+    requestsPerTenantDay: 8, // not read by this edition
+    requestAheadHours: 24, // not read by this edition
+    requestNoteMax: 80, // not read by this edition
+    callToTaskMinutes: 10, // not read by this edition
     wakeExpireMinutes: 60,
     callExpireMinutes: 720,
     escalateMinutes: 10,
     ownerContactMinutes: 30,
     pauseHours: 24,
     guestOvernightAt: '22:00',
-    clockSkewMinutes: 5,
+    clockSkewMinutes: 5, // not read by this edition
   },
   defaults: {
     enabled: false,
@@ -228,6 +228,7 @@ export const gate = {
     acceptTo: null,
   },
   texts: gateTexts,
+  /** Of the web pages of tenants and guardians, which the cloud serves: not read by this edition. */
   linkTexts: {
     verify: 'Masukkan 4 angka terakhir nomor HP Anda',
     verifyButton: 'Buka',

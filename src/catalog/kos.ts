@@ -1,3 +1,5 @@
+import type { ContractTableName } from '../db/schema/tables'
+
 /** The boarding house: its word lists, defaults and texts. */
 export const kos = {
   setting: 'kos',
@@ -124,7 +126,7 @@ export const kos = {
       short: 'Meteran',
     },
   ] as const,
-  meterSpikeFactor: 2,
+  meterSpikeFactor: 2, // not read by this edition
   meterPhotoMonths: 13,
   unitStatuses: [
     {
@@ -940,7 +942,7 @@ export const kos = {
       label: 'Lainnya',
     },
   ] as const,
-  ticketLinkPerDay: 5,
+  ticketLinkPerDay: 5, // not read by this edition
   ticketCostModes: [
     {
       code: 'GEDUNG',
@@ -1326,7 +1328,7 @@ export const kos = {
   facilityExpirySoonDays: 30,
   survey: {
     riskDays: 60,
-    firstAfterDays: 30,
+    firstAfterDays: 30, // not read by this edition
     faces: [
       {
         score: 1,
@@ -1849,8 +1851,12 @@ export const kos = {
     'kos_photos',
     'settings',
     'kos_guest_stays',
-  ],
-  linkServerTables: ['kos_link_requests', 'kos_announcement_acks', 'kos_feedback'],
+  ] satisfies ContractTableName[],
+  linkServerTables: [
+    'kos_link_requests',
+    'kos_announcement_acks',
+    'kos_feedback',
+  ] satisfies ContractTableName[],
   linkSettingKeys: ['kos', 'kos_comfort'],
   vacancyDefaults: {
     enabled: true,
