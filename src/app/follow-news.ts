@@ -1,3 +1,4 @@
+import type { ContractTableName } from '../db/schema/tables'
 import type { AppContext } from '../store/app-context'
 import { answerTaps } from '../store/periodic-work'
 import type { PulledNews } from '../sync/pulled-news'
@@ -12,7 +13,7 @@ const ROWS_IN_A_STEP = 200
 export const followNews = (app: AppContext, news: PulledNews) => runPasses(app, passesAfter(news))
 
 function passesAfter({ tables, idsOf }: PulledNews): Passes {
-  const changed = (...names: string[]) => names.some((name) => tables.has(name))
+  const changed = (...names: ContractTableName[]) => names.some((name) => tables.has(name))
   const isAboutKos = [...tables].some((table) => /^(kos|bill)_/.test(table))
   // A lease can tell that a merged record is a tenant's after all.
   const full = changed('customers', 'kos_tenant_profiles', 'kos_lease_occupants')

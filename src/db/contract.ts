@@ -29,8 +29,8 @@ const order: readonly ContractTableName[] = [
   'counters', 'stock_levels', 'outgoing_messages',
 ]
 
-export interface ContractTable {
-  name: string
+export interface ContractTable<Name extends string = ContractTableName> {
+  name: Name
   synced: boolean
   syncKey: readonly string[]
   syncFilter?: { column: string; values: readonly string[] }
@@ -67,7 +67,7 @@ const contract: MobileContract = {
 
 export const appContract = () => contract
 
-export function describeTable(name: string, table: Table): ContractTable {
+export function describeTable<Name extends string>(name: Name, table: Table): ContractTable<Name> {
   const { columns, primaryKey = [], synced, syncKey = ['id'], syncFilter, merge } = table
   const position = (column: string) => (columns[column]?.key ? 1 : primaryKey.indexOf(column) + 1)
   return {

@@ -1,13 +1,15 @@
 import { deedOfRow, doneElsewhere, stableIdFromText, withIdsFrom } from './ids'
 import type { LocalDb } from './local-db'
+import type { ContractTableName } from './schema/tables'
 
 /** Where the money of one deed stands. All rows of it begin alike, as `withIdsFrom` has it. */
-export const deedTables = [
-  ...['sales', 'sale_items', 'payments', 'receivables', 'refunds', 'refund_items'],
-  ...['account_transactions', 'customer_credits', 'cash_movements', 'bill_payments'],
+// biome-ignore format: a list to read along
+export const deedTables: readonly ContractTableName[] = [
+  'sales', 'sale_items', 'payments', 'receivables', 'refunds', 'refund_items',
+  'account_transactions', 'customer_credits', 'cash_movements', 'bill_payments',
 ]
 
-export const placeOfDeeds = (table: string) =>
+export const placeOfDeeds = (table: ContractTableName) =>
   `json_each(?) deed CROSS JOIN ${table} t ON t.id >= deed.value AND t.id < deed.value || 'g'
    WHERE substr(t.id, 15, 1) = '8'`
 

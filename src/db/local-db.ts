@@ -3,6 +3,7 @@ import { columnReader } from './column-reader'
 import { appContract, type MobileContract } from './contract'
 import { checkOwner, ensureSchema } from './migration'
 import type { PhoneNote } from './schema/phone-notes'
+import type { TableName } from './schema/tables'
 import type { BindValue, SqlValue } from './table'
 import { textBinder } from './text-binder'
 
@@ -176,7 +177,7 @@ export class LocalDb {
   remember<T>(
     key: string,
     read: () => T,
-    tables: readonly string[] = ['settings', 'locations'],
+    tables: readonly TableName[] = ['settings', 'locations'],
   ): T {
     const known = this.#remembered.get(key)
     if (known) return known.value as T

@@ -77,11 +77,12 @@ function readOrientation(exif: Uint8Array) {
 }
 
 // An Exif segment with one entry.
+// biome-ignore format: its parts, one in a line
 const orientationSegment = (value: number) =>
   Uint8Array.from([
-    ...[0xff, 0xe1, 0, 34, 0x45, 0x78, 0x69, 0x66, 0, 0],
-    ...[0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1],
-    ...[0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, value, 0, 0, 0, 0, 0, 0],
+    0xff, 0xe1, 0, 34, 0x45, 0x78, 0x69, 0x66, 0, 0,
+    0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1,
+    0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, value, 0, 0, 0, 0, 0, 0,
   ])
 
 const droppedChunks = ['eXIf', 'tEXt', 'zTXt', 'iTXt', 'tIME']

@@ -101,11 +101,12 @@ export function code128Commands(data: string, paperWidthMm: number) {
   const content = fits ? signs : withDigitPairs(signs)
   if (!/^[ -~]*$/.test(data) || content.length > 255)
     throw new RangeError(`Data barcode tidak bisa dicetak: ${data}`)
+  // biome-ignore format: a command in a line
   return Uint8Array.from([
-    ...[GS, 104, 60], // height
-    ...[GS, 119, moduleDots],
-    ...[GS, 72, 2], // the text below the bars
-    ...[GS, 107, 73, content.length, ...Array.from(content, (sign) => sign.charCodeAt(0))],
+    GS, 104, 60, // height
+    GS, 119, moduleDots,
+    GS, 72, 2, // the text below the bars
+    GS, 107, 73, content.length, ...Array.from(content, (sign) => sign.charCodeAt(0)),
     LF,
   ])
 }

@@ -1,6 +1,7 @@
 import { nowIso } from '../db/clock'
 import { newId, withIdsFrom } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
+import type { TableName } from '../db/schema/tables'
 import { isObject } from '../values/json'
 import { currentLocationId } from './locations'
 import { syncDeviceCode } from './sync-settings'
@@ -54,7 +55,7 @@ export function writeAudit(
 /** Whatever two phones did together, each tells of itself. */
 const ownId = () => withIdsFrom(null, newId)
 
-const holdsContacts = new Set(['customers', 'users'])
+const holdsContacts: ReadonlySet<string> = new Set<TableName>(['customers', 'users'])
 
 export function maskContactFields(value: unknown): unknown {
   if (!isObject(value)) return value

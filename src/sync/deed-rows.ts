@@ -1,12 +1,13 @@
 import { deedTables, placeOfDeeds } from '../db/deeds'
 import { EVERY_VERSION, versionOfRow } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
+import type { ContractTableName } from '../db/schema/tables'
 import { readJsonObject } from '../values/json'
 import type { PulledChange } from './pulled-change'
 import { type StoredRow, type SyncedTable, syncedTables } from './synced-tables'
 
 export interface DeedRow {
-  table: string
+  table: ContractTableName
   id: string
   version: string
   row: StoredRow
@@ -31,13 +32,13 @@ export function rowsOf(db: LocalDb, deed: string): DeedRow[] {
 
 export const rowsAside = (db: LocalDb, deed: string) =>
   db
-    .select<{ table_name: string; data_json: string }>(
+    .select<{ table_name: ContractTableName; data_json: string }>(
       'SELECT table_name, data_json FROM sync_other_versions WHERE deed = ?',
       [deed],
     )
     .map(({ table_name, data_json }) => deedRow(table_name, readAside(data_json), true))
 
-export function deedRow(table: string, row: StoredRow, isAside: boolean): DeedRow {
+export function deedRow(table: ContractTableName, row: StoredRow, isAside: boolean): DeedRow {
   const id = String(row.id)
   // What was paid with a proof has an id that other devices know, too.
   const version = table === 'bill_payments' && row.proof_id ? EVERY_VERSION : versionOfRow(id)
@@ -49,7 +50,9 @@ const readAside = (json: string) =>
 
 export function setAside(db: LocalDb, deed: string, { table, id, row }: DeedRow) {
   db.execute('INSERT OR REPLACE INTO sync_other_versions VALUES (?, ?, ?, ?)', [
-    ...[table, id, deed],
+    table,
+    id,
+    deed,
     JSON.stringify(row),
   ])
   db.execute(`DELETE FROM ${table} WHERE id = ?`, [id])
@@ -74,7 +77,7 @@ export function readSetAside(db: LocalDb, { name }: SyncedTable, rowId: string) 
   return kept && readAside(kept.data_json)
 }
 
-export const forgetSetAside = (db: LocalDb, table: string, rowId: string) =>
+export const forgetSetAside = (db: LocalDb, table: ContractTableName, rowId: string) =>
   db.execute('DELETE FROM sync_other_versions WHERE table_name = ? AND row_id = ?', [table, rowId])
 
 /** What leaves goes first: it may have a key that what comes back needs. */

@@ -1,6 +1,7 @@
 import { deedTables, placeOfDeeds } from '../db/deeds'
 import { deedOfRow, EVERY_VERSION, isStableId, versionOfRow } from '../db/ids'
 import type { LocalDb } from '../db/local-db'
+import type { ContractTableName } from '../db/schema/tables'
 import {
   type DeedRow,
   deedRow,
@@ -15,7 +16,8 @@ import { columnsOf, type PulledChange } from './pulled-change'
 import type { StoredRow } from './synced-tables'
 
 /** They have no sums of their own there, but say which version they tell of. */
-const isAboutDeed = (table: string) => table === 'kos_moveouts' || deedTables.includes(table)
+const isAboutDeed = (table: ContractTableName) =>
+  table === 'kos_moveouts' || deedTables.includes(table)
 
 /**
  * Two phones may do one thing with different sums before they hear of each other. Only what was written

@@ -1,5 +1,6 @@
 import { appClock, isoUtc, nowIso } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
+import type { TableName } from '../db/schema/tables'
 import { HOUR } from '../store/periodic-work'
 import { readJsonObject } from '../values/json'
 import type { PulledChange } from './pulled-change'
@@ -111,7 +112,7 @@ export function forgetOldVersions(db: LocalDb) {
          AND rowid > old.rowid AND known_since IS NOT NULL AND noted_at < ?1)`,
     [before],
   )
-  const waits = (table: string) =>
+  const waits = (table: TableName) =>
     `SELECT 1 FROM ${table} WHERE table_name = old.table_name AND row_id = old.row_id`
   db.execute(
     `DELETE FROM sync_before AS old WHERE noted_at < ?

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ContractTableName } from '../db/schema/tables'
 import { mergeRows } from './merge-rows'
 
 type Column = [name: string, before: unknown, here: unknown, sent: unknown, merged: unknown]
@@ -9,7 +10,12 @@ function merge([name, ...values]: Column, sentIsLater: boolean) {
   const [before, here, sent] = values.map((value) => ({
     [column!]: typeof value === 'object' && value ? JSON.stringify(value) : value,
   })) as [Record<string, string>, Record<string, string>, Record<string, string>]
-  const merged = mergeRows(table!, { here, sent, sentIsLater, before: [before] })[column!]
+  const merged = mergeRows(table as ContractTableName, {
+    here,
+    sent,
+    sentIsLater,
+    before: [before],
+  })[column!]
   return column!.endsWith('_json') && merged ? JSON.parse(String(merged)) : merged
 }
 

@@ -1,3 +1,4 @@
+import type { ContractTableName, Row } from '../db/schema/tables'
 import { isObject, type JsonObject, readJson } from '../values/json'
 import type { StoredRow } from './synced-tables'
 
@@ -18,25 +19,27 @@ const setByHand: Record<string, readonly string[]> = {
   'kos_units.status': ['PERBAIKAN', 'NONAKTIF'],
 }
 
-const place = (name: string) => [`${name}_id`, `${name}_code`, `${name}_name`]
-
 /** Columns that mean something only together. */
-const together: Record<string, readonly string[][]> = {
+// biome-ignore format: lists to read along
+const together: { [T in ContractTableName]?: readonly (keyof Row<T>)[][] } = {
   kos_leases: [
     ['status', 'move_out_on', 'move_out_reason'],
     ['start_on', 'end_on', 'period_months'],
   ],
   kos_guest_stays: [
     [
-      ...['status', 'guest_count', 'from_on', 'to_on', 'nights', 'free_nights'],
-      ...['price_per_night_idr', 'amount_idr', 'pay_mode'],
+      'status', 'guest_count', 'from_on', 'to_on', 'nights', 'free_nights', 'price_per_night_idr',
+      'amount_idr', 'pay_mode',
     ],
   ],
   kos_tickets: [['assignee_user_id', 'vendor_id']],
   kos_guard_tasks: [['status', 'result', 'taken_by', 'taken_at', 'done_by', 'done_at']],
   locations: [
     ['latitude_e6', 'longitude_e6', 'location_source', 'location_accuracy_m'],
-    ['country_code', ...['region', 'city', 'area', 'subarea'].flatMap(place)],
+    [
+      'country_code', 'region_id', 'region_code', 'region_name', 'city_id', 'city_code', 'city_name',
+      'area_id', 'area_code', 'area_name', 'subarea_id', 'subarea_code', 'subarea_name',
+    ],
   ],
 }
 
@@ -68,10 +71,10 @@ const stamps = ['updated_at', 'version', 'last_login_at']
  * What one side changed is taken from there; of what both changed, the later stands. Gives one of the two
  * versions itself where it needs nothing of the other.
  */
-export function mergeRows(table: string, rows: TwoVersions<StoredRow>): StoredRow {
+export function mergeRows(table: ContractTableName, rows: TwoVersions<StoredRow>): StoredRow {
   const { here, sent, sentIsLater } = rows
   const [later, earlier] = sentIsLater ? [sent, here] : [here, sent]
-  const groups = together[table] ?? []
+  const groups: readonly (readonly string[])[] = together[table] ?? []
   const merged = { ...later }
   for (const group of groups) {
     const part = (row: StoredRow) =>

@@ -1,4 +1,5 @@
 import type { LocalDb } from '../db/local-db'
+import type { ContractTableName, Row } from '../db/schema/tables'
 import { isText } from '../values/json'
 import { erasedAmong } from './erased-people'
 import type { PulledChange } from './pulled-change'
@@ -13,15 +14,16 @@ export interface PulledNews {
   idsOf: (table: Followed | 'customers') => readonly string[]
 }
 
+// biome-ignore format: a list to read along
 const followed = [
-  ...(['bill_invoices', 'kos_guardians', 'kos_tickets', 'kos_packages'] as const),
-  ...(['kos_facilities', 'kos_guest_stays'] as const),
-]
+  'bill_invoices', 'kos_guardians', 'kos_tickets', 'kos_packages', 'kos_facilities',
+  'kos_guest_stays',
+] as const satisfies ContractTableName[]
 
 type Followed = (typeof followed)[number]
 
 /** Tables that tell what happened to a row, with the column that names it. */
-const histories: Record<string, [table: Followed, column: string] | undefined> = {
+const histories: { [T in ContractTableName]?: [table: Followed, column: keyof Row<T>] } = {
   bill_invoice_lines: ['bill_invoices', 'invoice_id'],
   bill_payments: ['bill_invoices', 'invoice_id'],
   kos_guardian_requests: ['kos_guardians', 'guardian_id'],

@@ -7,7 +7,7 @@ export type StoredRow = Record<string, SqlValue>
 
 /** A table whose rows travel. Names that came from outside reach SQL only through here. */
 export interface SyncedTable {
-  name: string
+  name: ContractTableName
   key: readonly string[]
   /** Only rows whose column holds one of the values travel. */
   filter: ContractTable['syncFilter']
@@ -35,7 +35,7 @@ const syncedTable = ({ name, syncKey, syncFilter, merge }: ContractTable) => ({
   key: syncKey,
   filter: syncFilter,
   terminal: merge?.terminal,
-  columns: new Map(Object.entries<Column>(contractTables[name as ContractTableName].columns)),
+  columns: new Map(Object.entries<Column>(contractTables[name].columns)),
   whereKey: syncKey.map((column) => `"${column}" = ?`).join(' AND '),
 })
 

@@ -1,4 +1,5 @@
 import { outranks } from '../billing/invoices/invoice-status'
+import type { ContractTableName } from '../db/schema/tables'
 import type { StoredRow, SyncedTable } from './synced-tables'
 
 const timeOf = (text: unknown) => (typeof text === 'string' ? Date.parse(text) : Number.NaN)
@@ -40,7 +41,7 @@ export function afterMerging(one: unknown, other: unknown) {
 }
 
 /** How far a row has come, by its status: these go one way only. A status that is not listed is 0. */
-const stages: Record<string, Record<string, number>> = {
+const stages: { [T in ContractTableName]?: Record<string, number> } = {
   // Who has moved in lives there, even if somebody called the booking off elsewhere.
   kos_leases: { BATAL: 1, AKTIF: 2, AKAN_KELUAR: 2, SELESAI: 3 },
   kos_moveouts: { SELESAI: 1 },

@@ -6,6 +6,7 @@ import {
 } from '@tanstack/react-query'
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import type { UnseenNote } from '../db/schema/phone-notes'
+import type { TableName } from '../db/schema/tables'
 import type { CoreCall, CoreClient } from './core-connection'
 import { onFullHour } from './full-hours'
 import { showDone, showErrorSnack, takeBackSnack } from './snackbar'
@@ -44,14 +45,19 @@ const unseenNotes: Record<UnseenNote, null> = {
   'unanswered_uploads.payment_proofs': null,
 }
 
-// Bookkeeping of the phone that no screen shows. A failing screen that heard of its own entry in the
-// error log would read again, and fail again, for ever.
-const unseenChanges = new Set([
+// Bookkeeping of the phone that no screen shows.
+const unseenTables: readonly TableName[] = [
   'sync_outbox',
   'sync_row_extras',
   'sync_before',
   'sync_news',
   'counters',
+]
+
+// A failing screen that heard of its own entry in the error log would read again, and fail again, for
+// ever.
+const unseenChanges = new Set<string>([
+  ...unseenTables,
   ...Object.keys(unseenNotes).map((key) => `mobile_meta.${key}`),
 ])
 

@@ -1,12 +1,14 @@
 import type { LocalDb } from '../../src/db/local-db'
+import type { TableName } from '../../src/db/schema/tables'
 import { syncStatus } from '../../src/sync/sync-status'
 import { type SyncedTable, syncedTables } from '../../src/sync/synced-tables'
 import { allFaults } from '../money/faults'
 import type { House } from '../money/house'
 
-const numbered = [
-  ...['sales', 'shifts', 'refunds', 'expenses', 'bill_payments', 'kos_leases'],
-  ...['kos_guest_stays', 'kos_tickets', 'kos_packages'],
+// biome-ignore format: a list to read along
+const numbered: readonly TableName[] = [
+  'sales', 'shifts', 'refunds', 'expenses', 'bill_payments', 'kos_leases', 'kos_guest_stays',
+  'kos_tickets', 'kos_packages',
 ]
 
 /**

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { refreshes, runPasses } from '../../src/app/passes'
 import { changeRow } from '../../src/db/rows'
-import type { Row } from '../../src/db/schema/tables'
+import type { Row, TableName } from '../../src/db/schema/tables'
 import { pendingRowCount } from '../../src/sync/outbox'
 import { AppError } from '../../src/values/app-error'
 import type { House, Operation } from '../money/house'
@@ -49,9 +49,10 @@ const renaming: Operation = {
 const ofPhones = [...operations, ...dailyRecords, ...housework, renaming]
 
 /** What a phone said was saved is never gone. */
-const kept = [
-  ...['sales', 'payments', 'refunds', 'expenses', 'cash_movements', 'account_transactions'],
-  ...['customer_credits', 'bill_payments', 'kos_meter_readings', 'kos_gate_events'],
+// biome-ignore format: a list to read along
+const kept: readonly TableName[] = [
+  'sales', 'payments', 'refunds', 'expenses', 'cash_movements', 'account_transactions',
+  'customer_credits', 'bill_payments', 'kos_meter_readings', 'kos_gate_events',
 ]
 
 const idsOf = ({ db }: House, table: string) =>

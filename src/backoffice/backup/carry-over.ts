@@ -1,6 +1,7 @@
 import { appClock, nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { phoneNotesThat } from '../../db/schema/phone-notes'
+import type { TableName } from '../../db/schema/tables'
 import type { SqlValue } from '../../db/table'
 import { REPLACED_AT } from '../../store/live-database'
 import { setSyncFlag } from '../../store/sync-flag'
@@ -17,7 +18,7 @@ const phoneSettings = ['device', 'printer.mobile', 'telemetry', 'update.mobile']
 const phoneMeta = phoneNotesThat(({ of }) => of === 'PHONE')
 /** Worth nothing in another store. */
 const memberMeta = phoneNotesThat(({ of }) => of === 'MEMBER')
-const memberTables = ['kos_identity_docs', 'outgoing_messages']
+const memberTables: readonly TableName[] = ['kos_identity_docs', 'outgoing_messages']
 
 /**
  * Makes a restored database the one of this phone: nothing in it names the phone that it was copied
@@ -73,7 +74,7 @@ function replaceRows({ here, restored }: Both, table: 'settings' | 'mobile_meta'
   if (here) insertRows(restored, table, here.select(`SELECT * FROM ${chosen}`, named))
 }
 
-function insertRows(db: LocalDb, table: string, rows: Record<string, SqlValue>[]) {
+function insertRows(db: LocalDb, table: TableName, rows: Record<string, SqlValue>[]) {
   for (const row of rows) {
     const columns = Object.keys(row)
     db.execute(

@@ -1,5 +1,6 @@
 import { appContract } from '../../db/contract'
 import type { SqliteConnection } from '../../db/local-db'
+import type { TableName } from '../../db/schema/tables'
 import { appIdentity } from '../../values/identity'
 
 export type BackupCheck =
@@ -61,7 +62,7 @@ const whatIsMissing = ({ db }: SqliteConnection) =>
 
 function checkContent({ db }: SqliteConnection): BackupCheck {
   const first = (sql: string) => db.selectValue(sql)
-  const count = (table: string) => Number(first(`SELECT count(*) FROM ${table}`))
+  const count = (table: TableName) => Number(first(`SELECT count(*) FROM ${table}`))
   const damage = first('PRAGMA integrity_check')
   if (damage !== 'ok') return refused(String(damage))
   const refusal = foreign(

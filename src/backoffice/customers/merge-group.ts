@@ -87,7 +87,9 @@ function updateMain(db: LocalDb, main: Customer, changes: RowChanges<'customers'
 function showPoints(db: LocalDb, id: string) {
   const points = customerPointsBalance(db, id)
   db.execute('UPDATE customers SET points = ? WHERE id = ? AND coalesce(points, 0) <> ?', [
-    ...[points, id, points],
+    points,
+    id,
+    points,
   ])
 }
 
@@ -122,8 +124,13 @@ export function repointCustomer(
        at, location_id, device_code, reason) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     [
       chainFixId(customer, toId),
-      ...[customer.id, customer.merged_into, toId, nowIso()],
-      ...[currentLocationId(db) ?? null, syncDeviceCode(db), reason],
+      customer.id,
+      customer.merged_into,
+      toId,
+      nowIso(),
+      currentLocationId(db) ?? null,
+      syncDeviceCode(db),
+      reason,
     ],
   )
 }

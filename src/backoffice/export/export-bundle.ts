@@ -3,6 +3,7 @@ import { packLongList } from '../../data_io/xlsx-writer'
 import { packedParts, writeZip, type ZipFile } from '../../data_io/zip-writer'
 import type { LocalDb } from '../../db/local-db'
 import { deviceTables, ownTables } from '../../db/schema/device'
+import type { TableName } from '../../db/schema/tables'
 import type { SqlValue } from '../../db/table'
 import { answerTaps } from '../../store/periodic-work'
 import { type ExportSheet, exportCell, exportSheets } from './export-sheets'
@@ -20,7 +21,7 @@ const { kos_identity_docs: _ofTenants, ...ownBookkeeping } = ownTables
 /** This phone's own bookkeeping, which may hold whole rows with all that is left out below. */
 const internalTables: ReadonlySet<string> = new Set([
   ...Object.keys({ ...deviceTables, ...ownBookkeeping }),
-  'settings',
+  'settings' satisfies TableName,
   'integration_configs',
   '__drizzle_migrations',
 ])

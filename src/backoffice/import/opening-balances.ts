@@ -3,7 +3,7 @@ import { laterThan } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, updateRow } from '../../db/rows'
-import type { Row, RowChanges } from '../../db/schema/tables'
+import type { Row, RowChanges, TableName } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import { nextDocumentNumber } from '../../store/document-numbers'
 import type { StoreService } from '../../store/store-service'
@@ -74,7 +74,7 @@ const people = `WITH RECURSIVE person(id, head) AS (
   UNION SELECT c.id, p.head FROM person p JOIN customers c ON c.merged_into = p.id)`
 
 /** By the customer who has them now. */
-const importedSums = (db: LocalDb, table: string, column: string): ReadonlyMap<string, number> =>
+const importedSums = (db: LocalDb, table: TableName, column: string): ReadonlyMap<string, number> =>
   new Map(
     db
       .select<{ head: string; sum: number }>(

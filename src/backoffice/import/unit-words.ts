@@ -3,7 +3,8 @@ import { normaliseChoiceText } from '../../data_io/import-cells'
 /** How people write the units of a shop. */
 const unitWords: Record<string, readonly string[]> = {
   kg: ['kg', 'kilo', 'kilogram', 'kgs'],
-  pcs: [...['pcs', 'pc', 'buah', 'bh', 'biji', 'potong', 'ptg', 'helai', 'lembar', 'item']],
+  // biome-ignore format: one line like the others
+  pcs: ['pcs', 'pc', 'buah', 'bh', 'biji', 'potong', 'ptg', 'helai', 'lembar', 'item'],
   g: ['g', 'gr', 'gram'],
   l: ['l', 'ltr', 'liter', 'litre'],
   ml: ['ml', 'mililiter'],

@@ -7,18 +7,19 @@ import { publicPrices } from './public-items'
 
 type LocationRow = Row<'locations'>
 
-const publicProfileColumns = [
-  ...['public_listed', 'public_group', 'public_types_json', 'public_extra_types_json'],
-  ...['public_category_suggestion', 'public_name', 'public_description', 'public_hide_exact'],
-  ...['service_modes_json', 'class_formats_json', 'service_radius_m', 'service_areas_json'],
-  ...['country_code', 'region_id', 'region_code', 'region_name', 'city_id', 'city_code'],
-  ...['city_name', 'area_id', 'area_code', 'area_name', 'subarea_id', 'subarea_code'],
-  ...['subarea_name', 'postal_code', 'address_landmark', 'location_source'],
-  ...['location_accuracy_m', 'whatsapp', 'social_json', 'amenities_json', 'temp_closed_until'],
-  ...['temp_closed_note', 'public_listed_at', 'public_listed_by', 'timezone', 'name', 'type'],
-  ...['address', 'phone', 'opening_hours_json', 'latitude_e6', 'longitude_e6'],
+// biome-ignore format: a list to read along
+const publicProfileColumns: readonly (keyof LocationRow)[] = [
+  'public_listed', 'public_group', 'public_types_json', 'public_extra_types_json',
+  'public_category_suggestion', 'public_name', 'public_description', 'public_hide_exact',
+  'service_modes_json', 'class_formats_json', 'service_radius_m', 'service_areas_json',
+  'country_code', 'region_id', 'region_code', 'region_name', 'city_id', 'city_code',
+  'city_name', 'area_id', 'area_code', 'area_name', 'subarea_id', 'subarea_code',
+  'subarea_name', 'postal_code', 'address_landmark', 'location_source',
+  'location_accuracy_m', 'whatsapp', 'social_json', 'amenities_json', 'temp_closed_until',
+  'temp_closed_note', 'public_listed_at', 'public_listed_by', 'timezone', 'name', 'type',
+  'address', 'phone', 'opening_hours_json', 'latitude_e6', 'longitude_e6',
   'public_consent_version',
-] as (keyof LocationRow)[]
+]
 
 /**
  * What the directory is told of the store. The same data gives the same text, by which the push knows

@@ -11,9 +11,9 @@ export function feedbackTables(db: LocalDb, { from, to }: { from: Day; to: Day }
   return [
     {
       title: 'Kepuasan penghuni',
+      // biome-ignore format: a list to read along
       headers: [
-        ...['Gedung', 'Nilai sesudah beres', 'Nyaman tinggal'],
-        ...['Mau perpanjang', 'Mungkin', 'Tidak'],
+        'Gedung', 'Nilai sesudah beres', 'Nyaman tinggal', 'Mau perpanjang', 'Mungkin', 'Tidak',
       ],
       rows: buildings.map(([locationId, { ratings, comfort, stay }]) => [
         names.get(locationId) ?? 'Lainnya',

@@ -12,17 +12,19 @@ import { awayUntilOf, isTurned } from './day-log'
 import { canExportGateReport, checkGateHistoryRange, type DaySpan } from './gate-history'
 import { standingMoves } from './standing-moves'
 
+// biome-ignore format: a list to read along
 const headings = [
-  ...['Tanggal', 'Jam', 'Arah', 'Jenis', 'Nama', 'Kamar', 'Plat', 'Jumlah tamu', 'Cara'],
-  ...['Petugas', 'Keterangan'],
+  'Tanggal', 'Jam', 'Arah', 'Jenis', 'Nama', 'Kamar', 'Plat', 'Jumlah tamu', 'Cara', 'Petugas',
+  'Keterangan',
 ]
 const widths = [12, 8, 9, 12, 28, 10, 14, 13, 10, 20, 44]
 
+// biome-ignore format: a list to read along
 const columns = [
-  ...(['id', 'direction', 'subject', 'occupant_id', 'happened_at', 'at', 'device_code'] as const),
-  ...(['plate', 'guest_count', 'guest_name', 'via', 'late_entry', 'late_reason'] as const),
-  ...(['after_gate', 'vehicle_id', 'fix_of', 'fix_kind', 'away_until'] as const),
-]
+  'id', 'direction', 'subject', 'occupant_id', 'happened_at', 'at', 'device_code', 'plate',
+  'guest_count', 'guest_name', 'via', 'late_entry', 'late_reason', 'after_gate', 'vehicle_id',
+  'fix_of', 'fix_kind', 'away_until',
+] as const
 
 type ExportedEvent = Pick<GateEvent, (typeof columns)[number]> & {
   tenantName: string | null

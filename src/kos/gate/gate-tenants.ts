@@ -46,9 +46,10 @@ export function listGateTenants(
 ): readonly GateTenant[] {
   const today = businessToday(db)
   const read = () => readTenants(db, locationId, today)
+  // biome-ignore format: a list to read along
   return db.remember(`gate tenants ${locationId} ${today}`, read, [
-    ...['kos_units', 'kos_leases', 'kos_lease_occupants', 'kos_lease_vehicles'],
-    ...['customers', 'kos_tenant_profiles'],
+    'kos_units', 'kos_leases', 'kos_lease_occupants', 'kos_lease_vehicles', 'customers',
+    'kos_tenant_profiles',
   ])
 }
 
