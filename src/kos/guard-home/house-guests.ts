@@ -2,6 +2,7 @@ import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
 import { listGuestsTonight } from '../guests/guest-stays'
 import { listRoomBoard } from '../rooms/room-listing'
+import { isLivedIn } from '../rooms/room-uses'
 import { listActiveLocations } from '../settings/kos-settings'
 
 export type GuestTonightRow = ReturnType<typeof guestsTonight>[number]
@@ -19,7 +20,7 @@ export function roomsForGuests(store: StoreService) {
   store.requirePermission('services.operate')
   const severalBuildings = listActiveLocations(store.db).length > 1
   return listRoomBoard(store).flatMap(({ unit, lease, buildingName }) =>
-    lease && (unit.status === 'TERISI' || unit.status === 'AKAN_KOSONG')
+    lease && isLivedIn(unit.status)
       ? {
           unitId: unit.id,
           leaseId: lease.id,

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { type Day, daysBetween } from '../../values/days'
 import { roundMoney } from '../../values/rounding'
+import { isLivedIn } from '../rooms/room-uses'
 import {
   compareNatural,
   type KosUnit,
@@ -25,7 +26,7 @@ interface RoomNights {
 export function occupancyTables(db: LocalDb, { from, to }: ReportSpan) {
   const days = daysBetween(from, to) + 1
   const rooms = roomsWithNights(db, from, to)
-  const filled = rooms.filter(({ unit }) => ['TERISI', 'AKAN_KOSONG'].includes(unit.status)).length
+  const filled = rooms.filter(({ unit }) => isLivedIn(unit.status)).length
   const occupied = rooms.reduce((sum, { nights }) => sum + nights, 0)
   const possible = days * rooms.length
   const vacantDays = rooms.length > 0 ? roundMoney((possible - occupied) / rooms.length) : 0

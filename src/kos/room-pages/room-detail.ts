@@ -11,6 +11,7 @@ import { roomMeters } from '../meters/room-meters'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from '../rooms/room-listing'
 import { roomPrices } from '../rooms/room-prices'
 import { unitTypeProfileForUnit } from '../rooms/room-records'
+import { isClosed, isTaken } from '../rooms/room-uses'
 import { hasDamagedData, type KosUnit, unitTypeDescription } from '../rooms/rooms'
 import { houseRuleLabels } from '../settings/house-rule-labels'
 import { effectiveHouseRules } from '../settings/house-rules'
@@ -33,7 +34,7 @@ export function roomDetail(store: StoreService, unitId: string) {
     subtitle: subtitleOf(db, row),
     lease: lease && leaseRow(db, lease.id),
     leavingRisk: lease && leavingRiskText(db, lease.id),
-    isLeaseLost: !lease && livedInStatuses.includes(unit.status),
+    isLeaseLost: !lease && isTaken(unit.status),
     ...roomOffers(store, row),
     description: unitTypeDescription(unitTypeProfileForUnit(db, unit)),
     isDamaged: hasDamagedData(unit),
@@ -47,8 +48,6 @@ export function roomDetail(store: StoreService, unitId: string) {
   }
 }
 
-const livedInStatuses = ['DIPESAN', 'TERISI', 'AKAN_KOSONG']
-
 /** null: the room has no type, and so no prices. */
 function missingPricesNote(db: LocalDb, { type_id }: KosUnit) {
   if (!type_id) return null
@@ -61,7 +60,7 @@ function missingPricesNote(db: LocalDb, { type_id }: KosUnit) {
 
 /** What can be done with a room, depending on who is in it. */
 function roomOffers(store: StoreService, { unit, lease }: RoomBoardRow) {
-  const isInUse = unit.status !== 'PERBAIKAN' && unit.status !== 'NONAKTIF'
+  const isInUse = !isClosed(unit.status)
   const canManage = store.hasPermission('services.manage')
   return {
     canBook: isInUse && !lease?.isBooking && store.hasPermission('services.operate'),

@@ -10,14 +10,8 @@ import { groupBy } from '../../values/group-by'
 import { ENDS_SOON_DAYS } from '../tenancies/ends-soon'
 import { hasRoom } from '../tenancies/who-lives-there'
 import { loadKosUnit } from './room-records'
+import { type HandSetStatus, isClosed, type RoomStatus } from './room-uses'
 import type { KosUnit } from './rooms'
-
-export type RoomStatus = 'KOSONG' | 'DIPESAN' | 'TERISI' | 'AKAN_KOSONG' | HandSetStatus
-/** What a person says of a room; it holds until a person takes it back. */
-export type HandSetStatus = 'PERBAIKAN' | 'NONAKTIF'
-
-const isHandSet = (status: unknown): status is HandSetStatus =>
-  status === 'PERBAIKAN' || status === 'NONAKTIF'
 
 export const unitStatusLabel = (status: string) =>
   moduleCatalog.kos.unitStatuses.find(({ code }) => code === status)?.label ?? status
@@ -44,7 +38,7 @@ export const openLeaseSpansOfUnit = (db: LocalDb, unitId: string, today: Day) =>
   )
 
 export function unitStatusOf(stored: string | null, leases: LeaseSpan[], today: Day): RoomStatus {
-  if (isHandSet(stored)) return stored
+  if (isClosed(stored)) return stored
   const soon = addDays(today, ENDS_SOON_DAYS)
   const started = leases.filter(
     ({ status, startOn }) => status !== 'DIPESAN' && !(startOn && startOn > today),
@@ -103,7 +97,7 @@ function bringBackUnits(db: LocalDb) {
 export function setUnitStatus(store: StoreService, unitId: string, status: HandSetStatus | null) {
   const { db } = store
   store.requirePermission('services.operate')
-  if (status !== null && !isHandSet(status)) {
+  if (status !== null && !isClosed(status)) {
     throw new AppError('INVALID', 'Status kamar tidak dikenal')
   }
   db.transaction(() => {

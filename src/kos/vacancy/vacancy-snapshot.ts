@@ -1,4 +1,5 @@
 import { addDays, type Day } from '../../values/days'
+import { isTaken } from '../rooms/room-uses'
 import { compareFloorThenCode } from '../rooms/rooms'
 import type { KosLease } from '../tenancies/lease-records'
 import type { VacancySettings } from './vacancy-settings'
@@ -23,8 +24,6 @@ export interface VacancyType {
 }
 
 export type VacancySnapshot = ReturnType<typeof vacancySnapshot>
-
-const takenStatuses = ['TERISI', 'DIPESAN', 'AKAN_KOSONG']
 
 /** What the public page of a building shows. */
 export function vacancySnapshot(
@@ -59,7 +58,7 @@ export function vacancySnapshot(
     totals: countVacant(shown),
     occupancy: settings.show_occupancy
       ? {
-          occupied: shown.filter(({ status }) => takenStatuses.includes(status)).length,
+          occupied: shown.filter(({ status }) => isTaken(status)).length,
           total: shown.length,
         }
       : null,
