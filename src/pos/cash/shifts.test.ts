@@ -16,7 +16,7 @@ beforeEach(async () => {
 const expectedCash = () => store.core.cash.shift().shift?.expectedCash
 const booked = () =>
   store.db
-    .select<Row<'account_transactions'>>('SELECT * FROM account_transactions ORDER BY at, id')
+    .select<Row<'account_transactions'>>('SELECT * FROM account_transactions ORDER BY rowid')
     .map(({ direction, amount, category, note }) => [direction, amount, category, note])
 
 /** A row as another phone sends it. */
