@@ -240,7 +240,7 @@ export class HouseYears {
     const [lastDay, feeDay] = [lease.move_out_on!, lease.move_out_on!]
     const terms = new StayTerms(db, tenancy, lastDay)
     const usage = finalUsage(db, { tenancy, terms, day: lastDay })
-    const leaving = { terms, lastDay, feeDay, used: usage.notOwed }
+    const leaving = { terms, lastDay, feeDay, neverLivedThere: false, used: usage.notOwed }
     const { bills } = moveOutBills(db, tenancy, leaving)
     const charges = chargesToSettle(db, lease.id)
     this.settled.set(lease.id, { on: this.today, charges, bills, usage })

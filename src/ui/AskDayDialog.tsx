@@ -1,5 +1,5 @@
 import EventOutlined from '@mui/icons-material/EventOutlined'
-import { Box, FormHelperText } from '@mui/material'
+import { Box, FormHelperText, Typography } from '@mui/material'
 import type { Day } from '../values/days'
 import type { CoreClient } from './core-connection'
 import { FormDialog } from './FormDialog'
@@ -11,6 +11,8 @@ interface AskDayDialogProps {
   label: string
   /** What is proposed. */
   startDay: Day
+  /** What another day than the proposed one would do. */
+  hint?: string
   save: (core: CoreClient, day: Day) => Promise<unknown>
   doneText: (day: Day) => string
   onClose: () => void
@@ -21,6 +23,7 @@ export function AskDayDialog({
   title,
   label,
   startDay,
+  hint,
   save,
   doneText,
   onClose,
@@ -50,6 +53,11 @@ export function AskDayDialog({
           </FormHelperText>
         )}
       </Box>
+      {hint && (
+        <Typography variant="body2" color="textSecondary">
+          {hint}
+        </Typography>
+      )}
     </FormDialog>
   )
 }

@@ -7,7 +7,7 @@ import type { Row } from '../../src/db/schema/tables'
 import { type KosInvoiceRow, listKosInvoices } from '../../src/kos/billing/kos-invoices'
 import { payKosBills } from '../../src/kos/billing/payments/pay-kos-bills'
 import { businessToday } from '../../src/store/business-zone'
-import { addDays } from '../../src/values/days'
+import { addDays, type Day } from '../../src/values/days'
 import '../../src/kos/billing/kos-billing-app'
 import { isDailyDrawerRow, type Shift } from '../../src/pos/cash/open-shifts'
 import { creditOf, headOf } from './credit'
@@ -27,13 +27,14 @@ const bill: Operation = {
     const { random, db } = house
     const running = leasesOf(house, ['AKTIF'])
     if (running.length === 0) return undefined
-    const { customer_id, schedule_id } = random.oneOf(running) as {
+    const { customer_id, schedule_id, start_on } = random.oneOf(running) as {
       customer_id: string
       schedule_id: string
+      start_on: Day
     }
     const row = newRow()
     // Some go out weeks before their month, and the tenant leaves in between.
-    const due_on = addDays(businessToday(db), random.from(-14, 20))
+    const due_on = [addDays(businessToday(db), random.from(-14, 20)), start_on].sort()[1]!
     const late = random.oneOf([{ mode: 'OFF' }, { mode: 'PER_DAY', amount_idr: 5000 }])
     const kinds = ['RENT', 'ELECTRICITY', 'FEE', 'ADDON', 'OPENING'].filter(() =>
       random.percent(60),

@@ -102,6 +102,12 @@ export function tenancyOf(stays: ReadonlyMap<string, Stay>, leaseId: string): St
   return tenancy
 }
 
+/** The lease in which the last day of a tenant lies, and those that were to follow it. */
+export function leasesFrom(tenancy: readonly Stay[], lastDay: Day): readonly Stay[] {
+  const at = tenancy.findIndex(({ endOn }) => !endOn || endOn >= lastDay)
+  return tenancy.slice(at)
+}
+
 /** The same with those that renew it in turn. */
 export function wholeTenancyOf(stays: ReadonlyMap<string, Stay>, leaseId: string): Stay[] {
   const tenancy = tenancyOf(stays, leaseId)

@@ -31,11 +31,20 @@ interface ReadingRow extends Omit<UseReading, 'newMeters' | 'billed' | 'isDelete
   isDeleted: number
 }
 
-const columns = (scope: BillScope) => `, m.lease_id AS leaseId, place.place,
+/** Settled with somebody who never lived there: what was read and billed under it binds nobody. */
+const isUndone = (leaseId: string) => `EXISTS (SELECT 1 FROM kos_leases undone
+  WHERE undone.id = ${leaseId} AND undone.status = 'SELESAI' AND undone.prev_lease_id IS NULL
+    AND undone.move_out_on < undone.start_on)`
+
+const columns = (
+  scope: BillScope,
+) => `, iif(${isUndone('m.lease_id')}, NULL, m.lease_id) AS leaseId,
+  place.place,
   m.deleted_at IS NOT NULL AS isDeleted, (
     SELECT json_object('lineId', b.id, 'period', i.period, 'milli', b.qty_milli,
       'detail', json(iif(json_valid(b.detail_json), b.detail_json, '{}')))
-    FROM ${billedLines} WHERE b.ref_id = m.id AND ${isBilledIn(scope)} LIMIT 1) AS billed`
+    FROM ${billedLines} WHERE b.ref_id = m.id AND ${isBilledIn(scope)}
+      AND NOT ${isUndone('s.ref_id')} LIMIT 1) AS billed`
 
 /** Readings are taken for bills that are planned, and bills are planned so far ahead. */
 const PLANNED_DAYS = 62

@@ -8,6 +8,7 @@ import './kos-billing-app'
 
 /**
  * Ends the leases that another one has replaced, from the day after their last, and returns how many.
+ * One whose renewal was taken back is settled instead.
  * Their bills are brought up to date once more before that: nothing changes them afterwards.
  */
 export function closeRenewedLeases(
@@ -19,7 +20,8 @@ export function closeRenewedLeases(
     `SELECT * FROM kos_leases l
      WHERE deleted_at IS NULL AND status IN ('AKTIF', 'AKAN_KELUAR') AND end_on < ?
        AND EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
-         AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR'))
+         AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR')
+         AND coalesce(next.move_out_on, '9999') >= next.start_on)
      ORDER BY end_on, id`,
     [today],
   )

@@ -1,7 +1,8 @@
+import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
-import { type Day, shortDateText } from '../../values/days'
+import { type Day, dayBefore, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { leaseContract } from '../contracts/contract-agreement'
 import { listFeeCatalog } from '../fees/fee-catalog'
@@ -24,7 +25,8 @@ import {
   depositLedger,
   depositStillUnpaid,
 } from '../tenancies/held-money'
-import type { KosLease } from '../tenancies/lease-records'
+import { type KosLease, loadRenewalOf } from '../tenancies/lease-records'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { movedInAfter } from '../tenancies/who-lives-there'
 
 export type LeasePage = ReturnType<typeof leasePage>
@@ -158,19 +160,32 @@ function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
   }
 }
 
-/** What a notice proposes; whoever has not moved in yet will hardly do so before they leave. */
-const proposedLastDay = ({ start_on, end_on, move_out_on }: KosLease, today: Day) =>
-  move_out_on ?? (start_on && start_on > today ? start_on : (end_on ?? today))
+/**
+ * What a notice proposes: of a renewal that is still to come nothing is left, and whoever has not moved
+ * in yet will hardly do so before they leave.
+ */
+function proposedLastDay(lease: KosLease, today: Day) {
+  const { start_on, end_on, move_out_on, prev_lease_id } = lease
+  if (move_out_on) return move_out_on
+  if (!start_on || start_on <= today) return end_on ?? today
+  return prev_lease_id ? dayBefore(start_on) : start_on
+}
+
+/** Of the tenant, maybe under a lease that this one renews. */
+const firstDayOf = (db: LocalDb, { id, start_on }: KosLease) =>
+  leasesOfTenancy(db, id)[0]?.start_on ?? start_on
+
+function renewalText({ number, start_on, move_out_on }: KosLease) {
+  return move_out_on && start_on && move_out_on < start_on
+    ? `Tidak jadi diperpanjang: kontrak ${number}`
+    : `Diperpanjang: kontrak ${number} mulai ${shortDateText(start_on)}`
+}
 
 /** null: there is nothing to say or do yet. */
 function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
   const { db } = store
-  const renewal = db.selectOne<{ id: string; number: string; start_on: Day | null }>(
-    `SELECT id, number, start_on FROM kos_leases
-     WHERE prev_lease_id = ? AND deleted_at IS NULL AND status <> 'BATAL' ORDER BY created_at, id`,
-    [lease.id],
-  )
+  const renewal = loadRenewalOf(db, lease.id)
   const mayChange = store.hasPermission('services.manage') && isRunning(lease) && !renewal
   const isStaying = mayChange && lease.status === 'AKTIF'
   const today = businessToday(db)
@@ -181,15 +196,17 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
     moveInCheck: moveInCheck(store, lease),
     renewal: renewal && {
       id: renewal.id,
-      text: `Diperpanjang: kontrak ${renewal.number} mulai ${shortDateText(renewal.start_on)}`,
+      text: renewalText(renewal),
     },
-    moveOut: (lease.status === 'AKAN_KELUAR' || settlement) && {
+    // That of a lease that was renewed is on the page of the last one.
+    moveOut: ((lease.status === 'AKAN_KELUAR' && !renewal) || settlement) && {
       text: isSettled ? 'Hitung keluar selesai' : 'Hitung keluar',
       details: lease.move_out_on && `Keluar ${shortDateText(lease.move_out_on)}`,
       canOpen: store.hasPermission('services.operate'),
     },
     canLeave: isStaying,
     lastDay: proposedLastDay(lease, today),
+    undoText: `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(firstDayOf(db, lease))}: tidak ada yang ditagih.`,
     canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
     canRenew: isStaying && lease.end_on !== null && !next,
     /** Who lives there by now; null: nobody else. */

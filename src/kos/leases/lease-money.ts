@@ -9,7 +9,7 @@ import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { loadKosUnit } from '../rooms/room-records'
-import type { HeldRef } from '../tenancies/held-money'
+import { type HeldRef, OPENING_DEPOSIT } from '../tenancies/held-money'
 import { loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
 
 export interface KosMoney {
@@ -112,7 +112,7 @@ export function addLeaseDeposit(
     }
     const { code } = loadKosUnit(store.db, unit_id)
     const at = nowIso()
-    const note = `${opening ? 'Saldo awal deposit' : 'Uang jaminan'} ${number} kamar ${code}`
+    const note = `${opening ? OPENING_DEPOSIT : 'Uang jaminan'} ${number} kamar ${code}`
     const money = { amount, at, note, refType: 'kos_deposit', refId: leaseId } as const
     if (opening) postCustomerCredit(store, { ...money, customerId: customer_id, kind: 'DEPOSIT' })
     else receiveHeldMoney(store, customer_id, { ...money, method: 'CASH' })

@@ -6,6 +6,7 @@ import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
 import type { KosUnit } from '../rooms/rooms'
 import type { KosLease } from '../tenancies/lease-records'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 
 type OpenLease = Pick<
   KosLease,
@@ -39,15 +40,17 @@ export function checkStaysLonger(db: LocalDb, lease: KosLease, lastDay: Day | nu
   const leaves = lease.move_out_on ?? lease.end_on
   if (!leaves || (lastDay && lastDay <= leaves)) return
   const today = businessToday(db)
+  const own = leasesOfTenancy(db, lease.id).map(({ id }) => id)
   const other = db.selectOne<Omit<OtherTenant, 'isComing'> & { status: string }>(
     `SELECT coalesce(c.name, 'orang lain') AS name, l.start_on AS startOn, l.status
      FROM kos_leases l LEFT JOIN customers c ON c.id = l.customer_id
-     WHERE l.unit_id = ? AND l.id <> ? AND l.deleted_at IS NULL AND l.start_on <= ?
+     WHERE l.unit_id = ? AND l.id NOT IN (SELECT value FROM json_each(?))
+       AND l.deleted_at IS NULL AND l.start_on <= ?
        AND coalesce(l.move_out_on, l.end_on, '9999') > ?
        AND (l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
          OR l.status = 'SELESAI' AND coalesce(l.move_out_on, '9999') > l.start_on)
      ORDER BY l.start_on, l.id`,
-    [lease.unit_id, lease.id, lastDay ?? '9999', leaves],
+    [lease.unit_id, JSON.stringify(own), lastDay ?? '9999', leaves],
   )
   if (!other) return
   const isComing = other.status === 'DIPESAN' || other.startOn > today

@@ -19,17 +19,13 @@ export type RoomAfter = 'KOSONG' | 'PERBAIKAN'
 
 /** Ends all that runs with the lease, and says when pictures of the tenant and the room are removed. */
 export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: RoomAfter) {
-  const { lease, tenancy, checkId } = calc
+  const { lease, tenancy, checkId, lastDay: day } = calc
   const today = businessToday(db)
-  const day = lease.move_out_on ?? today
   const leaseIds = [...new Set([...tenancy.map(({ leaseId }) => leaseId), lease.id])]
   for (const id of leaseIds) endLease(db, findRow(db, 'kos_leases', id)!, day)
-  const { movedInOn = '' } = tenancy[0] ?? {}
-  // Who never moved in has left on the first day: whoever is still there has the room.
-  const move_out_on = today <= movedInOn ? movedInOn : day
-  changeRow(db, 'kos_leases', findRow(db, 'kos_leases', lease.id)!, { move_out_on })
   const people = peopleGone(db, leaseIds)
-  purgeIdentityDocs(db, people, day)
+  // Who never lived there may sign anew at once.
+  purgeIdentityDocs(db, people, calc.neverLivedThere ? today : day)
   forgetRtReports(db, people)
   purgeCheckPhotos(db, leaseIds)
   const check = findRow(db, 'kos_inspections', checkId)
@@ -48,14 +44,17 @@ export function closeLease({ db }: StoreService, calc: MoveOutCalc, roomAfter: R
 
 /** Also one that was renewed and whose last day nobody has closed yet. */
 function endLease(db: LocalDb, lease: KosLease, day: Day) {
-  changeRow(db, 'kos_leases', lease, { status: 'SELESAI' })
+  const endsSooner = lease.end_on !== null && lease.end_on < day
+  const ended = endsSooner ? { move_out_on: null } : { move_out_on: day }
+  changeRow(db, 'kos_leases', lease, { status: 'SELESAI', ...ended })
   dropInvoicesAfter(db, lease.schedule_id, day)
   const schedule = findRow(db, 'bill_schedules', lease.schedule_id)
   if (schedule) changeRow(db, 'bill_schedules', schedule, { status: 'ENDED' })
   for (const table of ['kos_lease_occupants', 'kos_lease_vehicles'] as const) {
     const staying = db.select<Row<typeof table>>(
-      `SELECT * FROM ${table} WHERE lease_id = ? AND deleted_at IS NULL AND to_on IS NULL`,
-      [lease.id],
+      `SELECT * FROM ${table} WHERE lease_id = ? AND deleted_at IS NULL
+         AND coalesce(to_on, '9999') > ?`,
+      [lease.id, day],
     )
     for (const row of staying) changeRow(db, table, row, { to_on: day })
   }

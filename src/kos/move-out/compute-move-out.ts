@@ -3,7 +3,7 @@ import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import type { Day } from '../../values/days'
+import { type Day, dayBefore } from '../../values/days'
 import { sha256Hex } from '../../values/hash'
 import { type ChargeToSettle, chargesToSettle } from '../billing/charges-to-settle'
 import { loadStays, type Stay, StayTerms, tenancyOf } from '../billing/lease-stays'
@@ -11,9 +11,14 @@ import { deductionChecks } from '../inspections/deductions'
 import { isDone, loadInspectionOfLease } from '../inspections/inspection-records'
 import { leaseUtilityModes } from '../inspections/start-inspection'
 import { loadKosUnit } from '../rooms/room-records'
-import { bookingMoneyHeld, depositHeld, tenantCredit } from '../tenancies/held-money'
+import {
+  bookingMoneyHeld,
+  depositHeld,
+  openingDepositOf,
+  tenantCredit,
+} from '../tenancies/held-money'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
-import { finalUsage } from './final-usage'
+import { finalUsage, noUsage } from './final-usage'
 import { type HeldMoney, potsForSpent, sumOf, takeFrom } from './held-pots'
 import { type MoveOutBill, moveOutBills } from './move-out-bills'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
@@ -28,6 +33,10 @@ export interface MoveOutCalc {
   /** Up to which late fees run: the last day of the tenant, at most today. */
   feeDay: Day
   lastDay: Day
+  /** Left on the day they came, or settled before it: they owe nothing by themselves. */
+  neverLivedThere: boolean
+  /** Of the deposit, what was only noted as held before the app was in use, by a lease that is undone. */
+  openingDepositIdr: number
   /** The leases that the tenant has had one after another, the last one last. */
   tenancy: Stay[]
   totals: MoveOutTotals
@@ -62,26 +71,33 @@ export function computeMoveOut(
   const lease = loadKosLease(db, leaseId)
   const unit = loadKosUnit(db, lease.unit_id)
   const today = businessToday(db)
-  const lastDay = lease.move_out_on ?? today
+  const leavesOn = lease.move_out_on ?? today
   const feeDay = lease.move_out_on && lease.move_out_on < today ? lease.move_out_on : today
   const choices =
     given ?? readMoveOutChoices(readMoveOutLines(loadMoveOutOfLease(db, leaseId)).choices)
   const tenancy = tenancyOf(loadStays(db, [leaseId]), leaseId)
+  const movedInOn = tenancy[0]?.movedInOn ?? lease.start_on ?? leavesOn
+  const neverLivedThere = leavesOn <= movedInOn || today < movedInOn
+  const lastDay = neverLivedThere ? dayBefore(movedInOn) : leavesOn
   const terms = new StayTerms(db, tenancy, lastDay)
-  const metered = finalUsage(db, { tenancy, terms, day: lastDay })
-  const leaving = { terms, lastDay, feeDay, used: metered.notOwed }
+  const metered = neverLivedThere ? noUsage : finalUsage(db, { tenancy, terms, day: lastDay })
+  const leaving = { terms, lastDay, feeDay, neverLivedThere, used: metered.notOwed }
   const { bills, warnings } = moveOutBills(db, tenancy, leaving)
   const openBills = bills.filter(({ amountIdr }) => amountIdr > 0)
   const coveredBills = bills.filter(({ amountIdr }) => amountIdr <= 0)
-  const charges = tenancy.length > 0 ? chargesToSettle(db, leaseId) : []
+  const charges = tenancy.length > 0 && !neverLivedThere ? chargesToSettle(db, leaseId) : []
   const credits = charges.filter(({ amountIdr }) => amountIdr < 0).map(creditOf)
   const overpaid = coveredBills
     .filter(({ amountIdr }) => amountIdr < 0)
     .map((bill) => overpaidCredit(bill, lastDay))
   const check = loadInspectionOfLease(db, leaseId, 'KELUAR')
   const held = heldMoney(db, lease, tenancy, [...credits, ...overpaid])
+  const openingIdr = neverLivedThere ? Math.min(held.depositIdr, openingDeposit(db, tenancy)) : 0
+  held.depositIdr -= openingIdr
   const { overspentIdr } = tenantCredit(db, lease.customer_id)
   const spent = takeFrom(held, overspentIdr, potsForSpent)
+  const openingSpentIdr = Math.min(openingIdr, overspentIdr - sumOf(spent))
+  spent.depositIdr += openingSpentIdr
   const totals = settle({
     bills: openBills.map((bill) => billCharge(bill, lastDay)),
     usage: [...metered.lines, ...charges.filter(({ amountIdr }) => amountIdr > 0).map(chargeOf)],
@@ -98,6 +114,8 @@ export function computeMoveOut(
     lease,
     feeDay,
     lastDay,
+    neverLivedThere,
+    openingDepositIdr: openingIdr - openingSpentIdr,
     tenancy,
     totals,
     held,
@@ -143,6 +161,9 @@ const overpaidCredit = ({ number, amountIdr, notOwed }: MoveOutBill, lastDay: Da
   label: `Kelebihan tagihan ${number}${notOwed.length > 0 ? ` (${afterLeavingText(notOwed, lastDay)})` : ''}`,
   amountIdr: -amountIdr,
 })
+
+const openingDeposit = (db: LocalDb, tenancy: readonly Stay[]) =>
+  tenancy.reduce((sum, { leaseId }) => sum + openingDepositOf(db, leaseId), 0)
 
 /** Booking money counts as the lease's rule has it. */
 function heldMoney(

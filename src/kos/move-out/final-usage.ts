@@ -41,11 +41,13 @@ interface Metering {
   day: Day
 }
 
+export const noUsage: FinalUsage = { lines: [], warnings: [], notOwed: [] }
+
 /** What was used by meter since the last bill that took any, also one that isn't issued yet. */
 export function finalUsage(db: LocalDb, metering: Metering): FinalUsage {
   const { tenancy } = metering
   const [first] = tenancy
-  if (!first) return { lines: [], warnings: [], notOwed: [] }
+  if (!first) return noUsage
   const billed = billedPeriods(
     db,
     tenancy.map(({ scheduleId }) => scheduleId),

@@ -11,9 +11,9 @@ import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
-import type { Stay, StayTerms } from '../billing/lease-stays'
+import { leasesFrom, type Stay, type StayTerms } from '../billing/lease-stays'
 import type { UseAfterLeaving } from './final-usage'
-import { type NotOwed, notOwedOf } from './rent-after-leaving'
+import { type NotOwed, notOwedOf, wholeBill } from './rent-after-leaving'
 
 export interface MoveOutBill {
   invoiceId: string
@@ -29,6 +29,7 @@ interface Leaving {
   terms: StayTerms
   lastDay: Day
   feeDay: Day
+  neverLivedThere: boolean
   /** What bills have of the use of others. */
   used: readonly UseAfterLeaving[]
 }
@@ -44,22 +45,23 @@ const LONGEST_PERIOD = 366
 export function moveOutBills(
   db: LocalDb,
   tenancy: readonly Stay[],
-  { terms, lastDay, feeDay, used }: Leaving,
+  { terms, lastDay, feeDay, neverLivedThere, used }: Leaving,
 ) {
-  const last = tenancy.at(-1)
+  // What was paid for the leases before is for time in which the tenant lived there.
+  const left = new Map(leasesFrom(tenancy, lastDay).map((stay) => [stay.scheduleId, stay]))
   const usedOf = groupBy(used, ({ invoiceId }) => invoiceId)
   const stored = db
     .select<BillInvoice>(
       `SELECT * FROM bill_invoices WHERE schedule_id IN (SELECT value FROM json_each(?))
          AND deleted_at IS NULL AND status <> 'VOID'
-         AND (status <> 'PAID' OR (schedule_id = ? AND period_from > ?)
-           OR id IN (SELECT value FROM json_each(?)))
+         AND (status <> 'PAID' OR id IN (SELECT value FROM json_each(?))
+           OR (schedule_id IN (SELECT value FROM json_each(?)) AND period_from > ?))
        ORDER BY period, due_on, number, id`,
       [
         JSON.stringify(tenancy.map(({ scheduleId }) => scheduleId)),
-        last?.scheduleId ?? null,
-        addDays(lastDay, -LONGEST_PERIOD),
         JSON.stringify([...usedOf.keys()]),
+        JSON.stringify([...left.keys()]),
+        addDays(lastDay, -LONGEST_PERIOD),
       ],
     )
     .filter(({ status, period_from }) => isIssuedStatus(status) || period_from <= lastDay)
@@ -74,9 +76,11 @@ export function moveOutBills(
   const billOf = (invoice: BillInvoice): MoveOutBill | [] => {
     const { id: invoiceId, number, status, subtotal_idr, paid_idr, schedule_id } = invoice
     const own = lines.get(invoiceId) ?? []
-    // The lease that renews another one goes on with what was paid before.
-    const leaving = last?.scheduleId === schedule_id ? { stay: last, terms, lastDay } : undefined
-    const notOwed = notOwedOf(invoice, own, usedOf.get(invoiceId) ?? [], leaving)
+    const stay = left.get(schedule_id ?? '')
+    const leaving = stay && { stay, terms, lastDay }
+    const notOwed = neverLivedThere
+      ? wholeBill(own)
+      : notOwedOf(invoice, own, usedOf.get(invoiceId) ?? [], leaving)
     const notOwedIdr = notOwed.reduce((sum, { amountIdr }) => sum + amountIdr, 0)
     const paid = { payments: payments.get(invoiceId) ?? [], asOf: feeDay, zone }
     const beyondIdr = paidBeyond(invoice, paid.payments)

@@ -15,7 +15,8 @@ import {
 import { reopenMoveOutCheck } from '../inspections/start-inspection'
 import { checkStaysLonger } from '../leases/room-availability'
 import { refreshUnitStatus } from '../rooms/room-status'
-import { loadKosLease } from '../tenancies/lease-records'
+import { type KosLease, loadKosLease } from '../tenancies/lease-records'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 
 export type MoveOut = Row<'kos_moveouts'>
 
@@ -25,17 +26,28 @@ export function loadMoveOutOfLease(db: LocalDb, leaseId: string): MoveOut | unde
   return moveOut?.deleted_at ? undefined : moveOut
 }
 
-/** Notes the last day of somebody who will leave; a second notice moves it. */
+/** The leases of a tenant in this room, the first one first, also those that are over. */
+const leasesToLeave = (db: LocalDb, { id, unit_id }: KosLease) =>
+  leasesOfTenancy(db, id).filter((lease) => lease.unit_id === unit_id)
+
+const isRunning = ({ status }: KosLease) => status === 'AKTIF' || status === 'AKAN_KELUAR'
+
+/**
+ * Notes the last day of somebody who will leave; a second notice moves it. It ends every lease that
+ * would run longer, also a renewal that begins only after it.
+ */
 export function validateMoveOutNotice(store: StoreService, leaseId: string, day: Day) {
   const { db } = store
   store.requirePermission('services.manage')
   db.transaction(() => {
     const lease = loadKosLease(db, leaseId)
-    const { status, start_on, end_on } = lease
-    if (status !== 'AKTIF' && status !== 'AKAN_KELUAR') {
+    const { end_on } = lease
+    if (!isRunning(lease)) {
       throw new AppError('INVALID', 'Hanya kontrak berjalan yang bisa keluar')
     }
-    if (start_on && day < start_on) {
+    const leases = leasesToLeave(db, lease)
+    const movedInOn = leases[0]?.start_on
+    if (movedInOn && day < movedInOn) {
       throw new AppError('INVALID', 'Tanggal keluar sebelum tanggal masuk').at('day')
     }
     if (end_on && day > end_on) {
@@ -47,18 +59,27 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
     refuseWhenSettled(db, leaseId)
     checkStaysLonger(db, lease, day)
     if (!lease.move_out_on || day > lease.move_out_on) reopenMoveOutCheck(db, lease, day)
-    changeRow(db, 'kos_leases', lease, {
-      status: 'AKAN_KELUAR',
-      move_out_on: day,
-      move_out_reason: null,
-    })
-    // An earlier notice may have taken back more.
-    restoreWrittenLines(db, lease.schedule_id, day)
-    dropInvoicesAfter(db, lease.schedule_id, day)
-    replanLeaseInvoices(db, lease)
+    for (const one of leases) {
+      const runsLonger = one.end_on === null || one.end_on >= day
+      setLastDay(db, one, runsLonger ? day : null)
+    }
+    const running = leases.filter(isRunning)
+    for (const { schedule_id } of running) {
+      // An earlier notice may have taken back more.
+      restoreWrittenLines(db, schedule_id, day)
+      dropInvoicesAfter(db, schedule_id, day)
+    }
+    for (const one of running) replanLeaseInvoices(db, one)
     refreshUnitStatus(db, lease.unit_id)
     writeAudit(store, 'KOS_MOVE_OUT_SET', 'kos_leases', leaseId, { moveOutOn: day })
   })
+}
+
+/** A lease that is over because it was renewed stays so. */
+function setLastDay(db: LocalDb, lease: KosLease, move_out_on: Day | null) {
+  const status = !isRunning(lease) ? lease.status : move_out_on ? 'AKAN_KELUAR' : 'AKTIF'
+  const reason = move_out_on && { move_out_reason: null }
+  changeRow(db, 'kos_leases', lease, { status, move_out_on, ...reason })
 }
 
 /** The tenant stays after all. */
@@ -73,11 +94,13 @@ export function validateMoveOutCancel(store: StoreService, leaseId: string) {
     refuseWhenSettled(db, leaseId)
     checkStaysLonger(db, lease, lease.end_on)
     reopenMoveOutCheck(db, lease, null)
-    changeRow(db, 'kos_leases', lease, { status: 'AKTIF', move_out_on: null })
+    const leases = leasesToLeave(db, lease)
+    for (const one of leases) setLastDay(db, one, null)
     const draft = loadMoveOutOfLease(db, leaseId)
     if (draft) changeRow(db, 'kos_moveouts', draft, { deleted_at: nowIso() })
-    restoreWrittenLines(db, lease.schedule_id)
-    replanLeaseInvoices(db, lease)
+    const running = leases.filter(isRunning)
+    for (const { schedule_id } of running) restoreWrittenLines(db, schedule_id)
+    for (const one of running) replanLeaseInvoices(db, one)
     refreshUnitStatus(db, lease.unit_id)
     writeAudit(store, 'KOS_MOVE_OUT_CANCEL', 'kos_leases', leaseId)
   })

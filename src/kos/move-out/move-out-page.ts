@@ -84,6 +84,7 @@ function finishedSettlement(saved: MoveOut) {
     ...figures(lines, saved.deposit_held_idr, saved.refund_idr, leftIdr),
     creditText: null,
     notOwedText: null,
+    openingText: null,
     sentence,
     warnings: [],
     leftBehind: [],
@@ -107,6 +108,7 @@ function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: M
     creditText:
       held.creditIdr > givenBackIdr ? 'Termasuk saldo penghuni, di luar uang jaminan.' : null,
     notOwedText: notOwedText(calc),
+    openingText: openingText(calc),
     sentence: totals.sentence,
     warnings,
     leftBehind: leftBehind(store, calc),
@@ -122,6 +124,12 @@ function openSettlement(store: StoreService, saved: MoveOut | undefined, calc: M
       : null,
   }
 }
+
+/** null: all that is held was paid here. */
+const openingText = ({ openingDepositIdr }: MoveOutCalc) =>
+  openingDepositIdr > 0
+    ? `Deposit ${rupiahText(openingDepositIdr)} dari sebelum memakai aplikasi tidak keluar dari laci. Catat lagi di kontrak yang baru.`
+    : null
 
 /** null: no bill asked anything for the time after the last day. */
 function notOwedText({ notOwed, lastDay }: MoveOutCalc) {

@@ -436,18 +436,6 @@ test('nobody is settled before their last day, but for who has not moved in', ()
   expect(findRow(app.db, 'kos_leases', next)?.status).toBe('SELESAI')
 })
 
-test('whoever has renewed can take only the whole renewal back before it begins', () => {
-  const lease = { start_on: '2026-01-01', end_on: '2026-01-31' }
-  const { leaseId } = addBilledLease(app, unitId, lease)
-  app.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
-  const next = app.core.leases.page(leaseId).leaving!.renewal!.id
-  const warnings = () => app.core.moveOuts.page(next, nothing).warnings
-  app.core.leases.giveNotice(next, '2026-02-10')
-  expect(warnings()).toEqual([expect.stringContaining('masih tinggal sampai 10 Feb 2026')])
-  app.core.leases.giveNotice(next, '2026-02-01')
-  expect(warnings()).toEqual([])
-})
-
 test('use is charged only while the room paid by its meter', () => {
   const metered = { electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1000 } }
   const { leaseId, scheduleId } = tenant(metered, { leaves: '2026-03-31' })

@@ -28,6 +28,15 @@ export function afterLeavingText(notOwed: readonly Pick<NotOwed, 'what'>[], last
 
 const AFTER_LEAVING = 'AFTER_LEAVING'
 
+/** All that a bill asks of somebody who never lived there. */
+export function wholeBill(lines: readonly InvoiceLine[]): NotOwed[] {
+  const amountIdr = lines.reduce(
+    (sum, { kind, amount_idr }) => sum + (kind === 'LATE_FEE' ? 0 : amount_idr),
+    0,
+  )
+  return amountIdr > 0 ? [{ code: AFTER_LEAVING, what: 'sewa', usage: null, amountIdr }] : []
+}
+
 /** Rent and monthly fees first, then what the bill has of the use of others. */
 export function notOwedOf(
   invoice: Pick<BillInvoice, 'period_from' | 'period_to'>,

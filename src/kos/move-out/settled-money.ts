@@ -14,7 +14,7 @@ import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { kosCashOut } from '../leases/lease-money'
-import { bookingMoneyHeld, type HeldRef } from '../tenancies/held-money'
+import { bookingMoneyHeld, type HeldRef, OPENING_DEPOSIT } from '../tenancies/held-money'
 import type { MoveOutCalc } from './compute-move-out'
 import { type HeldMoney, potsForDamage, sumOf, takeFrom } from './held-pots'
 import type { MoveOutBill } from './move-out-bills'
@@ -47,6 +47,9 @@ export function moveSettledMoney(store: StoreService, calc: MoveOutCalc, payout:
   for (const bill of openBills) payBill(store, calc, bill, held, payout.moveOutId)
   sellCharges(store, calc, held, payout.moveOutId)
   forfeitDeposit(store, calc, held, payout.moveOutId)
+  // It came without cash, and goes so: the lease that takes the place of this one notes it again.
+  const undoneNote = `${OPENING_DEPOSIT} ${lease.number} dibatalkan`
+  postCredit(store, calc, -calc.openingDepositIdr, undoneNote, 'kos_deposit')
   payBack(store, calc, held, payout.refundMethod)
 }
 

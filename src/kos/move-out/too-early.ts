@@ -1,17 +1,14 @@
 import { type Day, shortDateText } from '../../values/days'
 import type { MoveOutCalc } from './compute-move-out'
 
-/**
- * Until the last day rent and damage may follow. Who never moved in can be settled at once, and so can
- * who takes a renewal back: no day before it can be noted for them.
- */
+/** Until the last day rent and damage may follow. Who never moved in can be settled at once. */
 export function tooEarlyWarning(
   { lease, tenancy }: Pick<MoveOutCalc, 'lease' | 'tenancy'>,
   today: Day,
 ): string[] {
   const { start_on, move_out_on: lastDay } = lease
   const movedInOn = tenancy[0]?.movedInOn ?? start_on ?? today
-  if (!lastDay || lastDay <= today || lastDay === start_on || movedInOn > today) return []
+  if (!lastDay || lastDay <= today || movedInOn > today) return []
   const staying = `Penghuni masih tinggal sampai ${shortDateText(lastDay)}`
   return [`${staying}. Tunggu sampai hari itu, atau ubah tanggal keluar di halaman kontrak.`]
 }

@@ -90,7 +90,9 @@ export function timelineStays(store: StoreService, days: number, firstDay: Day) 
        LEFT JOIN kos_tenant_profiles p ON p.customer_id = l.customer_id AND p.deleted_at IS NULL
        WHERE l.deleted_at IS NULL AND u.deleted_at IS NULL
          AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
-         AND coalesce(l.start_on, ?) <= ? AND coalesce(l.move_out_on, l.end_on, ?) >= ?`,
+         AND coalesce(l.start_on, ?) <= ? AND coalesce(l.move_out_on, l.end_on, ?) >= ?
+         -- A renewal that was taken back ends before it begins.
+         AND coalesce(l.move_out_on, '9999') >= coalesce(l.start_on, '')`,
       [today, lastDay, lastDay, firstDay],
     )
     .map(({ id, unit_id, status, start_on, last_on, name, nickname }) => {

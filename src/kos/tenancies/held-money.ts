@@ -31,6 +31,16 @@ export interface TenantCredit {
   overspentIdr: number
 }
 
+/** How the note of a deposit begins that was received before the app was in use. */
+export const OPENING_DEPOSIT = 'Saldo awal deposit'
+
+export const openingDepositOf = (db: LocalDb, leaseId: string) =>
+  db.selectOne<{ sum: number }>(
+    `SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits
+     WHERE ref_type = 'kos_deposit' AND ref_id = ? AND note LIKE ? || '%'`,
+    [leaseId, OPENING_DEPOSIT],
+  )?.sum ?? 0
+
 /** Tells what a tenant may spend from what is only kept for them. */
 export function tenantCredit(db: LocalDb, customerId: string): TenantCredit {
   const heldIdr = customerCreditByRefTypes(db, customerId, moduleCatalog.kos.heldCreditRefs)

@@ -6,7 +6,7 @@ import { type TestApp, testStore } from '../../../test/store'
 import { whoLivesHere } from '../../../test/who-lives-here'
 import { setAppClock } from '../../db/clock'
 import { AppError } from '../../values/app-error'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, daysBetween } from '../../values/days'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { validateRenewal } from '../leases/renew-lease'
 import { validateMoveOutFinish } from '../move-out/finish-move-out'
@@ -14,17 +14,21 @@ import { loadKosLease } from './lease-records'
 
 afterEach(() => setAppClock(undefined))
 
-// TENANTS_SEED=12 npx vitest run src/kos/tenancies
-const seed = Number(process.env.TENANTS_SEED ?? 7)
+// TENANTS_SEED=12,13 npx vitest run src/kos/tenancies
+const seeds = process.env.TENANTS_SEED?.split(',').map(Number) ?? [7, 11, 12]
 
-test('all lists name who moved in last, until the house has settled with them', async () => {
-  const house = new HouseOfTenants(await testStore(), ['A1', 'A2', 'A3', 'A4'])
-  for (let day: Day = '2026-01-01'; day < '2027-01-01'; day = addDays(day, 1)) {
-    house.liveOn(day)
-    expect(whoLivesHere(house.app), day).toEqual(house.tenantsOn(day))
-  }
-  expect(Object.values(house.done)).not.toContain(0)
-}, 60_000) // takes a second or two, but for a busy machine
+test.each(seeds)(
+  'all lists name who moved in last, until they are settled: seed %i',
+  async (seed) => {
+    const house = new HouseOfTenants(await testStore(), ['A1', 'A2', 'A3', 'A4'], seed)
+    for (let day: Day = '2026-01-01'; day < '2027-01-01'; day = addDays(day, 1)) {
+      house.liveOn(day)
+      expect(whoLivesHere(house.app), day).toEqual(house.tenantsOn(day))
+    }
+    expect(Object.values(house.done)).not.toContain(0)
+  },
+  60_000,
+) // takes a second or two, but for a busy machine
 
 interface Tenant {
   name: string
@@ -45,11 +49,12 @@ interface Room {
 class HouseOfTenants {
   readonly app: TestApp
   readonly done = { moveIn: 0, renew: 0, giveNotice: 0, takeNoticeBack: 0, settle: 0 }
-  readonly #below = randomFrom(seed).below
+  readonly #below: (limit: number) => number
   readonly #rooms: Room[]
 
-  constructor(app: TestApp, codes: readonly string[]) {
+  constructor(app: TestApp, codes: readonly string[], seed: number) {
     this.app = app
+    this.#below = randomFrom(seed).below
     this.#rooms = codes.map((code) => ({ code, unitId: addRoom(app, { code }), tenants: [] }))
   }
 
@@ -101,7 +106,7 @@ class HouseOfTenants {
         tenant.leaseId = validateRenewal(this.app.app.store(), leaseId, request).leaseId
       })
     } else if (this.#below(30) === 0) {
-      this.#try('giveNotice', () => leases.giveNotice(leaseId, addDays(day, this.#below(40) - 5)))
+      this.#try('giveNotice', () => leases.giveNotice(leaseId, this.#lastDay(tenant, day)))
     } else if (move_out_on && this.#below(20) === 0) {
       this.#try('takeNoticeBack', () => leases.takeNoticeBack(leaseId))
     } else if (this.#below(oneOf * 2) === 0) {
@@ -111,6 +116,14 @@ class HouseOfTenants {
         tenant.leftOn = [day, move_out_on ?? day].sort()[0]!
       })
     }
+  }
+
+  /** Mostly one of these days; some say only afterwards that they left long ago. */
+  #lastDay({ startOn }: Tenant, day: Day) {
+    const stayed = Math.max(0, daysBetween(startOn, day))
+    return this.#below(3) === 0
+      ? addDays(startOn, this.#below(stayed + 1))
+      : addDays(day, this.#below(40) - 5)
   }
 
   #settle(leaseId: string) {

@@ -8,10 +8,14 @@ import type { Day } from '../../values/days'
  * nobody has moved in since.
  */
 const othersSince = (today: string) => `newer.unit_id = l.unit_id AND newer.deleted_at IS NULL
-  AND newer.start_on > coalesce(l.start_on, '') AND newer.start_on <= ${today}
+  AND newer.start_on <= ${today} AND ${placeInOrder('newer')} > ${placeInOrder('l')}
   AND (newer.status IN ('AKTIF', 'AKAN_KELUAR') OR newer.status = 'SELESAI'
     -- Settled on its first day it was a mistake, and nobody has moved in.
     AND coalesce(newer.move_out_on, '9999') > newer.start_on)`
+
+/** A renewal that was taken back ends before it begins: whoever came since then is newer. */
+const placeInOrder = (lease: string) => `(min(coalesce(${lease}.start_on, ''),
+  coalesce(${lease}.move_out_on, '9999')), coalesce(${lease}.start_on, ''))`
 
 const hasMadeRoom = (today: string) => `coalesce(l.move_out_on, l.end_on, ${today}) < ${today}
   AND EXISTS (SELECT 1 FROM kos_leases newer WHERE ${othersSince(today)})`

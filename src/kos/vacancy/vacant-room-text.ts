@@ -49,6 +49,7 @@ function availabilityText(db: LocalDb, { id, status }: KosUnit) {
   if (!from) return null
   // Somebody else has booked it for later.
   const next = spans
+    .filter(({ startOn, moveOutOn }) => !moveOutOn || moveOutOn >= (startOn ?? ''))
     .flatMap(({ startOn }) => (startOn && startOn > from ? [startOn] : []))
     .sort()[0]
   const until = next ? ` sampai ${shortDateText(addDays(next, -1))}` : ''

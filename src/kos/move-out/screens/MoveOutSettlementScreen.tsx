@@ -116,7 +116,7 @@ function Check({ page: { leaseId, leaving, check, done } }: { page: MoveOutPage 
 }
 
 const Figures = ({
-  page: { held, creditText, lines, notOwedText, rejected },
+  page: { held, creditText, openingText, lines, notOwedText, rejected },
 }: {
   page: MoveOutPage
 }) => (
@@ -126,6 +126,11 @@ const Figures = ({
       <Typography variant="body2" color="textSecondary" sx={{ mt: -0.5, pb: 0.5 }}>
         {creditText}
       </Typography>
+    )}
+    {openingText && (
+      <Alert severity="info" sx={{ my: 1 }} data-testid="mo-opening">
+        {openingText}
+      </Alert>
     )}
     {lines.map(({ code, label, amount }, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: a code may come twice, and lines hold no state
