@@ -148,6 +148,7 @@ function moveIn(target: Target, row: PlannedRow, resident: Resident, unit: KosUn
     customerId: customer_id,
     startOn,
     periodMonths,
+    monthlyIdr: row.agreedIdr,
     depositIdr,
     billingStartOn: row.firstBillOn,
     // They were let in long ago.
@@ -183,16 +184,16 @@ function tenantId({ store, house, result }: Target, { name, phone }: Resident) {
 
 /** Those that begin on the same day are planned together, and each is there at once. */
 function makeFirstBills({ store: { db }, house, leases }: Target) {
-  const draftDay = ({ row }: NewLease) => {
-    const [, day] = [addDays(row.firstBillOn!, -house.draftDaysBefore), house.today].sort()
+  const schedules = db.select<BillSchedule>(
+    'SELECT * FROM bill_schedules WHERE ref_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(leases.map(({ id }) => id))],
+  )
+  const draftDay = ({ start_on }: BillSchedule) => {
+    const [, day] = [addDays(start_on, -house.draftDaysBefore), house.today].sort()
     return day!
   }
-  for (const [day, ofDay] of groupBy(leases, draftDay)) {
-    const schedules = db.select<BillSchedule>(
-      'SELECT * FROM bill_schedules WHERE ref_id IN (SELECT value FROM json_each(?))',
-      [JSON.stringify(ofDay.map(({ id }) => id))],
-    )
-    refreshInvoicesOf(db, schedules, day, (error) => {
+  for (const [day, ofDay] of groupBy(schedules, draftDay)) {
+    refreshInvoicesOf(db, ofDay, day, (error) => {
       throw error
     })
   }

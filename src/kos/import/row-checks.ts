@@ -20,6 +20,8 @@ export interface PlannedRow extends KosImportRow {
   lease: RunningLease | undefined
   /** Of a new lease. */
   firstBillOn: Day | null
+  /** What its tenant pays per month; null: what the room costs. */
+  agreedIdr: number | null
 }
 
 export type Resident = ImportedTenant & { phone: string; startOn: Day }
@@ -38,7 +40,14 @@ export function planRows(house: HouseNow, rows: readonly KosImportRow[]): Planne
   const seen: Seen = { codes: new Set(), rows: new Map(), prices: new Map() }
   return rows.map((row) => {
     const unit = house.units.get(row.roomCode.toUpperCase())
-    const planned = { ...row, resident: residentOf(row), unit, lease: undefined, firstBillOn: null }
+    const planned = {
+      ...row,
+      resident: residentOf(row),
+      unit,
+      lease: undefined,
+      firstBillOn: null,
+      agreedIdr: null,
+    }
     planRow(planned, house, seen)
     return planned
   })
@@ -52,10 +61,15 @@ function residentOf({ tenant }: KosImportRow): Resident | null {
 function planRow(row: PlannedRow, house: HouseNow, seen: Seen) {
   const { errors, notes, monthlyIdr, resident } = row
   const rent = checkRoom(row, house, seen)
-  if (monthlyIdr && rent > 0 && rent !== monthlyIdr) {
-    notes.push(`Harga sewa tetap ${rupiahText(rent)} per bulan`)
-  }
   if (resident) checkTenant(row, resident, house, seen)
+  if (monthlyIdr && rent > 0 && rent !== monthlyIdr) {
+    if (resident && !row.lease) row.agreedIdr = monthlyIdr
+    notes.push(
+      row.agreedIdr
+        ? `${resident?.name} membayar ${rupiahText(monthlyIdr)} per bulan, harga kamar ${rupiahText(rent)}`
+        : `Harga sewa tetap ${rupiahText(rent)} per bulan`,
+    )
+  }
   if (row.lease) return
   checkMeters(row, house)
   if (resident && rent < 1) {
@@ -93,7 +107,7 @@ function checkNewType({ errors, notes, monthlyIdr }: PlannedRow, name: string, {
   if (!monthlyIdr) errors.push(`Isi harga bulanan untuk jenis kamar baru "${name}"`)
   notes.push('Kamar baru, jenis kamar baru')
   const key = name.toLowerCase()
-  // All rooms of a type cost the same: what the first row says.
+  // All rooms of a type cost the same, whatever is agreed with their tenants: what the first row says.
   const price = prices.get(key) || monthlyIdr || 0
   prices.set(key, price)
   // Without one the row has its error already.
@@ -102,8 +116,8 @@ function checkNewType({ errors, notes, monthlyIdr }: PlannedRow, name: string, {
 
 const plainRoom = { electricity_json: null, water_json: null }
 
-/** The file has no column for the price of a kWh, and a time that is paid ahead makes no bills. */
-function checkMeters({ notes, unit, typeName, resident, ...row }: PlannedRow, house: HouseNow) {
+/** The file has no column for the price of a kWh. */
+function checkMeters({ notes, unit, typeName, ...row }: PlannedRow, house: HouseNow) {
   const type = typeName ? house.types.get(typeName.toLowerCase()) : house.firstType
   const room = unit ?? { ...plainRoom, type_id: type?.id ?? null, location_id: house.locationId }
   const electricity = house.utilityRuleOf(room, 'electricity')
@@ -111,10 +125,6 @@ function checkMeters({ notes, unit, typeName, resident, ...row }: PlannedRow, ho
   const hasPrice = electricity.mode === 'SUBMETER' && electricity.price_per_kwh_idr
   if (countsElectricity && !hasPrice) {
     notes.push('Harga per kWh belum ada: atur dulu di Aturan sewa, listrik & air')
-  }
-  const isPaidAhead = resident !== null && resident.months > 1
-  if (isPaidAhead && (countsElectricity || house.utilityRuleOf(room, 'water').mode === 'METERAN')) {
-    notes.push('Pemakaian meteran tidak ditagih sampai kontrak ini habis')
   }
 }
 

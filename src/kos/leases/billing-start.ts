@@ -26,7 +26,7 @@ export function billingStarts(
   const endOn = leaseEndDate(startOn, periodMonths)
   if (endOn && endOn < today) return []
   if (endOn && periodMonths > 1) {
-    return [{ value: addDays(endOn, 1), label: 'Kontrak ini sudah dibayar' }, all]
+    return [{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }, all]
   }
   const periods = [current.from, current.next].filter((day) => !endOn || day <= endOn)
   return [...periods.map((day) => ({ value: day, label: shortDateText(day) })), all]

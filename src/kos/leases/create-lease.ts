@@ -39,6 +39,7 @@ import { insertLeaseOccupant } from './lease-occupants'
 import { leaseEndDate, leasePeriods } from './lease-period'
 import type { CreatedLease, NewLeaseInput } from './new-lease'
 import { loadOpenBooking } from './open-booking'
+import { billedWithoutRentFrom, leaveOutPaidRent } from './rent-paid-before'
 import { checkUnitFree } from './room-availability'
 import { tenantForNewLease } from './tenant-for-lease'
 
@@ -122,7 +123,8 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
     .filter((id) => id !== holderId)
     .map((id) => getCustomer(store, id).id)
   const terms = defaultLeaseTerms(db, input, others.length + 1)
-  const billedFrom = input.billingStartOn ?? startOn
+  const withoutRentFrom = billedWithoutRentFrom(input, plan.endOn, businessToday(db))
+  const billedFrom = withoutRentFrom ?? input.billingStartOn ?? startOn
 
   const row = newRow()
   // Two phones may renew one lease, or turn one booking into a lease: they meet on the same rows.
@@ -145,6 +147,7 @@ function createLeaseTx(store: StoreService, plan: LeasePlan) {
     endOn: plan.endOn,
     terms,
   })
+  if (withoutRentFrom) leaveOutPaidRent(store, schedule_id, withoutRentFrom)
   const columns = { ...leaseColumns(db, plan), number, customer_id: holderId, schedule_id }
   if (booking) {
     changeRow(db, 'kos_leases', booking, columns)

@@ -4,7 +4,7 @@ import { loadBillSchedule } from '../../billing/terms/schedules'
 import type { ScheduleTerms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
-import { type Day, isDay } from '../../values/days'
+import { addDays, type Day, isDay } from '../../values/days'
 import { isObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { type Utility, type UtilityRule, utilityRuleText } from '../settings/utility-rules'
@@ -15,7 +15,11 @@ import { leasePeriodLabel } from './lease-period-text'
 export function leaseTermRows(db: LocalDb, lease: KosLease) {
   if (!lease.schedule_id) return []
   const history = loadScheduleTerms(db, lease.schedule_id)
-  const entry = entryToGoBy(history, dayShown(lease, businessToday(db)))
+  const [first] = history
+  if (!first) return []
+  // The first bill may be without the rent that was paid before.
+  const [, day] = [dayShown(lease, businessToday(db)), addDays(first.effectiveOn, 1)].sort()
+  const entry = entryToGoBy(history, day!)
   return entry ? [...rentRow(lease, entry), ...utilityRows(entry), ...feeRows(entry)] : []
 }
 
