@@ -32,17 +32,26 @@ export function loadInspection(db: LocalDb, id: string): InspectionBundle {
   }
 }
 
-/** Who has renewed was checked in under an earlier lease of the room. */
 function moveInItems(db: LocalDb, { kind, lease_id, unit_id }: Inspection): InspectionItem[] {
-  if (kind !== 'KELUAR') return []
-  const tenancy = leasesOfTenancy(db, lease_id)
-  const own = tenancy.findIndex(({ id }) => id === lease_id)
-  const moveIn = tenancy
-    .slice(0, own + 1)
-    .filter((lease) => lease.unit_id === unit_id)
-    .map(({ id }) => findRow(db, 'kos_inspections', sharedIds.inspection(id, 'MASUK')))
-    .findLast((check) => check && !check.deleted_at)
+  const moveIn = kind === 'KELUAR' && moveInCheckOf(db, { id: lease_id, unit_id })
   return moveIn ? itemsOf(db, moveIn.id) : []
+}
+
+/**
+ * How the room was when the tenant came: there is one check of it, under whichever of their leases. One
+ * that was begun anew after a renewal tells nothing. undefined: there is none.
+ */
+export function moveInCheckOf(
+  db: LocalDb,
+  { id, unit_id }: { id: string | null; unit_id: string | null },
+): Inspection | undefined {
+  const checks = leasesOfTenancy(db, id)
+    .filter((lease) => lease.unit_id === unit_id)
+    .flatMap(
+      (lease) => findRow(db, 'kos_inspections', sharedIds.inspection(lease.id, 'MASUK')) ?? [],
+    )
+    .filter((check) => !check.deleted_at)
+  return checks.find(({ status }) => status !== 'DRAFT') ?? checks[0]
 }
 
 /** undefined: there is none. */

@@ -6,6 +6,7 @@ import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { changeRow, insertRow, updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { sharedIds } from '../../db/shared-ids'
 import type { Day } from '../../values/days'
 import { listMeterReadings } from '../billing/meter-readings'
 import { writeMeterReading } from '../meters/save-meter-reading'
@@ -143,10 +144,19 @@ test.each([
 })
 
 test('who has renewed is still compared with the check at move-in', () => {
-  moveIn({ lantai: 'RUSAK' })
+  const first = moveIn({ lantai: 'RUSAK' })
   updateRow(app.db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [leaseId])
   const renewal = { start_on: '2026-02-15', prev_lease_id: leaseId }
   leaseId = addBilledLease(app, unitId, renewal).leaseId
+  expect(app.core.leases.page(leaseId).leaving?.moveInCheck).toMatchObject({
+    id: first,
+    text: 'Cek masuk selesai',
+  })
+  expect(start('MASUK')).toBe(first)
+  // Older versions began another one under the renewal.
+  const again = { ...newRow(), id: sharedIds.inspection(leaseId, 'MASUK'), kind: 'MASUK' }
+  insertRow(app.db, 'kos_inspections', { ...again, lease_id: leaseId, unit_id: unitId })
+  expect(start('MASUK')).toBe(first)
   expect(row(start('KELUAR'), 'lantai').thing).toMatchObject({
     before: { condition: 'Rusak' },
     deduction: { wasDamaged: true },

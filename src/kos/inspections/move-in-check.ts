@@ -1,7 +1,6 @@
-import { findRow } from '../../db/rows'
-import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
 import type { KosLease } from '../tenancies/lease-records'
+import { moveInCheckOf } from './inspection-records'
 
 const texts: Record<string, string> = {
   DRAFT: 'Lanjutkan cek masuk',
@@ -11,8 +10,7 @@ const texts: Record<string, string> = {
 
 /** What the page of a lease says about the check at move-in. */
 export function moveInCheck(store: StoreService, lease: KosLease) {
-  const stored = findRow(store.db, 'kos_inspections', sharedIds.inspection(lease.id, 'MASUK'))
-  const check = stored?.deleted_at ? undefined : stored
+  const check = moveInCheckOf(store.db, lease)
   const isRunning = lease.status === 'AKTIF' || lease.status === 'AKAN_KELUAR'
   return {
     /** null: it has not been started. */

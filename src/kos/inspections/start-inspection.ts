@@ -20,6 +20,7 @@ import {
   type InspectionItem,
   type InspectionKind,
   loadInspectionOfLease,
+  moveInCheckOf,
 } from './inspection-records'
 import { meterOfRow } from './meter-rows'
 import {
@@ -38,6 +39,8 @@ export function startInspection(store: StoreService, kind: InspectionKind, lease
   if (!kinds.includes(kind)) throw new AppError('INVALID', 'Jenis cek tidak dikenal')
   return db.transaction(() => {
     const lease = loadKosLease(db, leaseId)
+    const moveIn = kind === 'MASUK' && moveInCheckOf(db, lease)
+    if (moveIn) return moveIn.id
     const id = kind === 'RUTIN' ? newId() : sharedIds.inspection(leaseId, kind)
     const stored = findRow(db, 'kos_inspections', id)
     if (stored && !stored.deleted_at) return id

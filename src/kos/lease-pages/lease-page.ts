@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
-import { type Day, dayBefore, shortDateText } from '../../values/days'
+import { addDays, type Day, dayBefore, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { leaseContract } from '../contracts/contract-agreement'
 import { listFeeCatalog } from '../fees/fee-catalog'
@@ -10,11 +10,12 @@ import { leaseGuests } from '../guests/lease-guests'
 import { moveInCheck } from '../inspections/move-in-check'
 import { billCardsOf, listLeaseInvoices, payableBillId } from '../leases/lease-bills'
 import { type LeaseBundle, loadLeaseBundle } from '../leases/lease-bundle'
+import { leaseEndDate } from '../leases/lease-period'
 import { leasePeriodLabel } from '../leases/lease-period-text'
 import { leaseStanding } from '../leases/lease-standing'
 import { billsProblemOf, leaseTermRows } from '../leases/lease-term-rows'
 import { leaseStatusLabel } from '../leases/lease-texts'
-import { roomTakenText } from '../leases/room-availability'
+import { otherTenantUntil, roomTakenText } from '../leases/room-availability'
 import { leaseLinks } from '../link/lease-link'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { loadMoveOutOfLease } from '../move-out/move-out-notice'
@@ -189,7 +190,11 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   const mayChange = store.hasPermission('services.manage') && isRunning(lease) && !renewal
   const isStaying = mayChange && lease.status === 'AKTIF'
   const today = businessToday(db)
-  const next = isRunning(lease) && !renewal && movedInAfter(db, lease.id, today)
+  const isLast = isRunning(lease) && !renewal
+  // Where a month fits in before them, the lease can still be renewed.
+  const isInTheWay =
+    isLast && lease.end_on && otherTenantUntil(db, lease, leaseEndDate(addDays(lease.end_on, 1), 1))
+  const next = isInTheWay || (isLast && movedInAfter(db, lease.id, today))
   const settlement = loadMoveOutOfLease(db, lease.id)
   const isSettled = settlement?.status === 'SELESAI'
   return {
@@ -208,8 +213,8 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
     lastDay: proposedLastDay(lease, today),
     undoText: `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(firstDayOf(db, lease))}: tidak ada yang ditagih.`,
     canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
-    canRenew: isStaying && lease.end_on !== null && !next,
-    /** Who lives there by now; null: nobody else. */
+    canRenew: isStaying && lease.end_on !== null && !isInTheWay,
+    /** Who has the room after them; null: nobody yet. */
     taken: next ? roomTakenText(unit, next) : null,
   }
 }

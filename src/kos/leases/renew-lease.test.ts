@@ -3,6 +3,7 @@ import { billsOf } from '../../../test/billing'
 import { newLease } from '../../../test/leases'
 import { addRoom, addRoomType } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { whoLivesHere } from '../../../test/who-lives-here'
 import { customerCreditBalance } from '../../backoffice/customers/customer-credit'
 import { loadScheduleTerms } from '../../billing/terms/schedule-terms'
 import { addScheduleTerms } from '../../billing/terms/schedules'
@@ -268,13 +269,34 @@ test('only a running lease with an end is renewed, once, by somebody who may', (
   expect(() => renew(lease)).toThrow('Kontrak ini sudah diperpanjang')
 })
 
+test('a lease is renewed for time before the next tenant alone, also afterwards', () => {
+  const lease = moveIn({ periodMonths: 1, startOn: '2026-06-01', periodPriceIdr: null })
+  moveIn({ name: 'Budi', phone: '0812', periodMonths: 1, startOn: '2026-08-05' })
+  atDay('2026-08-10')
+  expect(app.core.leases.page(lease).leaving).toMatchObject({ canRenew: true, canLeave: true })
+  expect(app.core.leases.renewalOffers(lease).map(({ months }) => months)).toEqual([1])
+  expect(() => renew(lease, { months: 3 })).toThrow('sudah ditempati Budi mulai 5 Agu 2026')
+  const july = renew(lease, { months: 1 })
+  refreshAllKosInvoices(store(), (error) => expect(error).toBe(''))
+  const { schedule_id } = findRow(app.db, 'kos_leases', july)!
+  expect(
+    app.db.select(
+      'SELECT period_from, period_to FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL',
+      [schedule_id],
+    ),
+  ).toEqual([{ period_from: '2026-07-01', period_to: '2026-07-31' }])
+  expect(whoLivesHere(app)).toEqual(['A1 Budi'])
+  expect(app.core.leases.page(july).leaving).toMatchObject({ canRenew: false, canLeave: true })
+})
+
 test('once somebody else has moved in, the lease can be settled but not renewed', () => {
   const lease = moveIn({ periodMonths: 1, startOn: '2026-06-01', periodPriceIdr: null })
   const budi = moveIn({ name: 'Budi', phone: '0812', periodMonths: 1, startOn: '2026-07-02' })
   const offered = () => app.core.leases.page(lease).leaving
   expect(() => renew(lease)).toThrow('Kamar A1 sudah dipesan Budi mulai 2 Jul 2026')
   atDay('2026-07-01')
-  expect(offered()).toMatchObject({ canRenew: true, taken: null })
+  const coming = 'Kamar A1 sudah dipesan Budi mulai 2 Jul 2026'
+  expect(offered()).toMatchObject({ canRenew: false, taken: coming })
   atDay('2026-07-20')
   const taken = 'Kamar A1 sudah ditempati Budi mulai 2 Jul 2026'
   expect(offered()).toMatchObject({ canRenew: false, canLeave: true, taken })

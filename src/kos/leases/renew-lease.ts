@@ -9,14 +9,11 @@ import { withIdsOfVersion } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
-import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject } from '../../values/json'
-import { loadKosUnit } from '../rooms/room-records'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
-import { movedInAfter } from '../tenancies/who-lives-there'
 import { createLease } from './create-lease'
 import { FURTHER_PERSON } from './default-lease-terms'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
@@ -29,7 +26,7 @@ import {
   renewalQuote,
   termsOfLease,
 } from './renewal-quote'
-import { checkStaysLonger, roomTakenText } from './room-availability'
+import { checkStaysLonger } from './room-availability'
 
 export interface RenewalRequest {
   /** 1, 3, 6 or 12; 0: until somebody ends it. */
@@ -47,7 +44,7 @@ export function validateRenewal(
   const { db } = store
   store.requirePermission('services.manage')
   const lease = loadKosLease(db, leaseId)
-  const { status, unit_id } = lease
+  const { status } = lease
   if (status === 'AKAN_KELUAR') {
     throw new AppError('INVALID', 'Penghuni ini akan keluar. Batalkan keluar dulu.')
   }
@@ -55,9 +52,6 @@ export function validateRenewal(
     throw new AppError('INVALID', 'Hanya kontrak berjalan yang bisa diperpanjang')
   }
   if (loadRenewalOf(db, leaseId)) throw new AppError('INVALID', 'Kontrak ini sudah diperpanjang')
-  // Their days would be billed once more.
-  const next = movedInAfter(db, leaseId, businessToday(db))
-  if (next) throw new AppError('ROOM_TAKEN', roomTakenText(loadKosUnit(db, unit_id), next))
   const quote = renewalQuote(store, leaseId, request.months)
   checkStaysLonger(db, lease, quote.endOn)
   const { depositTopUpIdr } = request

@@ -1,15 +1,20 @@
 import type { StoreService } from '../../store/store-service'
+import { loadKosLease } from '../tenancies/lease-records'
 import { loadLeaseBundle } from './lease-bundle'
 import { type RenewalRequest, validateRenewal } from './renew-lease'
 import { renewalQuote } from './renewal-quote'
 import { renewedWaText } from './renewed-text'
+import { otherTenantUntil } from './room-availability'
 
 /** Part of what screens may ask about leases. */
 export const renewalCalls = { renewalOffers, renew }
 
-/** What a renewal of each length comes to; the longest first. */
+/** What a renewal of each length comes to, until somebody else has the room; the longest first. */
 function renewalOffers(store: StoreService, leaseId: string) {
-  return [12, 6, 3, 1, 0].map((months) => ({ months, ...renewalQuote(store, leaseId, months) }))
+  const lease = loadKosLease(store.db, leaseId)
+  return [12, 6, 3, 1, 0]
+    .map((months) => ({ months, ...renewalQuote(store, leaseId, months) }))
+    .filter(({ endOn }) => !otherTenantUntil(store.db, lease, endOn))
 }
 
 export type RenewalOffer = ReturnType<typeof renewalOffers>[number]

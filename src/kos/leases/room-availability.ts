@@ -35,10 +35,14 @@ export const roomTakenText = (
 ) =>
   `Kamar ${code} sudah ${isComing ? 'dipesan' : 'ditempati'} ${name} mulai ${shortDateText(startOn)}`
 
-/** Refuses a tenant longer days where somebody else has the room on one of them, or has had it. */
-export function checkStaysLonger(db: LocalDb, lease: KosLease, lastDay: Day | null) {
+/** Who has the room on one of the days by which a tenant would stay longer, or has had it. */
+export function otherTenantUntil(
+  db: LocalDb,
+  lease: KosLease,
+  lastDay: Day | null,
+): OtherTenant | undefined {
   const leaves = lease.move_out_on ?? lease.end_on
-  if (!leaves || (lastDay && lastDay <= leaves)) return
+  if (!leaves || (lastDay && lastDay <= leaves)) return undefined
   const today = businessToday(db)
   const own = leasesOfTenancy(db, lease.id).map(({ id }) => id)
   const other = db.selectOne<Omit<OtherTenant, 'isComing'> & { status: string }>(
@@ -52,9 +56,14 @@ export function checkStaysLonger(db: LocalDb, lease: KosLease, lastDay: Day | nu
      ORDER BY l.start_on, l.id`,
     [lease.unit_id, JSON.stringify(own), lastDay ?? '9999', leaves],
   )
+  return other && { ...other, isComing: other.status === 'DIPESAN' || other.startOn > today }
+}
+
+/** Refuses a tenant longer days on which the room is somebody else's. */
+export function checkStaysLonger(db: LocalDb, lease: KosLease, lastDay: Day | null) {
+  const other = otherTenantUntil(db, lease, lastDay)
   if (!other) return
-  const isComing = other.status === 'DIPESAN' || other.startOn > today
-  const taken = roomTakenText(loadKosUnit(db, lease.unit_id), { ...other, isComing })
+  const taken = roomTakenText(loadKosUnit(db, lease.unit_id), other)
   throw new AppError('ROOM_TAKEN', taken).at('day')
 }
 

@@ -3,8 +3,10 @@ import { mergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { maskPhone } from '../../store/audit'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
+import { hasRoom } from '../tenancies/who-lives-there'
 import { hasDataConsent } from './data-consent'
 
 export type TenantProfile = Row<'kos_tenant_profiles'>
@@ -28,6 +30,8 @@ export interface TenantLease
   /** null: the room is not on this phone. */
   unit_code: string | null
   role: string
+  /** The tenant lives there, or will; null: nobody knows. */
+  has_room: 0 | 1 | null
   /** Until when the tenant is part of it; null: as long as it runs. */
   to_on: Day | null
 }
@@ -56,14 +60,14 @@ export function loadTenantDetail(store: StoreService, customerId: string): Tenan
     hasDataConsent: hasDataConsent(db, customerId),
     leases: db.select<TenantLease>(
       `SELECT o.lease_id AS id, l.number, l.unit_id, l.status, l.start_on, l.end_on, l.booked_until,
-         l.move_out_on, u.code AS unit_code, o.role, o.to_on
+         l.move_out_on, u.code AS unit_code, o.role, o.to_on, ${hasRoom('?2')} AS has_room
        FROM kos_lease_occupants o
        LEFT JOIN kos_leases l ON l.id = o.lease_id
        LEFT JOIN kos_units u ON u.id = l.unit_id
-       WHERE o.customer_id IN (SELECT value FROM json_each(?)) AND o.deleted_at IS NULL
+       WHERE o.customer_id IN (SELECT value FROM json_each(?1)) AND o.deleted_at IS NULL
          AND l.deleted_at IS NULL
        ORDER BY COALESCE(l.start_on, l.created_at) DESC, l.id DESC`,
-      [JSON.stringify(mergedCustomerIds(db, customerId))],
+      [JSON.stringify(mergedCustomerIds(db, customerId)), businessToday(db)],
     ),
   }
 }

@@ -8,6 +8,7 @@ import { businessToday } from '../../store/business-zone'
 import { addDays, shortDateText } from '../../values/days'
 import { insertLeaseOccupant } from '../leases/lease-occupants'
 import { saveTenant } from './save-tenant'
+import { listTenants } from './tenant-search'
 
 let app: TestApp
 let id: string
@@ -92,6 +93,19 @@ test('the page begins with where somebody lives, what they owe and what comes ne
     { label: 'Persetujuan data', value: 'Sudah' },
   ])
   expect(chat).toEqual({ phone: '081234567890', text: 'Halo Sari Wijaya, ' })
+})
+
+test('whoever has moved on lives in their new room, and nobody where somebody else does', () => {
+  const [past, since] = [addDays(today(), -3), addDays(today(), -2)]
+  const { unitId } = rent('A1', { start_on: addDays(today(), -60), end_on: past })
+  const titles = () => page().rooms.map(({ title }) => title)
+  const listed = () => listTenants(app.app.store()).find((tenant) => tenant.id === id)?.roomCode
+  expect([titles(), listed()]).toEqual([['Tinggal di kamar A1'], 'A1'])
+  const { leaseId } = rent('B1', { start_on: since })
+  expect([titles(), listed()]).toEqual([['Tinggal di kamar B1'], 'B1'])
+  updateRow(app.db, 'kos_leases', { status: 'BATAL' }, 'id = ?', [leaseId])
+  addBilledLease(app, unitId, { start_on: since, number: 'KS-2' })
+  expect([titles(), listed()]).toEqual([[], null])
 })
 
 test('credit that two phones spent twice is shown as missing', () => {

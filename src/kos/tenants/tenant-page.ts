@@ -43,15 +43,20 @@ export function tenantPage(store: StoreService, customerId: string) {
   }
 }
 
-const isOpen = ({ status }: TenantLease) =>
-  status === 'AKTIF' || status === 'AKAN_KELUAR' || status === 'DIPESAN'
-
 /** Where the tenant lives or is going to live, and until when. */
 function roomsOf({ db }: StoreService, leases: readonly TenantLease[]) {
   const today = businessToday(db)
-  const open = leases.filter((lease) => isOpen(lease) && (!lease.to_on || lease.to_on >= today))
+  const open = leases.filter(({ has_room, to_on }) => has_room && (!to_on || to_on >= today))
   // A renewed lease and the next one are one stay.
-  return [...groupBy(open, ({ unit_id }) => unit_id)].map(([unitId, stay]) => {
+  const stays = [...groupBy(open, ({ unit_id }) => unit_id)]
+  // Whoever has moved on to another room lives there, whether the old one is settled or not.
+  const isOver = ([last]: readonly TenantLease[]) =>
+    (last!.move_out_on ?? last!.end_on ?? today) < today
+  const isCurrent = (stay: readonly TenantLease[]) =>
+    !isOver(stay) && stay.at(-1)!.status !== 'DIPESAN' && (stay.at(-1)!.start_on ?? '') <= today
+  const hasMovedOn = stays.some(([, stay]) => isCurrent(stay))
+  const shown = stays.filter(([, stay]) => !(hasMovedOn && isOver(stay)))
+  return shown.map(([unitId, stay]) => {
     const [first, last] = [stay.at(-1)!, stay[0]!]
     const isBooking = first.status === 'DIPESAN'
     const lives = !isBooking && (first.start_on ?? '') <= today

@@ -96,7 +96,10 @@ interface Stay {
   roomCodes: Set<string>
 }
 
-/** By tenant. Who lives somewhere and has booked another room is shown where they live. */
+/**
+ * By tenant. Who lives somewhere and has booked another room is shown where they live, and who has moved
+ * on to another one there, also while the old one isn't settled.
+ */
 function openStays({ db }: StoreService) {
   const stays = new Map<string, Stay>()
   const rows = db.select<{
@@ -112,7 +115,8 @@ function openStays({ db }: StoreService) {
      LEFT JOIN customers c ON c.id = o.customer_id
      LEFT JOIN kos_units u ON u.id = l.unit_id
      WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
-     ORDER BY lives DESC, l.status = 'DIPESAN', l.start_on, l.id`,
+     ORDER BY lives DESC, l.status = 'DIPESAN', l.start_on > ?1,
+       coalesce(l.move_out_on, l.end_on, ?1) < ?1, l.start_on, l.id`,
     [businessToday(db)],
   )
   for (const { customer_id, status, code, lives } of rows) {

@@ -17,7 +17,9 @@ const periods = [12, 6, 3, 1, 0].map((value) => ({ value, label: leasePeriodLabe
 export function RenewLeaseDialog({ leaseId, onClose }: { leaseId: string; onClose: () => void }) {
   const offers = useFreshCore((core) => core.leases.renewalOffers, leaseId)
   const mayTakeCash = useCashReceiptGuard()
-  const offerOf = (months: number) => offers.data?.find((offer) => offer.months === months)
+  // Before the next tenant comes, only some lengths may fit in.
+  const offerOf = (months: number) =>
+    offers.data?.find((offer) => offer.months === months) ?? offers.data?.[0]
   const topUpOf = ({ months, paysRest }: { months: number; paysRest: boolean }) =>
     paysRest ? (offerOf(months)?.depositShortfallIdr ?? 0) : 0
   const form = useForm(
@@ -25,7 +27,10 @@ export function RenewLeaseDialog({ leaseId, onClose }: { leaseId: string; onClos
     {
       mayStart: async (typed) => topUpOf(typed) === 0 || mayTakeCash(),
       save: (core, typed) =>
-        core.leases.renew(leaseId, { months: typed.months, depositTopUpIdr: topUpOf(typed) }),
+        core.leases.renew(leaseId, {
+          months: offerOf(typed.months)?.months ?? typed.months,
+          depositTopUpIdr: topUpOf(typed),
+        }),
       doneText: ({ quotaNotes }) => ['Kontrak diperpanjang', ...quotaNotes].join('. '),
       onSaved: ({ phone, text }) => {
         onClose()
@@ -46,8 +51,10 @@ export function RenewLeaseDialog({ leaseId, onClose }: { leaseId: string; onClos
     >
       <Stack useFlexGap spacing={2} data-testid="renew-dialog">
         <OptionChips
-          options={periods}
-          value={values.months}
+          options={periods.filter(({ value }) =>
+            offers.data?.some(({ months }) => months === value),
+          )}
+          value={offer?.months ?? values.months}
           onChange={(months) => set({ months })}
           testId="renew"
         />
