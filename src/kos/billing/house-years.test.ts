@@ -323,59 +323,88 @@ function monthsLivedIn({ leases }: Tenancy, until: Day) {
 }
 
 /**
- * All days on which something was there are paid once, be it by whole periods or by days, and no others.
- * A bill of the time after the last day counts for nothing: the settlement takes that off it.
+ * All days on which something was there are paid once, be it by whole periods or by days, and no others,
+ * whichever lease they belong to. A bill of the time after the last day counts for nothing: the settlement
+ * takes that off it.
  */
 function checkMonthlyDays({ store: { db }, today }: HouseYears, tenancy: Tenancy, all: Billed[]) {
-  for (const lease of tenancy.leases) {
-    const last = [lease.move_out_on ?? '9999', lease.end_on ?? '9999'].sort()[0]!
-    const windows = tenancy.bills
-      .filter(({ schedule_id }) => schedule_id === lease.schedule_id)
-      .filter(({ period_from }) => period_from <= last && period_from <= today)
-      .map((bill) => ({ ...bill, period_to: [bill.period_to, last].sort()[0]! }))
-    const daysOf = (from: Day, to: Day) => Math.max(0, daysBetween(from, to) + 1)
-    const paidDays = (
-      code: string,
-      isFor: (line: Pick<Billed, 'label'>) => boolean,
-      there: readonly number[],
-    ) => {
-      const whole = windows.map(({ id, status, period_from, period_to }, index) => {
-        const lines = tenancy.lines.filter((line) => line.invoice_id === id && !line.ref_id)
-        const count = lines.filter((line) => line.code === code && isFor(line)).length
-        const asked = count * daysOf(period_from, period_to)
-        // Nobody pays what a cancelled bill asked, and nobody gets it back.
-        return status === 'VOID' ? Math.min(asked, there[index]!) : asked
-      })
-      const byDays = all
-        .filter((line) => line.refId === lease.id && line.code === code && isFor(line))
-        .map(
-          ({ kind, label }) =>
-            Number(/(\d+) hari/.exec(label)![1]) * (kind === 'CORRECTION' ? -1 : 1),
-        )
-      return sum([...whole, ...byDays])
-    }
-    const terms = loadScheduleTerms(db, lease.schedule_id!)
-    const isFixedOn = (day: Day) => termsInEffect(terms, day)?.water.mode === 'TETAP'
-    const fixedDays = windows.map(
-      ({ period_from, period_to }) =>
-        daysFrom(period_from, addDays(period_to, 1)).filter(isFixedOn).length,
-    )
-    const isFixedWater = ({ label }: Pick<Billed, 'label'>) => label.startsWith('Air (biaya tetap)')
-    expect(paidDays('WATER', isFixedWater, fixedDays)).toBe(sum(fixedDays))
-    const vehicles = db.select<Row<'kos_lease_vehicles'>>(
-      'SELECT * FROM kos_lease_vehicles WHERE lease_id = ?',
-      [lease.id],
-    )
-    for (const { plate, from_on, to_on } of vehicles) {
-      const there = windows.map(({ period_from, period_to }) =>
-        daysOf([from_on!, period_from].sort()[1]!, [to_on ?? '9999', period_to].sort()[0]!),
+  const { leases } = tenancy
+  const { move_out_on, end_on } = leases.at(-1)!
+  const last = [move_out_on ?? '9999', end_on ?? '9999'].sort()[0]!
+  const bills = tenancy.bills.filter(
+    ({ period_from }) => period_from <= last && period_from <= today,
+  )
+  // Where all is due on one day, the last bill of a lease has the first days of the next one.
+  const windows = bills.map((bill, index) => {
+    const next = bills[index + 1]?.period_from
+    const renewal = leases[leases.findIndex((lease) => lease.schedule_id === bill.schedule_id) + 1]
+    const isShared =
+      renewal &&
+      bill.period_from.endsWith('-01') &&
+      bill.period_to === addDays(renewal.start_on!, -1)
+    const to = next ? addDays(next, -1) : isShared ? monthEnd(bill.period_from) : bill.period_to
+    return { ...bill, period_to: [to, last].sort()[0]! }
+  })
+  const daysOf = (from: Day, to: Day) => Math.max(0, daysBetween(from, to) + 1)
+  const paidDays = (
+    code: string,
+    isFor: (line: Pick<Billed, 'label'>) => boolean,
+    there: readonly number[],
+  ) => {
+    const whole = windows.map(({ id, status, period_from, period_to }, index) => {
+      const lines = tenancy.lines.filter((line) => line.invoice_id === id && !line.ref_id)
+      const count = lines.filter((line) => line.code === code && isFor(line)).length
+      const asked = count * daysOf(period_from, period_to)
+      // Nobody pays what a cancelled bill asked, and nobody gets it back.
+      return status === 'VOID' ? Math.min(asked, there[index]!) : asked
+    })
+    const byDays = all
+      .filter((line) => leases.some(({ id }) => id === line.refId))
+      .filter((line) => line.code === code && isFor(line))
+      .map(
+        ({ kind, label }) =>
+          Number(/(\d+) hari/.exec(label)![1]) * (kind === 'CORRECTION' ? -1 : 1),
       )
-      const isOfVehicle = ({ label }: Pick<Billed, 'label'>) =>
-        /\(([^()]*)\)$/.exec(label)![1]!.split(', ').includes(plate!)
-      expect(paidDays('FEE:parkir', isOfVehicle, there)).toBe(sum(there))
-    }
+    return sum([...whole, ...byDays])
+  }
+  const terms = leases.map((lease) => ({
+    from: lease.start_on!,
+    history: loadScheduleTerms(db, lease.schedule_id!),
+  }))
+  const isFixedOn = (day: Day) => {
+    const at = terms.findLastIndex(({ from }) => from <= day)
+    const inEffect = termsInEffect(terms[at]!.history, day)
+    // Until the first bill of a renewal, what the tenant agreed before goes on.
+    const before = at > 0 && termsInEffect(terms[at - 1]!.history, addDays(terms[at]!.from, -1))
+    return (inEffect ?? (before || undefined))?.water.mode === 'TETAP'
+  }
+  const fixedDays = windows.map(
+    ({ period_from, period_to }) =>
+      daysFrom(period_from, addDays(period_to, 1)).filter(isFixedOn).length,
+  )
+  const isFixedWater = ({ label }: Pick<Billed, 'label'>) => label.startsWith('Air (biaya tetap)')
+  expect(paidDays('WATER', isFixedWater, fixedDays)).toBe(sum(fixedDays))
+  const vehicles = db.select<Row<'kos_lease_vehicles'>>(
+    'SELECT * FROM kos_lease_vehicles WHERE lease_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(leases.map(({ id }) => id))],
+  )
+  for (const [plate, rows] of groupBy(vehicles, (vehicle) => vehicle.plate)) {
+    const there = windows.map(({ period_from, period_to }) =>
+      sum(
+        rows.map(({ from_on, to_on }) =>
+          daysOf([from_on!, period_from].sort()[1]!, [to_on ?? '9999', period_to].sort()[0]!),
+        ),
+      ),
+    )
+    const isOfVehicle = ({ label }: Pick<Billed, 'label'>) =>
+      /\(([^()]*)\)$/.exec(label)![1]!.split(', ').includes(plate!)
+    expect(paidDays('FEE:parkir', isOfVehicle, there), `${leases[0]!.number} ${plate}`).toBe(
+      sum(there),
+    )
   }
 }
+
+const monthEnd = (day: Day) => addDays(`${monthAfter(day.slice(0, 7))}-01`, -1)
 
 const planTables = ['bill_invoices', 'bill_invoice_lines'] as const
 

@@ -1,12 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addRunningLease } from '../../../test/billed-leases'
+import { newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { resolveCurrentLocationId } from '../../store/locations'
+import { changeSetting } from '../../store/settings'
 import type { Day } from '../../values/days'
 import { saveFeeCatalogEntry } from '../fees/fee-catalog'
 import { changeUtilityMode } from '../meters/change-utility-mode'
+import { loadRenewalOf } from '../tenancies/lease-records'
 import { chargesToSettle } from './charges-to-settle'
 import { refreshAllKosInvoices } from './refresh-invoices'
 
@@ -116,4 +119,46 @@ test('a fixed price for water counts from the day on which it holds, and to the 
   expect(linesOf('2025-04')).toEqual([['Air (biaya tetap) berhenti, kembali 21 hari', -21_000]])
   sendOn('2025-04-30')
   expect(linesOf('2025-05')).toEqual([])
+})
+
+test('where all is due on one day, a month is counted over both leases of a tenant who renews in it', async () => {
+  priceParking(210_000)
+  changeSetting(store.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
+  at('2025-01-10')
+  const vehicles = ['B 2', 'B 3'].map((plate) => ({
+    feeCode: 'parkir_mobil',
+    plate,
+    kind: 'MOBIL',
+    note: null,
+  }))
+  const fees = [{ code: 'parkir_mobil', qty: 1 }]
+  const month = { startOn: '2025-01-10', periodMonths: 1, vehicles, fees }
+  const { leaseId } = store.core.leases.create(newLease(unitId, month))
+  sendOn('2025-02-01')
+  expect(linesOf('2025-02')).toEqual([['Parkir mobil × 2 (B 2, B 3)', 420_000]])
+  at('2025-02-05')
+  store.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  const { id } = loadRenewalOf(store.db, leaseId)!
+
+  at('2025-02-12')
+  park(id, '2025-02-12')
+  const [leaving] = store.db.select<{ id: string }>(
+    "SELECT id FROM kos_lease_vehicles WHERE lease_id = ? AND plate = 'B 2'",
+    [id],
+  )
+  store.core.leases.stopVehicle(leaving!.id, '2025-02-12')
+  const rule = { mode: 'TETAP', amount_idr: 56_000, per: 'UNIT' } as const
+  const way = { leaseId: id, utility: 'water', on: '2025-02-12', rule, reading: null } as const
+  await changeUtilityMode(store.app.store(), { ...way, tokenLeftMilli: null, reason: null })
+  sendOn('2025-03-01')
+  expect(linesOf('2025-03')).toEqual([
+    ['Parkir mobil × 2 (B 3, B 1)', 420_000],
+    ['Air (biaya tetap)', 56_000],
+    ['Parkir mobil berhenti, kembali 16 hari (B 2)', -120_000],
+    ['Parkir mobil prorata 17 hari (B 1)', 127_500],
+    ['Air (biaya tetap) prorata 17 hari', 34_000],
+  ])
+  expect(chargesToSettle(store.db, id)).toEqual([])
+  sendOn('2025-04-01')
+  expect(linesOf('2025-04')).toEqual([])
 })

@@ -1,3 +1,4 @@
+import { termsInEffect } from '../../billing/terms/schedule-terms'
 import type { LocalDb } from '../../db/local-db'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
@@ -11,6 +12,12 @@ import { loadMadeUpDays, loadMonthlyBills } from './monthly-days'
 import { loadOccupants } from './occupant-spans'
 import { parcelCharges } from './parcel-charges'
 import { repairCharges } from './repair-charges'
+import {
+  historyWithRenewal,
+  type SharedMonths,
+  sharedMonthsOf,
+  windowsWithRenewal,
+} from './shared-months'
 import { type ParkedVehicle, vehicleCharges } from './vehicle-charges'
 
 interface ChargeSearch {
@@ -46,11 +53,14 @@ function monthlyCharges(
   { tenancies, vehicles, terms, scope }: ChargeSearch,
   stays: ReadonlyMap<string, Stay>,
 ): Charge[] {
-  const parked = groupBy(vehicles, (car) => `${car.leaseId} ${car.feeCode} ${car.plate}`)
+  const renewals = sharedMonthsOf(tenancies)
+  const historyOf = (stay: Stay) => historyWithRenewal(terms, stay, renewals.get(stay))
+  const windowsOf = (stay: Stay) => windowsWithRenewal(terms, stay, renewals.get(stay))
+  const parked = parkedByLease(vehicles, stays, renewals)
   const last = tenancies.flatMap(lastLeases)
   const open = new Set([...last, ...withCancelledDays(db, stays)])
-  const watered = [...open].filter((stay) => changedFixedWater(terms.historyOf(stay)))
-  const leases = new Set([...vehicles.map(({ leaseId }) => stays.get(leaseId)!), ...watered])
+  const watered = [...open].filter((stay) => changedFixedWater(historyOf(stay)))
+  const leases = new Set([...parked.map(({ stay }) => stay), ...watered])
   if (leases.size === 0) return []
   const idsOf = (key: 'leaseId' | 'scheduleId') => [...leases].map((stay) => stay[key])
   const madeUp = loadMadeUpDays(db, idsOf('leaseId'), scope)
@@ -59,23 +69,56 @@ function monthlyCharges(
     bills: bills.get(scheduleId) ?? [],
     madeUp: madeUp.get(leaseId) ?? [],
   })
-  const occupants = watered.length > 0 ? loadOccupants(db, watered) : undefined
+  const withRenewal = (stay: Stay) => [stay, renewals.get(stay) ?? []].flat()
+  const occupants = watered.length > 0 ? loadOccupants(db, watered.flatMap(withRenewal)) : undefined
   return [
-    ...[...parked.values()].flatMap((rows) => {
-      const stay = stays.get(rows[0]!.leaseId)!
-      const termsOn = (day: Day) => terms.on(stay, day)
-      return vehicleCharges(rows, terms.windowsOf(stay), { ...billsOf(stay), termsOn })
+    ...parked.flatMap(({ stay, rows }) => {
+      const history = historyOf(stay)
+      const termsOn = (day: Day) => termsInEffect(history, day)
+      const { leaseId } = stay
+      return vehicleCharges(leaseId, rows, windowsOf(stay), { ...billsOf(stay), termsOn })
     }),
-    ...watered.flatMap((stay) =>
-      fixedWaterCharges({
+    ...watered.flatMap((stay) => {
+      const spans = withRenewal(stay).flatMap(({ leaseId }) => occupants?.get(leaseId) ?? [])
+      return fixedWaterCharges({
         leaseId: stay.leaseId,
-        history: terms.historyOf(stay),
-        windows: terms.windowsOf(stay),
-        occupants: occupants?.get(stay.leaseId),
+        history: historyOf(stay),
+        windows: windowsOf(stay),
+        occupants: spans.length > 0 ? spans : undefined,
         ...billsOf(stay),
-      }),
-    ),
+      })
+    }),
   ]
+}
+
+interface ParkedInLease {
+  stay: Stay
+  rows: ParkedVehicle[]
+}
+
+/** Each vehicle with its rows, for every lease whose bills it concerns: one may have days of a renewal. */
+function parkedByLease(
+  vehicles: readonly ParkedVehicle[],
+  stays: ReadonlyMap<string, Stay>,
+  renewals: SharedMonths,
+): ParkedInLease[] {
+  const before = new Map([...renewals].map(([stay, renewal]) => [renewal, stay]))
+  const parked = vehicles.flatMap((row) => {
+    const stay = stays.get(row.leaseId)!
+    const earlier = before.get(stay)
+    return [
+      ...(row.hasChanged ? [{ stay, row }] : []),
+      ...(earlier ? [{ stay: earlier, row }] : []),
+    ]
+  })
+  const byVehicle = groupBy(
+    parked,
+    ({ stay, row }) => `${stay.leaseId} ${row.feeCode} ${row.plate}`,
+  )
+  return [...byVehicle.values()].map((entries) => ({
+    stay: entries[0]!.stay,
+    rows: entries.map(({ row }) => row),
+  }))
 }
 
 /**

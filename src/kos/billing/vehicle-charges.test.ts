@@ -19,6 +19,7 @@ const parked = (fromOn: string, toOn: string | null): ParkedVehicle => ({
   monthlyIdr: 100_000,
   createdAt: `${fromOn}T03:00:00.000Z`,
   updatedAt: `${toOn ?? fromOn}T03:00:00.000Z`,
+  hasChanged: true,
 })
 
 const fee = { code: 'parkir', label: 'Parkir motor (B 1 X)', amount_idr: 100_000, per: 'ITEM' }
@@ -28,7 +29,7 @@ const chargesOf = (
   rows: ParkedVehicle[],
   { bills = [], madeUp = [] }: { bills?: MonthlyBill[]; madeUp?: MadeUpDays[] } = {},
 ) =>
-  vehicleCharges(rows, windows, {
+  vehicleCharges('lease', rows, windows, {
     bills,
     madeUp,
     termsOn: (day: Day) =>
@@ -109,7 +110,10 @@ test('one that stayed to the last day of the tenant is charged, although its mon
   // The page of the lease adds it from the next period on.
   const termsOn = (day: Day) => readTerms({ fees: day >= '2025-03-15' ? [fee] : [] })
   const none = { bills: [], madeUp: [] }
-  const charges = vehicleCharges([parked('2025-02-25', null)], lastPeriod, { ...none, termsOn })
+  const charges = vehicleCharges('lease', [parked('2025-02-25', null)], lastPeriod, {
+    ...none,
+    termsOn,
+  })
   expect(charges.map(({ line }) => line.label)).toEqual([came(6)])
 })
 

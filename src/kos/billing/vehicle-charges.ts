@@ -16,25 +16,33 @@ export interface ParkedVehicle {
   monthlyIdr: number
   createdAt: string
   updatedAt: string
+  /** It came or left, or was noted, while its lease ran. */
+  hasChanged: boolean | number
 }
 
-/** Vehicles that came or left, or were noted, while their lease ran, where the fee counts days. */
+/**
+ * Where the fee counts days: vehicles whose days a bill may have wrong. One that was there all the time
+ * is among them only where a bill of the lease before has the first days of its own.
+ */
 export const loadVehicleChanges = (db: LocalDb, leaseIds: readonly string[]) =>
   db.select<ParkedVehicle>(
     `SELECT v.lease_id AS leaseId, coalesce(v.plate, '-') AS plate, v.from_on AS fromOn,
        v.to_on AS toOn, f.code AS feeCode, f.label AS feeLabel, f.amount_idr AS monthlyIdr,
-       v.created_at AS createdAt, v.updated_at AS updatedAt
+       v.created_at AS createdAt, v.updated_at AS updatedAt, ${hasChanged} AS hasChanged
      FROM kos_lease_vehicles v JOIN kos_leases l ON l.id = v.lease_id
+       LEFT JOIN bill_schedules s ON s.id = l.schedule_id
        JOIN kos_units u ON u.id = l.unit_id
        JOIN kos_fee_catalog f ON f.code = v.fee_code
          AND f.location_id IS coalesce(u.location_id, ?)
      WHERE v.lease_id IN (SELECT value FROM json_each(?)) AND v.deleted_at IS NULL
        AND f.deleted_at IS NULL AND f.prorate = 'PRORATA' AND f.needs_plate = 1
-       AND (v.from_on > l.start_on OR v.to_on IS NOT NULL
-         OR substr(v.created_at, 1, 16) > substr(l.created_at, 1, 16))
+       AND (${hasChanged} OR (l.prev_lease_id IS NOT NULL AND s.start_on > l.start_on))
      ORDER BY f.sort, f.code, v.from_on, v.plate, v.id`,
     [currentLocationId(db) ?? null, JSON.stringify(leaseIds)],
   )
+
+const hasChanged = `(v.from_on > l.start_on OR v.to_on IS NOT NULL
+  OR substr(v.created_at, 1, 16) > substr(l.created_at, 1, 16))`
 
 interface ParkingBills {
   /** Those of the lease that can't change any more. */
@@ -45,11 +53,12 @@ interface ParkingBills {
 
 /** What bills have to make up for a vehicle; it may have come back, and then has several rows. */
 export function vehicleCharges(
+  leaseId: string,
   rows: readonly ParkedVehicle[],
   windows: readonly PeriodWindow[],
   { bills, madeUp, termsOn }: ParkingBills,
 ): Charge[] {
-  const { leaseId, plate, feeCode, feeLabel, monthlyIdr } = rows[0]!
+  const { plate, feeCode, feeLabel, monthlyIdr } = rows[0]!
   const item = { leaseId, kind: 'FEE', code: `FEE:${feeCode}`, name: feeLabel, plate } as const
   const firstDay = rows.map(({ fromOn }) => fromOn).sort()[0]!
   // One that stayed is in the terms of the next period, also where the tenant leaves before it, unless
