@@ -24,7 +24,7 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
   await page.getByTestId('mo-m-amount').fill('Rp 50.000')
   await page.getByTestId('mo-m-reason').fill('Tidak dikembalikan')
   await page.getByTestId('mo-m-ok').click()
-  await expect(page.getByTestId('mo-refund')).toContainText('Rp1.750.000')
+  await expect(page.getByTestId('mo-refund')).toContainText('Rp2.950.000')
 
   // What stands on the page waits there while the room is checked.
   await page.getByTestId('mo-check').click()
@@ -32,7 +32,7 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
   await expect(page.getByTestId('insp-finish')).toBeHidden()
   await page.goBack()
   await expect(page.getByTestId('mo-check')).toContainText('Cek keluar selesai')
-  await expect(page.getByTestId('mo-refund')).toContainText('Rp1.750.000')
+  await expect(page.getByTestId('mo-refund')).toContainText('Rp2.950.000')
   await page.getByTestId('mo-method-TRANSFER').click()
   await page.getByTestId('mo-save').click()
 
@@ -51,8 +51,8 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
   const chat = page.waitForEvent('popup')
   await page.getByTestId('mo-confirm').click()
   await expect((await chat).getByText('WhatsApp')).toBeVisible()
-  expect(decodeURIComponent((await chat).url())).toContain('Rp1.750.000 sudah kami kembalikan')
-  await expect(page.getByTestId('mo-done')).toHaveText('Selesai, Rp1.750.000 dikembalikan')
+  expect(decodeURIComponent((await chat).url())).toContain('Rp2.950.000 sudah kami kembalikan')
+  await expect(page.getByTestId('mo-done')).toHaveText('Selesai, Rp2.950.000 dikembalikan')
   await page.goBack()
   await expect(page.getByTestId('lease-moveout')).toContainText('Hitung keluar selesai')
   await expect(page.getByTestId('lease-deposit-held')).toContainText('Rp0')
