@@ -51,8 +51,8 @@ export function RenewLeaseDialog({ leaseId, onClose }: { leaseId: string; onClos
     >
       <Stack useFlexGap spacing={2} data-testid="renew-dialog">
         <OptionChips
-          options={periods.filter(({ value }) =>
-            offers.data?.some(({ months }) => months === value),
+          options={periods.filter(
+            ({ value }) => !offers.data || offers.data.some(({ months }) => months === value),
           )}
           value={offer?.months ?? values.months}
           onChange={(months) => set({ months })}
