@@ -11,6 +11,8 @@ interface AskDayDialogProps {
   label: string
   /** What is proposed. */
   startDay: Day
+  /** How far back the calendar goes; a year when left out. */
+  daysBack?: number
   /** What another day than the proposed one would do. */
   hint?: string
   save: (core: CoreClient, day: Day) => Promise<unknown>
@@ -23,6 +25,7 @@ export function AskDayDialog({
   title,
   label,
   startDay,
+  daysBack,
   hint,
   save,
   doneText,
@@ -44,6 +47,7 @@ export function AskDayDialog({
           icon={EventOutlined}
           label={label}
           day={form.values.day}
+          daysBack={daysBack}
           onChange={(day) => form.set({ day })}
           testId="ask-day"
         />

@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
-import { addDays, type Day, dayBefore, shortDateText } from '../../values/days'
+import { addDays, type Day, dayBefore, daysBetween, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { leaseContract } from '../contracts/contract-agreement'
 import { listFeeCatalog } from '../fees/fee-catalog'
@@ -174,7 +174,7 @@ function proposedLastDay(lease: KosLease, today: Day) {
 
 /** Of the tenant, maybe under a lease that this one renews. */
 const firstDayOf = (db: LocalDb, { id, start_on }: KosLease) =>
-  leasesOfTenancy(db, id)[0]?.start_on ?? start_on
+  leasesOfTenancy(db, id)[0]?.start_on ?? start_on ?? businessToday(db)
 
 function renewalText({ number, start_on, move_out_on }: KosLease) {
   return move_out_on && start_on && move_out_on < start_on
@@ -195,6 +195,7 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   const isInTheWay =
     isLast && lease.end_on && otherTenantUntil(db, lease, leaseEndDate(addDays(lease.end_on, 1), 1))
   const next = isInTheWay || (isLast && movedInAfter(db, lease.id, today))
+  const firstDay = firstDayOf(db, lease)
   const settlement = loadMoveOutOfLease(db, lease.id)
   const isSettled = settlement?.status === 'SELESAI'
   return {
@@ -211,7 +212,8 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
     },
     canLeave: isStaying,
     lastDay: proposedLastDay(lease, today),
-    undoText: `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(firstDayOf(db, lease))}: tidak ada yang ditagih.`,
+    daysSinceFirst: Math.max(0, daysBetween(firstDay, today)),
+    undoText: `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(firstDay)}: tidak ada yang ditagih.`,
     canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
     canRenew: isStaying && lease.end_on !== null && !isInTheWay,
     /** Who has the room after them; null: nobody yet. */

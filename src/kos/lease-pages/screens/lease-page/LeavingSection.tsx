@@ -22,7 +22,17 @@ interface LeavingProps {
 
 /** How the lease goes on, or ends. */
 function Leaving({ leaseId, leaving }: LeavingProps) {
-  const { renewal, moveOut, canLeave, canStay, canRenew, lastDay, undoText, taken } = leaving
+  const {
+    renewal,
+    moveOut,
+    canLeave,
+    canStay,
+    canRenew,
+    lastDay,
+    daysSinceFirst,
+    undoText,
+    taken,
+  } = leaving
   const [isAsked, setAsked] = useState(false)
   const [isRenewing, setRenewing] = useState(false)
   const stay = useAction((core) => core.leases.takeNoticeBack, 'Batal keluar')
@@ -86,6 +96,7 @@ function Leaving({ leaseId, leaving }: LeavingProps) {
           title={canStay ? 'Ubah tanggal keluar' : 'Penghuni keluar'}
           label="Hari terakhir tinggal"
           startDay={lastDay}
+          daysBack={daysSinceFirst}
           hint={undoText}
           save={(core, day) => core.leases.giveNotice(leaseId, day)}
           doneText={(day) => `Penghuni keluar ${shortDateText(day)}`}
