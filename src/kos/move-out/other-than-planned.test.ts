@@ -193,3 +193,42 @@ test('a lease that was mistyped is undone by its first day, and typed anew', () 
   )
   expect(lines).toEqual([{ qty_milli: 100_000 }])
 })
+
+test('what an undone lease was billed for its meter is billed anew', () => {
+  setDay('2026-03-10')
+  const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 0 }
+  const sari = { startOn: '2025-08-10', periodMonths: 0, electricity, method: 'OPENING' }
+  const wrong = tenant({ ...sari, billingStartOn: '2026-03-10', monthlyIdr: 10_000_000 })
+  addReading(app.app, unitId, '2026-03-10', 100, { lease_id: wrong })
+  setDay('2026-04-08')
+  addReading(app.app, unitId, '2026-04-08', 200, { period: '2026-04', lease_id: wrong })
+  setDay('2026-04-10')
+  payBills(wrong)
+  app.core.leases.giveNotice(wrong, '2025-08-10')
+  expect(settle(wrong)).toBe(20_150_000)
+  const { customer_id: customerId } = leaseOf(wrong)
+  const right = tenant({ ...sari, billingStartOn: '2026-04-10', customerId, monthlyIdr: 1_000_000 })
+  setDay('2026-05-09')
+  addReading(app.app, unitId, '2026-05-09', 290, { period: '2026-05', lease_id: right })
+  setDay('2026-05-10')
+  const lines = app.db.select(
+    `SELECT l.label, l.amount_idr FROM bill_invoices i JOIN bill_invoice_lines l ON l.invoice_id = i.id
+     WHERE i.schedule_id = ? AND l.kind = 'ELECTRICITY' AND l.deleted_at IS NULL`,
+    [leaseOf(right).schedule_id],
+  )
+  expect(lines).toEqual([{ label: 'Listrik 100 → 290, 190 kWh', amount_idr: 285_000 }])
+})
+
+test('what was used until the last day is owed, though the bill of a renewal had it', () => {
+  const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 0 }
+  const first = tenant({ startOn: '2026-01-01', electricity })
+  addReading(app.app, unitId, '2026-01-01', 100, { lease_id: first })
+  setDay('2026-01-27')
+  addReading(app.app, unitId, '2026-01-27', 190, { period: '2026-02', lease_id: first })
+  const second = renew(first)
+  app.core.leases.giveNotice(second, '2026-01-31')
+  setDay('2026-01-31')
+  addReading(app.app, unitId, '2026-01-31', 200, { context: 'KELUAR', lease_id: second })
+  expect(settle(second)).toBe(2_000_000 - 15_000)
+  expect(moneyOf(app, leaseOf(second).customer_id)).toMatchObject({ credit: 0, cash: 1_150_000 })
+})
