@@ -5,14 +5,14 @@ import { nowIso, setAppClock } from '../src/db/clock'
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
-import { type ChargeToSettle, chargesToSettle } from '../src/kos/billing/charges-to-settle'
 import { issueBill } from '../src/kos/billing/issue-bills'
-import { loadStays, StayTerms, tenancyOf } from '../src/kos/billing/lease-stays'
 import {
   refreshAllKosInvoices,
   refreshLeaseInvoices,
   resyncLeaseInvoices,
 } from '../src/kos/billing/refresh-invoices'
+import { type ChargeToSettle, chargesToSettle } from '../src/kos/charges/charges-to-settle'
+import { loadStays, StayTerms, tenancyOf } from '../src/kos/charges/lease-stays'
 import { cancelGuestStay, recordGuestStay } from '../src/kos/guests/guest-stays'
 import { addVehicle, stopVehicle } from '../src/kos/leases/lease-vehicles'
 import { validateRenewal } from '../src/kos/leases/renew-lease'

@@ -10,8 +10,8 @@ import { addDays, type Day, daysBetween, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type JsonObject, readJsonObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
+import { chargesToSettle } from '../charges/charges-to-settle'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
-import { chargesToSettle } from './charges-to-settle'
 
 type Lease = Row<'kos_leases'>
 type Bill = Row<'bill_invoices'>

@@ -1,7 +1,7 @@
 import { type BillingApp, registerBillingApp } from '../../billing/billing-apps'
 import { moduleCatalog } from '../../catalog/module-catalog'
+import { loadLeaseSources } from '../charges/lease-sources'
 import { leaseWithRenewals } from '../tenancies/same-tenancy'
-import { loadLeaseSources } from './lease-sources'
 import { kosSaleLineLabel } from './payments/lease-payments'
 
 const kosBillingApp: BillingApp = {

@@ -20,7 +20,7 @@ import { rupiahText } from '../../values/money'
 import { allowedBillPayMethods } from '../billing/payments/pay-kos-bills'
 import { offeredBillPayMethods } from '../billing/payments/pay-methods'
 import type { TenantMessage } from '../billing/payments/payment-texts'
-import { periodRangeText } from '../billing/period-range-text'
+import { periodRangeText } from '../charges/period-range-text'
 import { loadKosUnit } from '../rooms/room-records'
 import { type GuestStay, isCalledOff, loadGuestStay } from './guest-records'
 

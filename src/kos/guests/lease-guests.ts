@@ -1,6 +1,6 @@
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
-import { periodRangeText } from '../billing/period-range-text'
+import { periodRangeText } from '../charges/period-range-text'
 import type { KosLease } from '../tenancies/lease-records'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { guestStayUnpaid } from './guest-payments'

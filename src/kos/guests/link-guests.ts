@@ -2,7 +2,7 @@ import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
-import { periodRangeText } from '../billing/period-range-text'
+import { periodRangeText } from '../charges/period-range-text'
 import { type GuestStay, guestStayStatusLabel } from './guest-records'
 
 const LIST_LIMIT = 50

@@ -5,7 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import type { JsonObject } from '../../values/json'
-import { listKnownReadings, type MeterReading } from '../billing/meter-readings'
+import { listKnownReadings, type MeterReading } from '../charges/meter-readings'
 import {
   checkAgainstLast,
   checkAgainstNext,

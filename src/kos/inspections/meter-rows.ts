@@ -1,4 +1,4 @@
-import type { MeterKind } from '../billing/meter-readings'
+import type { MeterKind } from '../charges/meter-readings'
 import { parseMeterValue } from '../meters/meter-values'
 import type { Utility } from '../settings/utility-rules'
 

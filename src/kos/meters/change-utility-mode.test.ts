@@ -7,7 +7,7 @@ import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-t
 import { setAppClock } from '../../db/clock'
 import { findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
-import { listMeterReadings, type MeterKind } from '../billing/meter-readings'
+import { listMeterReadings, type MeterKind } from '../charges/meter-readings'
 import { createLease } from '../leases/create-lease'
 import { computeMoveOut } from '../move-out/compute-move-out'
 import type { UtilityModeChange } from './change-utility-mode'

@@ -2,7 +2,7 @@ import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import type { UseReading } from '../billing/use-readings'
+import type { UseReading } from '../charges/use-readings'
 import { listRoomBoard, type RoomBoardRow } from '../rooms/room-listing'
 import type { KosUnit } from '../rooms/rooms'
 import {

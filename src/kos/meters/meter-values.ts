@@ -1,5 +1,5 @@
 import { roundMoney } from '../../values/rounding'
-import { meterRolloverBase } from '../billing/meter-usage'
+import { meterRolloverBase } from '../charges/meter-usage'
 
 /** Nine digits and three decimals, in thousandths. */
 export const MAX_METER_VALUE = 999_999_999_999

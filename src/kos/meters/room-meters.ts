@@ -2,8 +2,8 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
-import { listMeterReadings, type MeterKind } from '../billing/meter-readings'
-import { milliText } from '../billing/meter-usage'
+import { listMeterReadings, type MeterKind } from '../charges/meter-readings'
+import { milliText } from '../charges/meter-usage'
 import {
   meteredUtilities,
   type Utility,

@@ -9,6 +9,7 @@ import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { type Day, shortDateText } from '../../values/days'
+import { refreshLeaseInvoices } from '../billing/refresh-invoices'
 import {
   insertMeterReading,
   lastReadingUntil,
@@ -16,9 +17,8 @@ import {
   type MeterKind,
   type MeterReading,
   type NewMeterReading,
-} from '../billing/meter-readings'
-import { milliText } from '../billing/meter-usage'
-import { refreshLeaseInvoices } from '../billing/refresh-invoices'
+} from '../charges/meter-readings'
+import { milliText } from '../charges/meter-usage'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
 import { loadKosUnit } from '../rooms/room-records'
 import { storedKosSetting } from '../settings/kos-settings'

@@ -12,8 +12,8 @@ import {
   loadStays,
   type Stay,
   StayTerms,
-} from '../billing/lease-stays'
-import { firstMeteredMonth } from '../billing/meter-lines'
+} from '../charges/lease-stays'
+import { firstMeteredMonth } from '../charges/meter-lines'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
 import {

@@ -1,7 +1,7 @@
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { type Day, daysBetween } from '../../values/days'
-import { lastReadingUntil } from '../billing/meter-readings'
+import { lastReadingUntil } from '../charges/meter-readings'
 import { loadKosUnit } from '../rooms/room-records'
 import {
   meteredUtilities,

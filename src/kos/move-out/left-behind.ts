@@ -1,7 +1,7 @@
 import type { Row } from '../../db/schema/tables'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
-import { periodRangeText } from '../billing/period-range-text'
+import { periodRangeText } from '../charges/period-range-text'
 import { guestStayUnpaid } from '../guests/guest-payments'
 import type { GuestStay } from '../guests/guest-records'
 import type { MoveOutCalc } from './compute-move-out'

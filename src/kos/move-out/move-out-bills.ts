@@ -11,7 +11,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessZone } from '../../store/business-zone'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
-import { leasesFrom, type Stay, type StayTerms } from '../billing/lease-stays'
+import { leasesFrom, type Stay, type StayTerms } from '../charges/lease-stays'
 import type { UseAfterLeaving } from './final-usage'
 import { type NotOwed, notOwedOf, wholeBill } from './rent-after-leaving'
 

@@ -11,7 +11,7 @@ import { useState } from 'react'
 import { useBackToClose } from '../../../ui/back-to-close'
 import { showErrorSnack } from '../../../ui/snackbar'
 import { AppError } from '../../../values/app-error'
-import { meterRolloverBase, milliText } from '../../billing/meter-usage'
+import { meterRolloverBase, milliText } from '../../charges/meter-usage'
 import { parseTypedMeterValue } from '../meter-keypad'
 import { MeterTextField } from './MeterTextField'
 

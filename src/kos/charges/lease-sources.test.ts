@@ -9,9 +9,9 @@ import { insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
 import type { Day } from '../../values/days'
+import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { chargesToSettle } from './charges-to-settle'
 import { wrongCodBills } from './parcel-charges'
-import { refreshAllKosInvoices } from './refresh-invoices'
 
 let store: TestApp
 let unitId: string

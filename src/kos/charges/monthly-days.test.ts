@@ -7,11 +7,11 @@ import { setAppClock } from '../../db/clock'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { changeSetting } from '../../store/settings'
 import type { Day } from '../../values/days'
+import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 import { saveFeeCatalogEntry } from '../fees/fee-catalog'
 import { changeUtilityMode } from '../meters/change-utility-mode'
 import { loadRenewalOf } from '../tenancies/lease-records'
 import { chargesToSettle } from './charges-to-settle'
-import { refreshAllKosInvoices } from './refresh-invoices'
 
 let store: TestApp
 let unitId: string
