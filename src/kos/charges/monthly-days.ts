@@ -78,7 +78,12 @@ export function daysToMakeUp(
     amountIdr: days > 0 ? amountIdr : -amountIdr,
     refType: 'kos_lease',
     refId: leaseId,
-    detail: { ...(plate && { plate }), on, ...(days > 0 && { to: addDays(on, days - 1) }) },
+    detail: {
+      ...(plate && { plate }),
+      on,
+      ...(days > 0 && { to: addDays(on, days - 1) }),
+      days: count,
+    },
   })
   const notedAt = days > 0 ? use.cameAt : use.leftAt
   const wasAsked = use.isCancelled || standing.length < made.length
@@ -130,8 +135,11 @@ export function loadMadeUpDays(db: LocalDb, leaseIds: readonly string[], scope: 
   const madeUp = lines.map((line): MadeUpDays => {
     const { leaseId, code, label, from, amountIdr } = line
     const detail: JsonObject = readJsonObject(line.detail_json, 'bill_invoice_lines.detail_json')
-    const { on = dayBefore(from), plate } = detail as { on?: Day; plate?: string }
-    const days = Number(/(\d+) hari(?: \([^()]*\))?$/.exec(label)?.[1] ?? 0)
+    const {
+      on = dayBefore(from),
+      plate,
+      days = Number(/(\d+) hari(?: \([^()]*\))?$/.exec(label)?.[1] ?? 0),
+    } = detail as { on?: Day; plate?: string; days?: number }
     return {
       leaseId,
       code,

@@ -105,6 +105,15 @@ test.each<[string, ParkedVehicle[], MonthlyBill, [string, number][]]>([
   expect(chargesOf(rows, { bills: [bill] })).toEqual(charges)
 })
 
+test('two plates in one field are one vehicle', () => {
+  const both = { ...parked('2025-01-15', '2025-02-12'), plate: 'B 1 X, B 2' }
+  const bills = [sent('2025-02-15', '2025-02-10', true)]
+  expect(chargesOf([both], { bills }).at(-1)).toEqual([
+    'Parkir motor berhenti, kembali 28 hari (B 1 X, B 2)',
+    -80_000,
+  ])
+})
+
 test('one that stayed to the last day of the tenant is charged, although its month never began', () => {
   const lastPeriod = [{ period: '2025-02', from: '2025-02-15', to: '2025-03-02' }]
   // The page of the lease adds it from the next period on.

@@ -109,5 +109,8 @@ const later = (day: Day, other: Day) => (day > other ? day : other)
 /** "Parkir motor × 2 (B 1, B 2)"; without plates the fee is for all that are there. */
 function timesIn(label: string, plate: string) {
   const plates = /\(([^()]*)\)$/.exec(label)?.[1]?.split(', ')
-  return plates ? plates.filter((other) => other === plate).length : 1
+  if (!plates) return 1
+  // Some were noted with two in one field.
+  const parts = plate.split(', ')
+  return Math.min(...parts.map((part) => plates.filter((other) => other === part).length))
 }

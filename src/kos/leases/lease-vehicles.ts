@@ -28,6 +28,11 @@ export function addVehicle(
 ): string {
   const { db } = store
   store.requirePermission('services.manage')
+  if (vehicle.plate.includes(',')) {
+    throw new AppError('INVALID', 'Satu plat saja. Tambahkan kendaraan lain satu per satu.').at(
+      'plate',
+    )
+  }
   return db.transaction(() => {
     const lease = loadKosLease(db, leaseId)
     const renewal = loadRenewalOf(db, leaseId)
