@@ -12,6 +12,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { type Day, isDay, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { tenancies } from '../tenancies/same-tenancy'
 
 /** A lease as its bills see it. */
 export interface Stay {
@@ -59,15 +60,8 @@ export const livedThereOn = (stay: Stay, day: Day) => {
 export const loadStays = (db: LocalDb, leaseIds: readonly string[]) =>
   selectStays(
     db,
-    `WITH RECURSIVE tenancy(id) AS (
-       SELECT value FROM json_each(?)
-       UNION
-       SELECT old.id FROM tenancy JOIN kos_leases l ON l.id = tenancy.id
-         JOIN kos_leases old ON old.id = l.prev_lease_id
-       WHERE old.deleted_at IS NULL AND old.status <> 'BATAL' AND old.unit_id = l.unit_id
-       UNION
-       SELECT next.id FROM tenancy JOIN kos_leases next ON next.prev_lease_id = tenancy.id
-       WHERE next.deleted_at IS NULL AND next.status <> 'BATAL')`,
+    // Another room has other meters.
+    tenancies("SELECT '', value FROM json_each(?)", 'AND before.unit_id = l.unit_id'),
     leaseIds,
   )
 

@@ -6,7 +6,7 @@ import type { Day } from '../../values/days'
  * All leases that renew one another, by any of them: `asked` goes along with what was asked for.
  * Begins a query, before its SELECT.
  */
-const tenancies = (first: string, earlier = '') => `WITH RECURSIVE tenancy(asked, id) AS (
+export const tenancies = (first: string, earlier = '') => `WITH RECURSIVE tenancy(asked, id) AS (
   ${first}
   UNION SELECT asked, before.id FROM tenancy JOIN kos_leases l ON l.id = tenancy.id
     JOIN kos_leases before ON before.id = l.prev_lease_id
