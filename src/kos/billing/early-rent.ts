@@ -7,6 +7,7 @@ import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
+import { RUNNING } from '../tenancies/lease-statuses'
 
 interface EarlyPayer {
   customerId: string
@@ -39,7 +40,7 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
        JOIN bill_invoices paid ON paid.id = coalesce(
          ${latest('l.schedule_id', "'PAID'")}, ${latest('before.schedule_id', "'PAID'")})
-     WHERE l.status IN ('AKTIF', 'AKAN_KELUAR') AND l.deleted_at IS NULL
+     WHERE l.status IN ${RUNNING} AND l.deleted_at IS NULL
        AND coalesce(l.move_out_on, l.end_on, '9999') > coalesce((SELECT period_to FROM bill_invoices
          WHERE id = ${latest('l.schedule_id', "'ISSUED', 'PART', 'PAID'")}), '')
      ORDER BY u.code, l.start_on, l.id`,

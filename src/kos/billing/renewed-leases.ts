@@ -4,6 +4,7 @@ import { changeRow, findRow } from '../../db/rows'
 import type { Day } from '../../values/days'
 import { refreshUnitStatus } from '../rooms/room-status'
 import type { KosLease } from '../tenancies/lease-records'
+import { RUNNING } from '../tenancies/lease-statuses'
 import './kos-billing-app'
 
 /**
@@ -18,9 +19,9 @@ export function closeRenewedLeases(
 ): number {
   const leases = db.select<KosLease>(
     `SELECT * FROM kos_leases l
-     WHERE deleted_at IS NULL AND status IN ('AKTIF', 'AKAN_KELUAR') AND end_on < ?
+     WHERE deleted_at IS NULL AND status IN ${RUNNING} AND end_on < ?
        AND EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
-         AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR')
+         AND next.deleted_at IS NULL AND next.status IN ${RUNNING}
          AND coalesce(next.move_out_on, '9999') >= next.start_on)
      ORDER BY end_on, id`,
     [today],

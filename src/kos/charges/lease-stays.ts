@@ -12,6 +12,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { type Day, isDay, monthAfter } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { RUNNING } from '../tenancies/lease-statuses'
 import { tenancies } from '../tenancies/same-tenancy'
 
 /** A lease as its bills see it. */
@@ -45,7 +46,7 @@ const stayColumns = `l.id AS leaseId, l.number AS leaseNumber, l.status AS lease
   min(coalesce(l.start_on, s.start_on), substr(l.created_at, 1, 10)) AS signedOn,
   s.start_on AS startOn, s.end_on AS endOn, l.move_out_on AS moveOutOn,
   EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
-    AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR')) AS isRenewed`
+    AND next.deleted_at IS NULL AND next.status IN ${RUNNING}) AS isRenewed`
 
 /** The last day of a lease; null: it runs on. */
 export const lastDayOf = ({ endOn, moveOutOn }: Pick<Stay, 'endOn' | 'moveOutOn'>) =>

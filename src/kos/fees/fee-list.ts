@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { buildingChoices, chosenBuildingId } from '../settings/kos-settings'
+import { OPEN, RUNNING } from '../tenancies/lease-statuses'
 import {
   type FeeCatalogEntry,
   type FeeInput,
@@ -36,12 +37,12 @@ export const usedParkingSlots = (
          FROM kos_leases l
          JOIN kos_units u ON u.id = l.unit_id AND u.location_id = ?
          JOIN kos_lease_vehicles v ON v.lease_id = l.id AND v.deleted_at IS NULL
-         WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+         WHERE l.deleted_at IS NULL AND l.status IN ${OPEN}
            AND v.fee_code IS NOT NULL AND (v.to_on IS NULL OR v.to_on >= ?)
            AND l.id IS NOT ?
            AND NOT (v.to_on IS l.end_on AND l.end_on IS NOT NULL AND EXISTS (
              SELECT 1 FROM kos_leases n WHERE n.prev_lease_id = l.id AND n.deleted_at IS NULL
-               AND n.status IN ('AKTIF', 'AKAN_KELUAR')))
+               AND n.status IN ${RUNNING}))
          GROUP BY v.fee_code`,
         [locationId, on, exceptLeaseId],
       )

@@ -1,6 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
+import { ENDED, RUNNING } from '../tenancies/lease-statuses'
 import { sameInTenancy } from '../tenancies/same-tenancy'
 import { guardianWithPhone } from './guardian-records'
 import type { GuardianRow } from './guardian-status'
@@ -13,7 +14,7 @@ export function endGuardiansOfEndedLeases(db: LocalDb) {
   const left = db.select<GuardianRow>(
     `SELECT g.* FROM kos_guardians g JOIN kos_leases l ON l.id = g.lease_id
      WHERE g.deleted_at IS NULL AND g.status IN ('MENUNGGU', 'AKTIF')
-       AND l.status IN ('SELESAI', 'BATAL')`,
+       AND l.status IN ${ENDED}`,
   )
   if (left.length === 0) return 0
   return db.transaction(() => left.filter((guardian) => moveOrEnd(db, guardian)).length)
@@ -41,7 +42,7 @@ function occupantAfterRenewal(db: LocalDb, { occupant_id }: GuardianRow) {
   return db.selectOne<{ occupant_id: string; lease_id: string }>(
     `SELECT o.id AS occupant_id, o.lease_id
      FROM kos_lease_occupants o JOIN kos_leases l ON l.id = o.lease_id
-     WHERE o.id IN (SELECT value FROM json_each(?)) AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+     WHERE o.id IN (SELECT value FROM json_each(?)) AND l.status IN ${RUNNING}
      ORDER BY l.start_on, o.id LIMIT 1`,
     [JSON.stringify(places.get(occupant_id))],
   )

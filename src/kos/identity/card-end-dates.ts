@@ -4,6 +4,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { type Day, monthsLater } from '../../values/days'
 import { storedKosSetting } from '../settings/kos-settings'
+import { OPEN } from '../tenancies/lease-statuses'
 
 /** On which the identity card of somebody who left on that day is deleted. */
 export function lastCardDay(db: LocalDb, leftOn: Day): Day {
@@ -27,7 +28,7 @@ export function followRestoredPeople(db: LocalDb) {
     `UPDATE kos_identity_docs SET purge_at = NULL, updated_at = ?
      WHERE purge_at IS NOT NULL AND customer_id IN (
        SELECT o.customer_id FROM kos_leases l JOIN kos_lease_occupants o ON o.lease_id = l.id
-       WHERE l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR') AND l.deleted_at IS NULL
+       WHERE l.status IN ${OPEN} AND l.deleted_at IS NULL
          AND o.deleted_at IS NULL)`,
     [now],
   )

@@ -7,6 +7,7 @@ import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } fr
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { unitUtilityRules } from '../settings/utility-rules'
 import type { KosLease } from '../tenancies/lease-records'
+import { OPEN } from '../tenancies/lease-statuses'
 import { dueDayOf } from './first-bill-date'
 
 export interface KnownCustomer {
@@ -31,7 +32,7 @@ export function houseNow(db: LocalDb, locationId: string) {
   )
   const leases = db.select<RunningLease>(
     `SELECT id, unit_id, customer_id FROM kos_leases
-     WHERE status IN ('AKTIF', 'AKAN_KELUAR', 'DIPESAN') AND deleted_at IS NULL
+     WHERE status IN ${OPEN} AND deleted_at IS NULL
      ORDER BY status = 'DIPESAN', start_on, id`,
   )
   const settings = effectiveKosSettings(db, locationId)

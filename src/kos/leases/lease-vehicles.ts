@@ -15,6 +15,7 @@ import { replanLeaseInvoices } from '../billing/refresh-invoices'
 import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit } from '../rooms/room-records'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
+import { RUNNING } from '../tenancies/lease-statuses'
 import { feeOf } from './default-lease-terms'
 import { insertVehicle } from './insert-vehicle'
 import type { VehicleInput } from './new-lease'
@@ -74,7 +75,7 @@ export function billUnpricedParking(store: StoreService, { location_id, code }: 
   const today = businessToday(db)
   const leases = db.select<KosLease>(
     `SELECT l.* FROM kos_leases l JOIN kos_units u ON u.id = l.unit_id
-     WHERE l.status IN ('AKTIF', 'AKAN_KELUAR') AND l.deleted_at IS NULL
+     WHERE l.status IN ${RUNNING} AND l.deleted_at IS NULL
        AND coalesce(u.location_id, ?) = ?
        AND l.id IN (SELECT lease_id FROM kos_lease_vehicles
          WHERE fee_code = ? AND deleted_at IS NULL AND (to_on IS NULL OR to_on >= ?))`,

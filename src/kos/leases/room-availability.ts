@@ -6,6 +6,7 @@ import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
 import type { KosUnit } from '../rooms/rooms'
 import type { KosLease } from '../tenancies/lease-records'
+import { OPEN } from '../tenancies/lease-statuses'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 
 type OpenLease = Pick<
@@ -16,7 +17,7 @@ type OpenLease = Pick<
 export const openLeasesOfUnit = (db: LocalDb, unitId: string) =>
   db.select<OpenLease>(
     `SELECT id, status, start_on, end_on, move_out_on, booked_until FROM kos_leases
-     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ${OPEN}
      ORDER BY start_on, id`,
     [unitId],
   )
@@ -51,7 +52,7 @@ export function otherTenantUntil(
      WHERE l.unit_id = ? AND l.id NOT IN (SELECT value FROM json_each(?))
        AND l.deleted_at IS NULL AND l.start_on <= ?
        AND coalesce(l.move_out_on, l.end_on, '9999') > ?
-       AND (l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+       AND (l.status IN ${OPEN}
          OR l.status = 'SELESAI' AND coalesce(l.move_out_on, '9999') > l.start_on)
      ORDER BY l.start_on, l.id`,
     [lease.unit_id, JSON.stringify(own), lastDay ?? '9999', leaves],

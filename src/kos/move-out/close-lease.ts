@@ -11,6 +11,7 @@ import { lastCardDay } from '../identity/card-end-dates'
 import { changedTemplate } from '../inspections/inspection-records'
 import { refreshUnitStatus } from '../rooms/room-status'
 import type { KosLease } from '../tenancies/lease-records'
+import { OPEN } from '../tenancies/lease-statuses'
 import { movedInAfter } from '../tenancies/who-lives-there'
 import type { MoveOutCalc } from './compute-move-out'
 
@@ -69,7 +70,7 @@ const peopleGone = (db: LocalDb, leaseIds: readonly string[]) =>
        AND NOT EXISTS (SELECT 1 FROM kos_lease_occupants other
          JOIN kos_leases l ON l.id = other.lease_id
          WHERE other.customer_id = o.customer_id AND other.deleted_at IS NULL
-           AND l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR'))`,
+           AND l.deleted_at IS NULL AND l.status IN ${OPEN})`,
       [JSON.stringify(leaseIds)],
     )
     .flatMap(({ id }) => mergedCustomerIds(db, id))

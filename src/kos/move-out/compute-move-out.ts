@@ -18,6 +18,7 @@ import {
   tenantCredit,
 } from '../tenancies/held-money'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
+import { OPEN } from '../tenancies/lease-statuses'
 import { finalUsage, noUsage } from './final-usage'
 import { type HeldMoney, potsForSpent, sumOf, takeFrom } from './held-pots'
 import { type MoveOutBill, moveOutBills } from './move-out-bills'
@@ -188,7 +189,7 @@ function heldMoney(
 const hasOtherLease = (db: LocalDb, customerId: string, leaseIds: readonly string[]) =>
   db.selectOne(
     `SELECT 1 FROM kos_leases WHERE customer_id IN (SELECT value FROM json_each(?))
-       AND deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+       AND deleted_at IS NULL AND status IN ${OPEN}
        AND id NOT IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(mergedCustomerIds(db, customerId)), JSON.stringify(leaseIds)],
   ) !== undefined

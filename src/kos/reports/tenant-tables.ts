@@ -4,6 +4,7 @@ import { shortDateText } from '../../values/days'
 import { prospectSourceStats } from '../prospects/prospect-list'
 import { listLeasesEnding } from '../tenancies/ending-leases'
 import { ENDS_SOON_DAYS } from '../tenancies/ends-soon'
+import { RUNNING } from '../tenancies/lease-statuses'
 import type { ReportSpan } from './report-span'
 import type { ReportTable } from './report-table'
 
@@ -55,7 +56,7 @@ export const vehiclesTable = (db: LocalDb): ReportTable => ({
     .select<{ kind: string; count: number }>(
       `SELECT v.kind, count(*) AS count
        FROM kos_leases l CROSS JOIN kos_lease_vehicles v ON v.lease_id = l.id
-       WHERE l.status IN ('AKTIF', 'AKAN_KELUAR') AND l.deleted_at IS NULL
+       WHERE l.status IN ${RUNNING} AND l.deleted_at IS NULL
          AND v.to_on IS NULL AND v.deleted_at IS NULL
        GROUP BY v.kind ORDER BY v.kind`,
     )

@@ -8,6 +8,7 @@ import { AppError } from '../../values/app-error'
 import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { ENDS_SOON_DAYS } from '../tenancies/ends-soon'
+import { OPEN, RUNNING } from '../tenancies/lease-statuses'
 import { hasRoom } from '../tenancies/who-lives-there'
 import { loadKosUnit } from './room-records'
 import { type HandSetStatus, isClosed, type RoomStatus } from './room-uses'
@@ -27,7 +28,7 @@ export interface LeaseSpan {
 
 const leaseSpan = `l.status, l.start_on AS startOn, l.move_out_on AS moveOutOn,
   CASE WHEN EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
-      AND next.deleted_at IS NULL AND next.status IN ('AKTIF', 'AKAN_KELUAR'))
+      AND next.deleted_at IS NULL AND next.status IN ${RUNNING})
     THEN NULL ELSE l.end_on END AS endOn`
 
 /** Without those after whom somebody else has moved in. */
@@ -127,6 +128,6 @@ export function setUnitStatus(store: StoreService, unitId: string, status: HandS
 const hasOpenLease = (db: LocalDb, unitId: string) =>
   db.selectOne(
     `SELECT 1 FROM kos_leases
-     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')`,
+     WHERE unit_id = ? AND deleted_at IS NULL AND status IN ${OPEN}`,
     [unitId],
   ) !== undefined

@@ -3,6 +3,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day } from '../../values/days'
 import { listActiveLocations } from '../settings/kos-settings'
+import { OPEN } from '../tenancies/lease-statuses'
 import { seesTenantNames } from './room-listing'
 import { compareFloorThenCode, type KosUnit } from './rooms'
 
@@ -89,7 +90,7 @@ export function timelineStays(store: StoreService, days: number, firstDay: Day) 
        LEFT JOIN customers c ON c.id = l.customer_id
        LEFT JOIN kos_tenant_profiles p ON p.customer_id = l.customer_id AND p.deleted_at IS NULL
        WHERE l.deleted_at IS NULL AND u.deleted_at IS NULL
-         AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+         AND l.status IN ${OPEN}
          AND coalesce(l.start_on, ?) <= ? AND coalesce(l.move_out_on, l.end_on, ?) >= ?
          -- A renewal that was taken back ends before it begins.
          AND coalesce(l.move_out_on, '9999') >= coalesce(l.start_on, '')`,

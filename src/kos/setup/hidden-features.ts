@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { checksDue } from '../facilities/checks-due'
 import { IS_WAITING } from '../parcels/parcel-records'
 import { kosFeatureOn, listActiveLocations } from '../settings/kos-settings'
+import { OPEN } from '../tenancies/lease-statuses'
 import { isOpenTicket } from '../tickets/ticket-records'
 
 /** Work that is still open in a feature which the mode of the house hides. */
@@ -90,7 +91,7 @@ function leasesElsewhere(db: LocalDb): RunningItem[] {
     .select<{ id: string; code: string; building: string }>(
       `SELECT l.id, u.code, b.name AS building FROM kos_leases l
        JOIN kos_units u ON u.id = l.unit_id JOIN locations b ON b.id = u.location_id
-       WHERE l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR') AND l.deleted_at IS NULL
+       WHERE l.status IN ${OPEN} AND l.deleted_at IS NULL
          AND u.location_id <> ? ORDER BY b.name, u.code, l.id`,
       [main.id],
     )

@@ -3,6 +3,7 @@ import { businessToday } from '../../store/business-zone'
 import { addDays, type Day } from '../../values/days'
 import { ENDS_SOON_DAYS } from './ends-soon'
 import type { KosLease } from './lease-records'
+import { RUNNING } from './lease-statuses'
 
 export interface EndingLease extends KosLease {
   unitCode: string
@@ -31,7 +32,7 @@ const runningUntil = (db: LocalDb, from: Day, to: Day): EndingLease[] =>
     `SELECT l.*, u.code AS unitCode, c.name AS tenantName, c.phone AS tenantPhone,
        coalesce(l.move_out_on, l.end_on) AS endsOn
      FROM kos_leases l JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
-     WHERE l.deleted_at IS NULL AND l.status IN ('AKTIF', 'AKAN_KELUAR')
+     WHERE l.deleted_at IS NULL AND l.status IN ${RUNNING}
        AND coalesce(l.move_out_on, l.end_on) BETWEEN ? AND ?
        AND NOT EXISTS (SELECT 1 FROM kos_leases n WHERE n.prev_lease_id = l.id
          AND n.deleted_at IS NULL AND n.status <> 'BATAL')

@@ -1,5 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import type { Day } from '../../values/days'
+import { OPEN, RUNNING } from './lease-statuses'
 
 /**
  * Whose a room is, as conditions on a row `l` of `kos_leases`; `today` is how the query names the day.
@@ -9,7 +10,7 @@ import type { Day } from '../../values/days'
  */
 const othersSince = (today: string) => `newer.unit_id = l.unit_id AND newer.deleted_at IS NULL
   AND newer.start_on <= ${today} AND ${placeInOrder('newer')} > ${placeInOrder('l')}
-  AND (newer.status IN ('AKTIF', 'AKAN_KELUAR') OR newer.status = 'SELESAI'
+  AND (newer.status IN ${RUNNING} OR newer.status = 'SELESAI'
     -- Settled on its first day it was a mistake, and nobody has moved in.
     AND coalesce(newer.move_out_on, '9999') > newer.start_on)`
 
@@ -22,12 +23,12 @@ const hasMadeRoom = (today: string) => `coalesce(l.move_out_on, l.end_on, ${toda
 
 /** Who lives in their room today. Where two phones have let one room, both do. */
 export const livesThere = (today: string) => `l.deleted_at IS NULL
-  AND l.status IN ('AKTIF', 'AKAN_KELUAR') AND coalesce(l.start_on, '') <= ${today}
+  AND l.status IN ${RUNNING} AND coalesce(l.start_on, '') <= ${today}
   AND NOT (${hasMadeRoom(today)})`
 
 /** Who lives there and who will: also whoever has booked the room or signed for a later day. */
 export const hasRoom = (today: string) => `l.deleted_at IS NULL
-  AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR') AND NOT (${hasMadeRoom(today)})`
+  AND l.status IN ${OPEN} AND NOT (${hasMadeRoom(today)})`
 
 /** Who of a lease is part of it that day, as a condition on a row `o` of `kos_lease_occupants`. */
 export const isOccupantOn = (today: string) => `o.deleted_at IS NULL

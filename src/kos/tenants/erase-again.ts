@@ -2,6 +2,7 @@ import { allMergedCustomerIds } from '../../backoffice/customers/merged-customer
 import type { LocalDb } from '../../db/local-db'
 import type { Phone } from '../../platform/phone'
 import { deleteIdentityCards } from '../identity/delete-identity-docs'
+import { OPEN } from '../tenancies/lease-statuses'
 import { tenantRecords } from './erase-rows'
 import { eraseTenantRecords } from './erase-tenant'
 
@@ -27,7 +28,7 @@ export async function eraseAgain(
 const hasSignedSince = (db: LocalDb, customerId: string) =>
   db.selectOne(
     `SELECT 1 FROM kos_leases
-     WHERE deleted_at IS NULL AND (status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR') OR created_at > (
+     WHERE deleted_at IS NULL AND (status IN ${OPEN} OR created_at > (
          SELECT max(at) FROM audit_logs
          WHERE entity = 'customers' AND entity_id = ?1 AND action = 'ERASE'))
        AND (customer_id IN (SELECT value FROM json_each(?2)) OR id IN (

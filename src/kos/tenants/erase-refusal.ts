@@ -3,6 +3,7 @@ import { allMergedCustomerIds } from '../../backoffice/customers/merged-customer
 import type { LocalDb } from '../../db/local-db'
 import { overpaidReceivables } from '../../pos/cash/receivable-payments'
 import type { StoreService } from '../../store/store-service'
+import { OPEN } from '../tenancies/lease-statuses'
 
 const person = 'customer_id IN (SELECT value FROM json_each(?))'
 
@@ -12,7 +13,7 @@ const LAST_CLAIM_EVENT = `SELECT event FROM kos_package_logs
 
 // Also whoever signed it, although their place in the room has not arrived from the other phone.
 const runningLease = `SELECT 1 FROM kos_leases
-  WHERE deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+  WHERE deleted_at IS NULL AND status IN ${OPEN}
     AND (customer_id IN (SELECT value FROM json_each(?1)) OR id IN (
       SELECT lease_id FROM kos_lease_occupants
       WHERE customer_id IN (SELECT value FROM json_each(?1)) AND deleted_at IS NULL))`

@@ -13,6 +13,7 @@ import {
 import type { Table } from '../../db/table'
 import { forgetVersionsOf } from '../../sync/known-versions'
 import { readJsonObject } from '../../values/json'
+import { OPEN } from '../tenancies/lease-statuses'
 
 /** Ids of what belongs to a tenant. */
 export interface TenantRecords {
@@ -33,7 +34,7 @@ export function tenantRecords(db: LocalDb, customerId: string): TenantRecords {
   const own = 'customer_id IN (SELECT value FROM json_each(?))'
   const occupants = db.select<{ id: string; lease_id: string; is_running: 0 | 1 }>(
     `SELECT id, lease_id, lease_id IN (SELECT id FROM kos_leases
-       WHERE deleted_at IS NULL AND status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')) AS is_running
+       WHERE deleted_at IS NULL AND status IN ${OPEN}) AS is_running
      FROM kos_lease_occupants WHERE ${own}`,
     [JSON.stringify(people)],
   )

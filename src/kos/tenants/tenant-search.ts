@@ -4,6 +4,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { foldText } from '../../values/letter-case'
+import { OPEN } from '../tenancies/lease-statuses'
 import { hasRoom } from '../tenancies/who-lives-there'
 
 export interface TenantListRow {
@@ -114,7 +115,7 @@ function openStays({ db }: StoreService) {
      JOIN kos_lease_occupants o ON o.lease_id = l.id AND o.deleted_at IS NULL
      LEFT JOIN customers c ON c.id = o.customer_id
      LEFT JOIN kos_units u ON u.id = l.unit_id
-     WHERE l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')
+     WHERE l.deleted_at IS NULL AND l.status IN ${OPEN}
      ORDER BY lives DESC, l.status = 'DIPESAN', l.start_on > ?1,
        coalesce(l.move_out_on, l.end_on, ?1) < ?1, l.start_on, l.id`,
     [businessToday(db)],

@@ -5,6 +5,7 @@ import { groupBy } from '../../values/group-by'
 import { typePhotoIds } from '../room-types/type-photos'
 import { listUnitTypes } from '../rooms/room-records'
 import { type KosUnit, unitFloor, unitTypePricesByMonths } from '../rooms/rooms'
+import { OPEN } from '../tenancies/lease-statuses'
 import { buildingVacancySettings } from './vacancy-settings'
 import { type OpenLease, vacancySnapshot } from './vacancy-snapshot'
 
@@ -41,6 +42,6 @@ const openLeases = (db: LocalDb, locationId: string) =>
     `SELECT l.unit_id, l.status, l.start_on, l.end_on, l.move_out_on
      FROM kos_units u JOIN kos_leases l ON l.unit_id = u.id
      WHERE u.location_id = ? AND u.deleted_at IS NULL
-       AND l.deleted_at IS NULL AND l.status IN ('DIPESAN', 'AKTIF', 'AKAN_KELUAR')`,
+       AND l.deleted_at IS NULL AND l.status IN ${OPEN}`,
     [locationId],
   )
