@@ -46,12 +46,12 @@ export function voidBillPayment(store: StoreService, paymentId: string, typed: s
     const reason = typed.trim()
     checkVoid(db, invoice, payment, reason)
     const excessIdr = creditedExcess(parseAllocJson(payment))
-    const payAgain = freeSpentExcess(store, invoice, payment, excessIdr)
+    const { keptIdr, payAgain } = freeSpentExcess(store, invoice, payment, excessIdr)
     const drawerId = openDrawerOf(db, payment.id)?.id
     const id = withIdsLike(payment.sale_id, `payment-void|${payment.id}`, () => {
       const takeBack = [
         () => takeBackExcess(store, invoice, payment, excessIdr),
-        () => takeBackSale(store, invoice, payment, { reason, drawerId }),
+        () => takeBackSale(store, invoice, payment, { reason, drawerId, keptIdr }),
       ]
       // Credit that paid comes back first: its excess may have been spent since.
       for (const step of payment.method === 'SALDO' ? takeBack.toReversed() : takeBack) step()
@@ -107,8 +107,12 @@ function freeSpentExcess(
     opened = last.invoice_id
   }
   const leftIdr = freeIdr() - neededIdr
-  return () => {
-    if (opened) payBillFromCredit(store, loadBillInvoice(db, opened), leftIdr)
+  return {
+    /** For the bill that is paid again with it. */
+    keptIdr: opened ? leftIdr : 0,
+    payAgain() {
+      if (opened) payBillFromCredit(store, loadBillInvoice(db, opened), leftIdr)
+    },
   }
 }
 
@@ -155,13 +159,13 @@ function takeBackSale(
   store: StoreService,
   invoice: BillInvoice,
   payment: BillPayment,
-  { reason, drawerId }: { reason: string; drawerId: string | undefined },
+  { reason, drawerId, keptIdr }: { reason: string; drawerId: string | undefined; keptIdr: number },
 ) {
   const { db, session } = store
   const { id, number, method, sale_id: saleId } = payment
   if (!saleId) return
   const app = billingAppFor(invoice.app)
-  const freeIdr = freeCustomerCredit(db, invoice.customer_id, app.heldCreditRefs)
+  const freeIdr = freeCustomerCredit(db, invoice.customer_id, app.heldCreditRefs) - keptIdr
   const returnedIdr = method === 'DEPOSIT' ? creditReturnedFor(db, saleId) : 0
   const sale = db.selectOne<{ status: string }>('SELECT status FROM sales WHERE id = ?', [saleId])
   const lines = sale?.status === 'COMPLETED' ? unreturnedLines(db, saleId, { restock: false }) : []
