@@ -483,7 +483,8 @@ export class HouseYears {
       .select<{ id: string; unitId: string }>(
         `SELECT i.id, l.unit_id AS unitId FROM bill_invoices i
            JOIN kos_leases l ON l.schedule_id = i.schedule_id
-         WHERE i.status = 'DRAFT' AND i.deleted_at IS NULL AND i.period_from <= ?`,
+         WHERE i.status = 'DRAFT' AND i.deleted_at IS NULL AND i.period_from <= ?
+         ORDER BY i.number, i.id`,
         [addDays(this.today, 3)],
       )
       .filter(({ unitId }) =>
