@@ -2,6 +2,7 @@ import { nowIso } from '../db/clock'
 import { fitsColumn } from '../db/column-values'
 import { isConstraintFailure, type LocalDb } from '../db/local-db'
 import { runWhileApplying, syncFlag } from '../store/sync-flag'
+import { loadSyncSettings } from '../store/sync-settings'
 import { readJson } from '../values/json'
 import { forgetSetAside } from './deed-rows'
 import { keepToOneVersion, setAsideAtOnce } from './done-twice'
@@ -181,8 +182,11 @@ function settle(page: Page, change: PulledChange, rows: TwoVersions<StoredRow>) 
   const standing = standingVersion(table, rows)
   if (standing === here && !sentIsLater) return false
   if (standing === sent && sentIsLater) return write(page, change, here)
-  const after = before.length > 0 ? afterMerging : afterBoth
-  const agreed = { ...standing, updated_at: after(here.updated_at, updatedAt) }
+  const agreedAt =
+    before.length > 0
+      ? afterMerging(here.updated_at, updatedAt, loadSyncSettings(db).deviceId ?? '')
+      : afterBoth(here.updated_at, updatedAt)
+  const agreed = { ...standing, updated_at: agreedAt }
   writeRow(db, change, agreed, here)
   if (standing !== here) keepExtras(page, change, columnsOf(table, data).extras)
   queueRow(db, table.name, rowId)

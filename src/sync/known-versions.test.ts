@@ -3,7 +3,8 @@ import { addRoom } from '../../test/rooms'
 import { sharedStore, sync } from '../../test/shared-store'
 import { restart, type TestApp } from '../../test/store'
 import { setAppClock } from '../db/clock'
-import { findRow } from '../db/rows'
+import { newRow } from '../db/ids'
+import { changeRow, findRow, insertRow } from '../db/rows'
 import { eraseTenant } from '../kos/tenants/erase-tenant'
 import { saveTenant } from '../kos/tenants/save-tenant'
 import { HOUR, MINUTE } from '../store/periodic-work'
@@ -38,6 +39,31 @@ test.each([0, -5 * MINUTE])(
     expect(statuses).toEqual(['KOSONG', 'KOSONG'])
   },
 )
+
+test('two phones that had not heard of each other for long come to an end with it', async () => {
+  const { cloud, first, join } = await sharedStore()
+  const id = newRow().id
+  insertRow(first.db, 'kos_vendors', { ...newRow(), id, name: 'Budi' })
+  await sync(first)
+  const second = await join()
+  const nameOn = ({ db }: TestApp) => findRow(db, 'kos_vendors', id)!.name
+  const rename = ({ db }: TestApp, name: string) =>
+    changeRow(db, 'kos_vendors', findRow(db, 'kos_vendors', id)!, { name })
+  rename(first, 'Agus')
+  await sync(first, first)
+  // The first phone has forgotten by now what the second one still goes by.
+  now += 2 * HOUR
+  await sync(first)
+  rename(second, 'Agus')
+  now += MINUTE
+  rename(first, 'Budi')
+  now += 5 * MINUTE
+  await sync(first, second, first, second, first)
+  expect(nameOn(first)).toBe(nameOn(second))
+  const { cursor } = cloud.sync.log()
+  await sync(second, first)
+  expect(cloud.sync.log().cursor).toBe(cursor)
+})
 
 test('versions are forgotten an hour after they went, and only then', async () => {
   const { first } = await sharedStore()

@@ -5,7 +5,7 @@ import { HOUR } from '../store/periodic-work'
 import { readJsonObject } from '../values/json'
 import type { PulledChange } from './pulled-change'
 import type { StoredRow } from './synced-tables'
-import { SOON_MS } from './versions'
+import { afterMerging, SOON_MS } from './versions'
 
 /**
  * What this phone knows of the rows that were changed here, in `sync_before`: how each was, and what the
@@ -14,7 +14,7 @@ import { SOON_MS } from './versions'
  */
 const KEPT_MS = HOUR
 
-type Change = Pick<PulledChange, 'table' | 'rowId' | 'updatedAt' | 'data'>
+type Change = Pick<PulledChange, 'table' | 'rowId' | 'updatedAt' | 'deviceId' | 'data'>
 
 interface NotedVersion {
   updated_at: string
@@ -44,7 +44,12 @@ export function versionsBefore(db: LocalDb, change: Change): StoredRow[] {
   return noted.slice(Math.max(0, last)).map(({ row }) => row)
 }
 
-function knew({ updatedAt = '', data }: Change, { updated_at, known_since, row }: NotedVersion) {
+function knew(
+  { updatedAt = '', deviceId, data }: Change,
+  { updated_at, known_since, row }: NotedVersion,
+) {
+  // Merged with this very version: no clock or count says that as surely.
+  if (updatedAt === afterMerging(updated_at, undefined, deviceId)) return true
   // Each change counts on from what it replaces: this one does not, whatever the clock of its phone says.
   if (Number(data?.version) <= Number(row.version)) return false
   if (known_since !== null && updatedAt > known_since) return true

@@ -1,5 +1,6 @@
 import { outranks } from '../billing/invoices/invoice-status'
 import type { ContractTableName } from '../db/schema/tables'
+import { sha256Hex } from '../values/hash'
 import type { StoredRow, SyncedTable } from './synced-tables'
 
 const timeOf = (text: unknown) => (typeof text === 'string' ? Date.parse(text) : Number.NaN)
@@ -32,12 +33,14 @@ export function afterBoth(one: unknown, other: unknown, ms = 1) {
 export const SOON_MS = 1000
 
 /**
- * The same for what was merged, within about a minute: another phone may make something else of the two,
- * and must not come to the same time, nor seem to have known this.
+ * The same for what a phone merged, within about a minute: another phone may make something else of the
+ * two, and must not come to the same time, nor seem to have known this. How long after says who merged
+ * it with what, so that the phone that wrote the later of the two sees that it was known.
  */
-export function afterMerging(one: unknown, other: unknown) {
-  const [random = 0] = crypto.getRandomValues(new Uint16Array(1))
-  return afterBoth(one, other, SOON_MS + 1 + random)
+export function afterMerging(one: unknown, other: unknown, deviceId: string) {
+  const later = afterBoth(one, other, 0)
+  const pause = Number.parseInt(sha256Hex(`${later} ${deviceId}`).slice(0, 4), 16)
+  return afterBoth(later, undefined, SOON_MS + 1 + pause)
 }
 
 /** How far a row has come, by its status: these go one way only. A status that is not listed is 0. */
