@@ -95,9 +95,12 @@ export function loadMeterHistories(
     ],
     columns(scope),
   )
+  const further = furtherUses(db, meters, rows, scope)
   const byPlace = groupBy(rows, ({ place }) => place)
   const histories = meters.map(({ firstOpen }, index) => {
-    const readings = withNewMeters((byPlace.get(index) ?? []).map(readingOf))
+    const readings = withNewMeters(
+      (byPlace.get(index) ?? []).map((row) => readingOf(row, further.get(row.id))),
+    )
     const { isOwn, from } = owners[index]!
     return { readings, own: readings.filter(isOwn), movedInOn: from, firstOpen }
   })
@@ -142,7 +145,36 @@ function sinceCancelledBills(db: LocalDb, meters: readonly HeldMeter[]): readonl
   })
 }
 
-function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
+/**
+ * The value with which a room left the meter ends all bills that were still open, and stands on the line
+ * of one of them. What the others took up to it, by reading.
+ */
+function furtherUses(
+  db: LocalDb,
+  meters: readonly HeldMeter[],
+  rows: readonly ReadingRow[],
+  scope: BillScope,
+): ReadonlyMap<string, number> {
+  const places = rows.flatMap(({ context, billed, place }) =>
+    context === 'GANTI_CARA' && billed ? place : [],
+  )
+  if (places.length === 0) return new Map()
+  const scheduleIds = places.flatMap((place) =>
+    meters[place]!.tenancy.map(({ scheduleId }) => scheduleId),
+  )
+  const uses = db.select<{ readingId: string; milli: number }>(
+    `SELECT b.detail_json ->> 'readingId' AS readingId, sum(b.qty_milli) AS milli
+     FROM bill_schedules s CROSS JOIN bill_invoices i ON i.schedule_id = s.id
+       CROSS JOIN bill_invoice_lines b ON b.invoice_id = i.id
+     WHERE s.id IN (SELECT value FROM json_each(?)) AND b.ref_id IS NULL AND b.qty_milli > 0
+       AND instr(b.detail_json, '"closing"') > 0 AND json_valid(b.detail_json)
+       AND ${isBilledIn(scope)} GROUP BY 1`,
+    [JSON.stringify([...new Set(scheduleIds)])],
+  )
+  return new Map(uses.map(({ readingId, milli }) => [readingId, milli]))
+}
+
+function readingOf(row: ReadingRow, furtherMilli = 0): Omit<UseReading, 'newMeters'> {
   const { lineId, period, milli, detail } = readJsonObject(row.billed, 'billed')
   const { fromOn, fromMilli } = isObject(detail) ? detail : {}
   return {
@@ -152,7 +184,7 @@ function readingOf(row: ReadingRow): Omit<UseReading, 'newMeters'> {
       ? {
           lineId: String(lineId),
           period,
-          milli: Number(milli),
+          milli: Number(milli) + furtherMilli,
           fromOn: isText(fromOn) ? fromOn : row.takenOn,
           fromMilli: Number(fromMilli ?? row.valueMilli),
         }

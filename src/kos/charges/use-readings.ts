@@ -50,7 +50,8 @@ export function withNewMeters(readings: readonly Omit<UseReading, 'newMeters'>[]
   const told = new Map<string, NewMeter[]>()
   return readings.flatMap((reading) => {
     const { context, deviceCode, meter, unitId, valueMilli, isDeleted, billed } = reading
-    const key = `${unitId} ${meter} ${deviceCode} ${isDeleted}`
+    const keyOf = (isGone: boolean) => `${unitId} ${meter} ${deviceCode} ${isGone}`
+    const key = keyOf(isDeleted)
     const newMeters = told.get(key) ?? []
     if (context === 'GANTI_METER_TUTUP') {
       told.set(key, [...newMeters, { closingMilli: valueMilli, openingMilli: 0 }])
@@ -62,6 +63,11 @@ export function withNewMeters(readings: readonly Omit<UseReading, 'newMeters'>[]
       return []
     }
     told.delete(key)
-    return isDeleted && !billed ? [] : { ...reading, newMeters }
+    if (isDeleted && !billed) return []
+    // Where the value alone was replaced, the meter was new for both.
+    return {
+      ...reading,
+      newMeters: newMeters.length > 0 ? newMeters : (told.get(keyOf(false)) ?? []),
+    }
   })
 }
