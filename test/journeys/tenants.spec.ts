@@ -39,7 +39,9 @@ test('a tenant is added, found by a part of the phone number and changed', async
   await expect(page.getByTestId('tenant-ephone')).toHaveValue('0815-5555-6666')
 
   // The phone ends the app in the middle of a change.
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage))
   await page.getByTestId('tenant-ephone').fill('0817-7777-8888')
+  await expect.poll(kept).toContain('0817-7777-8888')
   await page.reload()
   await signIn(page)
   await openFromHome(page, 'more-tenants')
@@ -47,7 +49,6 @@ test('a tenant is added, found by a part of the phone number and changed', async
 
   // She never moved in, and asks to be forgotten.
   await page.getByText('Rina Amelia').click()
-  const kept = () => page.evaluate(() => JSON.stringify(localStorage))
   expect(await kept()).toContain('0817-7777-8888')
   await page.getByTestId('tenant-erase').click()
   await page.getByTestId('erase-reason').fill('Diminta penghuni')
