@@ -20,12 +20,12 @@ export type HandSetStatus = {
 }[RoomStatus]
 
 /** A newer app may have sent a status that this one doesn't know. */
-const placeOf = (status: string | null): Use | undefined => uses[status as RoomStatus]
+const meaningOf = (status: string | null): Use | undefined => uses[status as RoomStatus]
 
 export const isClosed = (status: string | null): status is HandSetStatus =>
-  placeOf(status) === 'CLOSED'
+  meaningOf(status) === 'CLOSED'
 
-export const isLivedIn = (status: string) => placeOf(status) === 'LIVED_IN'
+export const isLivedIn = (status: string) => meaningOf(status) === 'LIVED_IN'
 
 /** Somebody lives there, or will. */
-export const isTaken = (status: string) => isLivedIn(status) || placeOf(status) === 'PROMISED'
+export const isTaken = (status: string) => isLivedIn(status) || meaningOf(status) === 'PROMISED'

@@ -1,3 +1,4 @@
+import { codesThatMean } from '../../db/code-list'
 import type { CodeIn } from '../../db/schema/tables'
 
 type LeaseStatus = CodeIn<'kos_leases', 'status'>
@@ -11,13 +12,8 @@ const stages: Record<LeaseStatus, 'BOOKED' | 'RUNNING' | 'ENDED'> = {
   BATAL: 'ENDED',
 }
 
-const statusesOf = (...wanted: string[]) => {
-  const codes = Object.entries(stages).filter(([, stage]) => wanted.includes(stage))
-  return `(${codes.map(([code]) => `'${code}'`).join(', ')})`
-}
-
 /** For queries: `status IN ${RUNNING}`. Somebody lives there, or has signed. */
-export const RUNNING = statusesOf('RUNNING')
+export const RUNNING = codesThatMean(stages, 'RUNNING')
 /** Also who has only booked. */
-export const OPEN = statusesOf('BOOKED', 'RUNNING')
-export const ENDED = statusesOf('ENDED')
+export const OPEN = codesThatMean(stages, 'BOOKED', 'RUNNING')
+export const ENDED = codesThatMean(stages, 'ENDED')

@@ -1,3 +1,4 @@
+import { codesThatMean } from '../../db/code-list'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow, requireRow } from '../../db/rows'
 import type { Row, RowChanges } from '../../db/schema/tables'
@@ -29,16 +30,11 @@ const stages: Record<Ticket['status'], 'ANSWER' | 'WORK' | 'DONE'> = {
   DITOLAK: 'DONE',
 }
 
-const statusIn = (...wanted: string[]) => {
-  const codes = Object.entries(stages).filter(([, stage]) => wanted.includes(stage))
-  return `t.status IN (${codes.map(([code]) => `'${code}'`).join(', ')})`
-}
-
 /** In a query that calls the ticket `t`. */
-export const isOpenTicket = statusIn('ANSWER', 'WORK')
+export const isOpenTicket = `t.status IN ${codesThatMean(stages, 'ANSWER', 'WORK')}`
 
 /** Only these can be late. */
-export const isWaitingTicket = statusIn('ANSWER')
+export const isWaitingTicket = `t.status IN ${codesThatMean(stages, 'ANSWER')}`
 
 export const waitsForAnswer = ({ status }: Pick<Ticket, 'status'>) => stages[status] === 'ANSWER'
 
