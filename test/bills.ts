@@ -11,6 +11,8 @@ import { tenantCredit } from '../src/kos/tenancies/held-money'
 import type { Phone } from '../src/platform/phone'
 import { openShifts } from '../src/pos/cash/open-shifts'
 import { shiftSummary } from '../src/pos/cash/shift-summary'
+import { startOfDayInZone } from '../src/store/business-zone'
+import type { Day } from '../src/values/days'
 import { addBilledLease } from './leases'
 import { addRoom } from './rooms'
 import { type TestApp, testStore } from './store'
@@ -64,6 +66,14 @@ export const billOf = ({ db }: TestApp, id: string) => {
   const bill = db.selectOne<Row<'bill_invoices'>>('SELECT * FROM bill_invoices WHERE id = ?', [id])!
   return { status: bill.status, total: bill.subtotal_idr, paid: bill.paid_idr }
 }
+
+/** Whether the last that happened on a bill is that somebody took a payment back on that day. */
+export const isCancelledOn = ({ db }: Pick<TestApp, 'db'>, billId: string, day: Day) =>
+  db.selectOne<{ isToday: number }>(
+    `SELECT amount_idr < 0 AND at >= ? AS isToday FROM bill_payments
+     WHERE invoice_id = ? ORDER BY at DESC, id DESC`,
+    [startOfDayInZone(day, 'WIB').toISOString(), billId],
+  )?.isToday === 1
 
 /** Where the house's and the tenant's money lies. */
 export function moneyOf({ app, db }: TestApp, customerId: string) {

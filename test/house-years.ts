@@ -1,3 +1,4 @@
+import { issueInvoice } from '../src/billing/invoices/issue-invoices'
 import { loadScheduleTerms, termsInEffect } from '../src/billing/terms/schedule-terms'
 import { addScheduleTerms } from '../src/billing/terms/schedules'
 import type { TermsDocument } from '../src/billing/terms/terms'
@@ -5,7 +6,6 @@ import { nowIso, setAppClock } from '../src/db/clock'
 import { newRow } from '../src/db/ids'
 import { insertRow } from '../src/db/rows'
 import type { NewRow, Row } from '../src/db/schema/tables'
-import { issueBill } from '../src/kos/billing/issue-bills'
 import {
   refreshAllKosInvoices,
   refreshLeaseInvoices,
@@ -82,6 +82,7 @@ export class HouseYears {
   quietMonths: readonly string[] = []
   /** Before the first bill of a tenant goes out. */
   onMoveIn: (customerId: string) => void = () => {}
+  onMorning = () => {}
   today: Day
   readonly #rooms: string[]
   readonly #freeFrom = new Map<string, Day>()
@@ -113,6 +114,7 @@ export class HouseYears {
    */
   liveOneDay() {
     this.#setClock()
+    this.onMorning()
     this.store.db.transaction(() => {
       const leases = groupBy(this.#openLeases(), ({ unit_id }) => unit_id)
       for (const unitId of this.#rooms) this.#liveIn(unitId, leases.get(unitId) ?? [])
@@ -490,7 +492,7 @@ export class HouseYears {
       .filter(({ unitId }) =>
         this.#rooms.indexOf(unitId) % 8 === 3 ? this.below(5) === 0 : this.below(5) > 0,
       )
-    for (const { id } of ready) issueBill(app.store(), id)
+    for (const { id } of ready) issueInvoice(app.store(), id)
   }
 
   #change(table: string, id: string, changes: Record<string, string>) {

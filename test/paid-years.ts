@@ -4,11 +4,13 @@ import { voidBillPayment } from '../src/billing/payments/void-payment'
 import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
 import { payForm } from '../src/kos/billing/pay-form'
+import { followCreditEverywhere } from '../src/kos/billing/payments/credit-rule'
 import { type BillsPayment, payKosBills } from '../src/kos/billing/payments/pay-kos-bills'
 import { listUnissuedKosInvoices } from '../src/kos/billing/ready-bills'
 import { businessToday } from '../src/store/business-zone'
 import { addDays } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
+import { isCancelledOn } from './bills'
 import type { HouseYears } from './house-years'
 
 type Bill = Row<'bill_invoices'>
@@ -28,18 +30,14 @@ export class PaidYears {
     this.#house = house
     house.quietMonths = ['02', '06', '07']
     house.late = { mode: 'PER_DAY', amount_idr: FINE_A_DAY }
+    house.onMorning = () => this.#beginDay()
     house.onMoveIn = (customerId) => {
       if (house.below(3) === 0) this.#bringBookingMoney(customerId)
     }
   }
 
   liveOneDay() {
-    const { below, today } = this.#house
-    // The first thing in the morning: who pays today was late today.
-    for (const { id, due_on, grace_days } of this.#openBills()) {
-      const isLate = addDays(due_on, grace_days ?? 0) < today
-      if (isLate && !this.#isCovered(id)) this.#lateDays.set(id, this.lateDaysOf(id) + 1)
-    }
+    const { below } = this.#house
     this.#house.liveOneDay()
     for (const customerId of this.#tenants()) {
       const event = below(60)
@@ -50,13 +48,28 @@ export class PaidYears {
     }
   }
 
+  /** As the app does on a new day, before anybody pays: who pays today was late today. */
+  #beginDay() {
+    const { today, store } = this.#house
+    followCreditEverywhere(store.app)
+    for (const { id, due_on, grace_days } of this.#openBills()) {
+      const isLate = addDays(due_on, grace_days ?? 0) < today
+      if (isLate && !this.#isCovered(id)) this.#lateDays.set(id, this.lateDaysOf(id) + 1)
+    }
+  }
+
   lateDaysOf = (billId: string) => this.#lateDays.get(billId) ?? 0
 
-  /** Tenants whose money lies beside what they owe, though nobody cancelled anything. */
+  /** Tenants whose money lies beside what they owe, though it wasn't today that a payment was cancelled. */
   withIdleCredit() {
-    const { db } = this.#house.store
-    const owing = new Set(this.#openBills().map(({ customer_id }) => customer_id))
-    return [...owing].filter((id) => !this.#cancelled.has(id) && freeCustomerCredit(db, id, []) > 0)
+    const { store } = this.#house
+    const today = businessToday(store.db)
+    const owing = new Set(
+      this.#openBills()
+        .filter(({ id }) => !isCancelledOn(store, id, today))
+        .map(({ customer_id }) => customer_id),
+    )
+    return [...owing].filter((id) => freeCustomerCredit(store.db, id, []) > 0)
   }
 
   /** What bills lack that are late and ready, but not out, beyond the credit of their tenants. */

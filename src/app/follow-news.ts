@@ -43,6 +43,7 @@ function passesAfter({ tables, idsOf }: PulledNews): Passes {
       'bill amounts': (app) => recomputeBills(app, idsOf('bill_invoices')),
       ...pick(refreshes, 'rooms', 'tickets', 'bills'),
     }),
+    ...((isAboutKos || changed('customer_credits', 'customers')) && pick(refreshes, 'credit')),
   }
 }
 
@@ -114,10 +115,19 @@ async function guestDecisions({ db }: AppContext) {
   followGuestDecisions(db)
 }
 
-/** Two phones may each have taken a payment: only together do they tell what is still open. */
+/**
+ * Two phones may each have taken a payment: only together do they tell what is still open, and for how long
+ * the bill was late.
+ */
 async function recomputeBills({ db }: AppContext, ids: readonly string[]) {
   const { recomputeInvoiceStatuses } = await import('../billing/invoices/invoice-status')
-  await inSteps(ids, (some) => db.transaction(() => recomputeInvoiceStatuses(db, some)))
+  const { lowerLateFeeLines } = await import('../billing/payments/late-fee-line')
+  await inSteps(ids, (some) =>
+    db.transaction(() => {
+      lowerLateFeeLines(db, some)
+      recomputeInvoiceStatuses(db, some)
+    }),
+  )
 }
 
 async function inSteps(ids: readonly string[], work: (some: readonly string[]) => void) {

@@ -47,6 +47,11 @@ export const refreshes: Passes = {
     if (store.hasPermission('settings.manage')) refreshLinkRules(store)
   }),
   customers: ({ db }) => mergeCustomers(db, { full: true }),
+  // Last, as any of these may bring a bill or somebody's credit.
+  async credit(app) {
+    const { followCreditEverywhere } = await import('../kos/billing/payments/credit-rule')
+    followCreditEverywhere(app)
+  },
 }
 
 /** Who was entered twice, here and elsewhere, is one person. */

@@ -3,6 +3,7 @@ import type { Phone } from '../platform/phone'
 import { ErrorLog } from '../support/error-log'
 import { AppError } from '../values/app-error'
 import { ApiClient } from './api-client'
+import { changeRules } from './change-rules'
 import type { DeviceInfo } from './device-info'
 import { PeriodicWork } from './periodic-work'
 import { maySignIn, type UserSession } from './session'
@@ -32,6 +33,9 @@ export class AppContext {
     this.db.onChange((changed) => {
       const { db, session } = this
       if (session && changed.has('users') && !maySignIn(db, session.userId)) this.setUser(undefined)
+    })
+    this.db.onChange((changed) => {
+      for (const rule of changeRules) rule(this, changed)
     })
   }
 

@@ -1,4 +1,4 @@
-import { isIssuedStatus, recomputeInvoiceStatus } from '../../src/billing/invoices/invoice-status'
+import { recomputeInvoiceStatus } from '../../src/billing/invoices/invoice-status'
 import { addInvoiceLine, waiveLateFee } from '../../src/billing/payments/bill-changes'
 import { voidBillPayment } from '../../src/billing/payments/void-payment'
 import { newId, newRow } from '../../src/db/ids'
@@ -103,21 +103,6 @@ export const owed = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) =>
 
 const openBills = ({ app }: House) => listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] })
 
-/** What free credit pays by itself, once so much more came in or less is owed. */
-export function paidByCredit(
-  house: House,
-  customerId: string,
-  { credited, open }: { credited: number; open: (row: KosInvoiceRow) => number },
-) {
-  const payer = headOf(house, customerId)
-  const held = Math.max(0, heldCreditOf(house, payer))
-  const freeIdr = Math.max(0, creditOf(house, payer) + credited - held)
-  const openIdr = openBills(house)
-    .filter(({ invoice }) => headOf(house, invoice.customer_id) === payer)
-    .reduce((sum, row) => sum + Math.max(0, open(row)), 0)
-  return Math.min(freeIdr, openIdr)
-}
-
 const payment: Operation = {
   name: 'bills paid',
   weight: 80,
@@ -146,19 +131,7 @@ const payment: Operation = {
 
     const moves: Plan['moves'] = {}
     const ids = bills.map(({ invoice }) => invoice.id)
-    const credited = isMoney(method) ? excess : -amountIdr
-    // A deposit that pays a bill was held, and what is free stays so.
-    const freed = method === 'DEPOSIT' ? amountIdr : 0
-    let leftIdr = amountIdr
-    const byCredit = paidByCredit(house, customer_id, {
-      credited: credited + freed,
-      open(row) {
-        const taken = ids.includes(row.invoice.id) ? Math.min(owed(row), leftIdr) : 0
-        leftIdr -= taken
-        return owed(row) - taken
-      },
-    })
-    add(moves, `credit ${payer}`, credited - byCredit)
+    add(moves, `credit ${payer}`, isMoney(method) ? excess : -amountIdr)
     if (isMoney(method)) add(moves, `account ${accounts[saleMethod(method)]}`, amountIdr)
     if (method === 'CASH') add(moves, 'drawer', amountIdr)
 
@@ -193,8 +166,6 @@ const earlyRent: Operation = {
     const { invoice } = random.oneOf(paid)
     const method = random.oneOf(['CASH', 'CASH', 'TRANSFER', 'QRIS'])
     const amountIdr = random.from(1, 2_000_000)
-    const credit = { credited: amountIdr, open: owed }
-    const byCredit = paidByCredit(house, invoice.customer_id, credit)
     const request = { invoiceIds: [invoice.id], amountIdr, method, idempotencyKey: newId() }
     const run: Plan['run'] = (store) =>
       payKosBills(store, { ...request, isEarly: true }).map(({ number }) => number)
@@ -202,7 +173,7 @@ const earlyRent: Operation = {
       run,
       again: run,
       moves: {
-        [`credit ${headOf(house, invoice.customer_id)}`]: amountIdr - byCredit,
+        [`credit ${headOf(house, invoice.customer_id)}`]: amountIdr,
         [`account ${accounts[saleMethod(method)]}`]: amountIdr,
         ...(method === 'CASH' && { drawer: amountIdr }),
       },
@@ -300,17 +271,6 @@ const cancelledPayment: Operation = {
   },
 }
 
-/** Of a bill that comes to so much more, or less, than before. */
-function creditMoves(house: House, bill: Bill, credited: number, more: number) {
-  const { id, customer_id, status } = bill
-  if (!isIssuedStatus(status)) return {}
-  const byCredit = paidByCredit(house, customer_id, {
-    credited,
-    open: (row) => owed(row) + (row.invoice.id === id ? more : 0),
-  })
-  return { [`credit ${headOf(house, customer_id)}`]: credited - byCredit }
-}
-
 const changedLine: Operation = {
   name: 'discount or extra line',
   weight: 20,
@@ -331,7 +291,7 @@ const changedLine: Operation = {
     return {
       run: (store) =>
         addInvoiceLine(store, { invoiceId: invoice.id, kind, amountIdr, label: 'Kipas rusak' }),
-      moves: creditMoves(house, invoice, overpaid, amountIdr),
+      moves: { [`credit ${headOf(house, invoice.customer_id)}`]: overpaid },
       refused:
         (!app.store().hasPermission('services.manage') && 'FORBIDDEN') ||
         (-amountIdr > subtotal_idr && 'INVALID') ||
@@ -358,7 +318,7 @@ const reducedFee: Operation = {
     const overpaid = Math.max(0, paid_idr - Math.max(0, subtotal_idr - onBill + left))
     return {
       run: (store) => waiveLateFee(store, invoice.id, amount, 'Sakit'),
-      moves: creditMoves(house, invoice, overpaid, Math.max(0, fee - amount) - fee),
+      moves: { [`credit ${headOf(house, invoice.customer_id)}`]: overpaid },
       refused: app.store().hasPermission('settings.manage') ? undefined : 'FORBIDDEN',
     }
   },

@@ -1,4 +1,8 @@
 import { postCustomerCredit } from '../../src/backoffice/customers/customer-credit'
+import { listKosInvoices } from '../../src/kos/billing/kos-invoices'
+import { freeKosCredit } from '../../src/kos/billing/payments/pay-methods'
+import { businessToday } from '../../src/store/business-zone'
+import { isCancelledOn } from '../bills'
 import { anyCustomerId, type House, type Operation } from './house'
 
 /** The record that stands for a customer since they were merged. */
@@ -14,6 +18,15 @@ export const creditOf = (house: House, customerId: string) =>
      WHERE customer_id IN (SELECT id FROM customers WHERE coalesce(merged_into, id) = ?)`,
     [headOf(house, customerId)],
   )!.sum
+
+/** Tenants whose money lies beside what they owe, though it wasn't today that a payment was cancelled. */
+export function idleCredit({ app, db }: House) {
+  const today = businessToday(db)
+  const owing = listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] })
+    .filter(({ invoice }) => !isCancelledOn({ db }, invoice.id, today))
+    .map(({ invoice }) => invoice.customer_id)
+  return [...new Set(owing)].filter((id) => freeKosCredit(db, id) > 0)
+}
 
 const credit: Operation = {
   name: 'credit in or out',

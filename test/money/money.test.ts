@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { setAppClock } from '../../src/db/clock'
 import type { LocalDb } from '../../src/db/local-db'
+import { followCredit } from '../../src/kos/billing/payments/credit-rule'
+import { changeRules } from '../../src/store/change-rules'
 import { signInAs, storeFile } from '../store'
+import { idleCredit } from './credit'
 import { allFaults, creditFaults, drawerFaults } from './faults'
 import { emptyHouse, type House, type Operation, openShiftIdOf, type Plan, personOf } from './house'
 import { operations } from './operations'
@@ -19,12 +22,22 @@ const turns = operations.flatMap((operation) =>
   Array.from({ length: operation.weight ?? 10 }, () => operation),
 )
 
+/** Each operation is checked by itself before credit pays what it can. */
+function withoutChangeRules() {
+  const rules = [...changeRules]
+  changeRules.clear()
+  onTestFinished(() => {
+    for (const rule of rules) changeRules.add(rule)
+  })
+}
+
 test('whatever happens in any order, all money is where it should be', { timeout }, async () => {
   await storeFile
   // Later than any other test's, as row ids only count on.
   let now = Date.parse('2040-01-02T01:00:00Z')
   setAppClock(() => new Date(now))
   repeatRandomValues(seed)
+  withoutChangeRules()
   const house = await emptyHouse(seed)
   const { db, random } = house
   const rows = watchRows(db)
@@ -55,6 +68,15 @@ test('whatever happens in any order, all money is where it should be', { timeout
       ...customers.flatMap((pot) => creditFaults(house, pot.slice('credit '.length))),
     ]).toEqual([])
     if (again) repeats.push({ again, made })
+    payFromCredit()
+  }
+
+  function payFromCredit() {
+    followCredit(house.app)
+    const { moves } = rows.changes()
+    expect(Object.keys(moves).filter((pot) => !pot.startsWith('credit '))).toEqual([])
+    for (const [pot, amount] of Object.entries(moves)) add(house.pots, pot, amount)
+    expect(idleCredit(house)).toEqual([])
   }
 
   /** It is undone at its end, then breaks off on the way, and works when it is tried again. */

@@ -2,12 +2,11 @@ import { computeLateFee } from '../../src/billing/invoices/late-fee'
 import { lateFeeDay } from '../../src/billing/payments/late-fee-line'
 import { newId } from '../../src/db/ids'
 import { findRow } from '../../src/db/rows'
-import { type KosInvoiceRow, listKosInvoices } from '../../src/kos/billing/kos-invoices'
+import { listKosInvoices } from '../../src/kos/billing/kos-invoices'
 import { acceptTransferProof, rejectTransferProof } from '../../src/kos/link/transfer-proofs'
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
 import { receiveRequest } from '../cloud/tenants'
-import { owed, paidByCredit } from './bills'
 import { headOf } from './credit'
 import type { Operation } from './house'
 import { withoutShift } from './sales'
@@ -31,9 +30,6 @@ const transfer: Operation = {
     const feeIdr = computeLateFee(db, invoice.id, feeDay).amountIdr
     const dueIdr = Math.max(0, subtotal_idr - (late_fee_idr ?? 0) + feeIdr - paid_idr)
     const excess = Math.max(0, amountIdr - dueIdr)
-    const restOf = (row: KosInvoiceRow) =>
-      row.invoice.id !== invoice.id ? owed(row) : amountIdr < dueIdr ? owed(row) - amountIdr : 0
-    const byCredit = paidByCredit(house, customer_id, { credited: excess, open: restOf })
     const hasArrived = random.percent(90)
     const id = newId()
     const isPayable = (status === 'ISSUED' || status === 'PART') && amountIdr > 0
@@ -52,7 +48,7 @@ const transfer: Operation = {
       ...(hasArrived && {
         moves: {
           [`account ${accounts.TRANSFER}`]: amountIdr,
-          [`credit ${headOf(house, customer_id)}`]: excess - byCredit,
+          [`credit ${headOf(house, customer_id)}`]: excess,
         },
         refused: isPayable ? withoutShift(house) : 'INVALID',
       }),

@@ -4,6 +4,7 @@ import { changeRow } from '../../src/db/rows'
 import type { Row, TableName } from '../../src/db/schema/tables'
 import { pendingRowCount } from '../../src/sync/outbox'
 import { AppError } from '../../src/values/app-error'
+import { idleCredit } from '../money/credit'
 import type { House, Operation } from '../money/house'
 import { operations } from '../money/operations'
 import { repeatRandomValues } from '../money/random-values'
@@ -189,11 +190,22 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       }
     }
     await doneWithAllNews(phones, phones[0]!.userId, clock)
+    // What a payment was cancelled for has the rest of that day.
+    clock.now += DAY
+    for (let round = 0; round < 4; round++) {
+      for (const phone of phones) {
+        clock.now += MINUTE
+        clock.aheadMs = phone.aheadMs
+        await runPasses(phone.house.app, { credit: refreshes.credit! })
+        await sync(phone)
+      }
+    }
     for (const { name, house, aheadMs } of phones) {
       clock.aheadMs = aheadMs
       house.pots = countAll(house.db)
       expect([name, ...stillKnown(house)]).toEqual([name])
       expect([name, ...unsettled(house).slice(0, 5)]).toEqual([name])
+      expect([name, ...idleCredit(house)]).toEqual([name])
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
       expect([name, ...set.lost(house)]).toEqual([name])

@@ -47,7 +47,15 @@ export const freeCustomerCredit = (db: LocalDb, customerId: string, heldRefs: re
   )
 
 /** The same for many at once; who has none is left out. */
-export function freeCustomerCredits(
+export const freeCustomerCredits = (
+  db: LocalDb,
+  customerIds: readonly string[],
+  heldRefs: readonly string[],
+): ReadonlyMap<string, number> =>
+  new Map([...freeBalances(db, customerIds, heldRefs)].filter(([, amount]) => amount > 0))
+
+/** Below 0 where more was spent than there was, on phones that had not heard of each other. */
+export function freeBalances(
   db: LocalDb,
   customerIds: readonly string[],
   heldRefs: readonly string[],
@@ -63,12 +71,7 @@ export function freeCustomerCredits(
     [JSON.stringify(customerIds.map(now)), JSON.stringify(heldRefs)],
   )
   const free = new Map(rows.map(({ id, sum, held }) => [id, sum - Math.max(0, held)]))
-  return new Map(
-    customerIds.flatMap((id) => {
-      const amount = free.get(now(id)) ?? 0
-      return amount > 0 ? [[id, amount]] : []
-    }),
-  )
+  return new Map(customerIds.map((id) => [id, free.get(now(id)) ?? 0]))
 }
 
 const creditSum = (db: LocalDb, customerId: string, condition: string, values: string[]) =>

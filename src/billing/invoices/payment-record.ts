@@ -29,6 +29,12 @@ export const parseAllocJson = ({ alloc_json }: Pick<PaymentRow, 'alloc_json'>): 
 export const creditedExcess = ({ excess }: AllocJson) =>
   Number.isFinite(excess) ? Math.trunc(excess as number) : 0
 
+/** Brought before there was a bill to pay: all of it is credit. So is all that its correction takes back. */
+export function isEarlyPayment(payment: Pick<PaymentRow, 'amount_idr' | 'alloc_json'>) {
+  const alloc = parseAllocJson(payment)
+  return !alloc.parts?.length && creditedExcess(alloc) === payment.amount_idr
+}
+
 export function allocationPayment(
   row: Pick<PaymentRow, 'id' | 'amount_idr' | 'method' | 'at' | 'alloc_json'>,
 ): AllocationPayment {
@@ -47,6 +53,11 @@ export function allocationPayment(
 /** Payments of one bill that were cancelled. */
 export const voidedPaymentIds = (payments: readonly Pick<PaymentRow, 'alloc_json'>[]) =>
   new Set(payments.map((payment) => parseAllocJson(payment).voids).filter(isText))
+
+/** The same for a query that names the payment so. */
+export const isCancelled = (payment: string) =>
+  `EXISTS (SELECT 1 FROM bill_payments v WHERE v.invoice_id = ${payment}.invoice_id AND v.amount_idr < 0
+     AND iif(json_valid(v.alloc_json), v.alloc_json ->> 'voids', '') = ${payment}.id)`
 
 /** Payments of one bill that may have been recorded twice and of which nobody decided yet. */
 export function findTwicePaidPairs(payments: readonly PaymentRow[]) {

@@ -16,7 +16,6 @@ import { isIssuedStatus, recomputeInvoiceStatus } from '../invoices/invoice-stat
 import { parseAllocJson } from '../invoices/payment-record'
 import { lowerLateFeeLine } from './late-fee-line'
 import { creditOverpaid } from './overpaid-bill'
-import { payFromCredit } from './pay-from-credit'
 
 export interface NewInvoiceLine {
   invoiceId: string
@@ -195,9 +194,8 @@ function settleChange(store: StoreService, invoice: BillInvoice) {
   settleMoney(store, invoice)
 }
 
-/** What was paid too much is credit, which pays what is still open. */
+/** What was paid too much is credit. */
 function settleMoney(store: StoreService, invoice: BillInvoice) {
   creditOverpaid(store, invoice)
   recomputeInvoiceStatus(store.db, invoice.id)
-  if (isIssuedStatus(invoice.status)) payFromCredit(store, invoice.app, [invoice.customer_id])
 }

@@ -14,8 +14,10 @@ import { type CancelledCash, cashCancelledSince } from './noted-cash'
 /** Of the money that was missing at a count and never came in. */
 const NEVER_CAME_IN = 'shift_close_void'
 
-/** By then every phone has heard of every count. */
 const DAYS = 60
+
+/** Of what was before, every phone has heard. */
+export const sinceAllHeard = () => isoUtc(new Date(appClock().getTime() - DAYS * DAY))
 
 /**
  * A drawer was counted, and payments that had been noted into it were cancelled: what was missing at the
@@ -24,8 +26,7 @@ const DAYS = 60
  */
 export function settleCountedDrawers(store: StoreService) {
   const { db, session } = store
-  const since = isoUtc(new Date(appClock().getTime() - DAYS * DAY))
-  const ownIds = cashCancelledSince(db, since).flatMap(({ userId, notedIn }) =>
+  const ownIds = cashCancelledSince(db, sinceAllHeard()).flatMap(({ userId, notedIn }) =>
     userId === session.userId && notedIn ? notedIn : [],
   )
   if (ownIds.length === 0) return

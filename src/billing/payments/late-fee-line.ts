@@ -2,7 +2,7 @@ import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace, findRow, insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
-import { businessZone } from '../../store/business-zone'
+import { businessToday, businessZone } from '../../store/business-zone'
 import type { Day } from '../../values/days'
 import { isText, readJsonObject } from '../../values/json'
 import { lineKindLabel } from '../billing-settings'
@@ -93,4 +93,16 @@ export function lowerLateFeeLine(
   if (computeLateFee(db, invoice.id, day).amountIdr < line.amount_idr) {
     freezeLateFeeLine(db, invoice, day)
   }
+}
+
+/** The same for those of many bills that hold any late fee. */
+export function lowerLateFeeLines(db: LocalDb, invoiceIds: readonly string[]) {
+  const fined = db.select<BillInvoice>(
+    `SELECT i.* FROM bill_invoices i JOIN bill_invoice_lines l ON l.invoice_id = i.id
+     WHERE i.id IN (SELECT value FROM json_each(?)) AND l.kind = ? AND l.deleted_at IS NULL
+       AND i.deleted_at IS NULL`,
+    [JSON.stringify(invoiceIds), LATE_FEE],
+  )
+  const today = businessToday(db)
+  for (const invoice of fined) lowerLateFeeLine(db, invoice, today)
 }

@@ -6,54 +6,123 @@ import {
 import { isBegun } from '../../db/deeds'
 import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { businessToday } from '../../store/business-zone'
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { billingAppFor } from '../billing-apps'
+import type { Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { type BillingApp, billingAppFor } from '../billing-apps'
 import type { BillInvoice } from '../invoices/invoice-rows'
 import { computeLateFee } from '../invoices/late-fee'
+import { isCancelled, parseAllocJson } from '../invoices/payment-record'
+import { cancelledToday } from './cancelled-today'
+import { lateFeeDay } from './late-fee-line'
 import { payInvoice } from './pay-invoice'
 
+type Log = (error: unknown) => void
+
 /**
- * Pays what these customers owe out of their free credit, the bill that was due first before the others.
- * So nobody is asked for money, or fined for want of it, that the house has already.
+ * Whoever has free credit and an open bill pays the one with the other, the bill that was due first before
+ * the others: nobody is asked for money, or fined for want of it, that the house has already. One tenant
+ * for whom it fails is told and holds up no other.
  */
-export function payFromCredit(store: StoreService, app: string, customerIds: readonly string[]) {
+export function payFromCredit(store: StoreService, app: string, onError: Log) {
   const { db } = store
-  const { heldCreditRefs } = billingAppFor(app)
-  const heads = resolveMergedCustomerIds(db, customerIds)
-  const payers = [...new Set(customerIds.map((id) => heads.get(id) ?? id))]
+  const owing = db.select<{ id: string }>(
+    `SELECT DISTINCT customer_id AS id FROM bill_invoices
+     WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL`,
+    [app],
+  )
+  const credits = freeCustomerCredits(
+    db,
+    owing.map(({ id }) => id),
+    billingAppFor(app).heldCreditRefs,
+  )
+  const bills = credits.size > 0 ? billsToPay(db, app, [...credits.keys()]) : []
+  if (bills.length === 0) return
+  const heads = resolveMergedCustomerIds(db, [...credits.keys()])
+  const byPayer = groupBy(bills, ({ customer_id: id }) => heads.get(id) ?? id)
   db.transaction(() => {
-    for (const customerId of freeCustomerCredits(db, payers, heldCreditRefs).keys()) {
-      for (const bill of openBillsOf(db, app, customerId)) {
-        const freeIdr = freeCustomerCredit(db, customerId, heldCreditRefs)
-        if (freeIdr < 1) break
-        payBillFromCredit(store, bill, freeIdr)
+    for (const own of byPayer.values()) {
+      try {
+        db.transaction(() => {
+          for (const bill of own) payBillFromCredit(store, bill)
+        })
+      } catch (error) {
+        onError(error)
       }
     }
   })
 }
 
-const openBillsOf = (db: LocalDb, app: string, customerId: string) =>
-  db.select<BillInvoice>(
-    `SELECT * FROM bill_invoices
-     WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
-       AND customer_id IN (SELECT value FROM json_each(?))
-     ORDER BY due_on, period_from, id`,
-    [app, JSON.stringify(allMergedCustomerIds(db, customerId))],
-  )
+function billsToPay(db: LocalDb, app: string, customerIds: readonly string[]) {
+  const isLeftAlone = cancelledToday(db)
+  return db
+    .select<BillInvoice>(
+      `SELECT * FROM bill_invoices
+       WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
+         AND customer_id IN (SELECT value FROM json_each(?))
+       ORDER BY due_on, period_from, id`,
+      [app, JSON.stringify(customerIds)],
+    )
+    .filter(({ id }) => !isLeftAlone.has(id))
+}
 
 /** An ordinary payment by "Saldo", of at most what the bill needs. */
-export function payBillFromCredit(store: StoreService, bill: BillInvoice, mostIdr: number) {
+export function payBillFromCredit(
+  store: StoreService,
+  bill: BillInvoice,
+  mostIdr = Number.POSITIVE_INFINITY,
+) {
   const { db } = store
+  const { heldCreditRefs } = billingAppFor(bill.app)
+  const { id: invoiceId, customer_id, subtotal_idr, late_fee_idr, paid_idr } = bill
+  const freeIdr = freeCustomerCredit(db, customer_id, heldCreditRefs)
+  const usableIdr = Math.min(freeIdr, mostIdr)
+  if (usableIdr < 1) return
   const day = businessToday(db)
-  const { id: invoiceId, subtotal_idr, late_fee_idr, paid_idr } = bill
-  const feeIdr = computeLateFee(db, invoiceId, day).amountIdr
-  const amountIdr = Math.min(mostIdr, subtotal_idr - (late_fee_idr ?? 0) + feeIdr - paid_idr)
+  const openIdr = subtotal_idr - (late_fee_idr ?? 0) - paid_idr
+  const neededIdr = Math.min(usableIdr, Math.max(1, openIdr))
+  const sentOn = creditDay(db, bill, { heldCreditRefs, newerIdr: freeIdr - neededIdr }) ?? day
+  const feeDay = lateFeeDay(db, bill, { amountIdr: usableIdr, day, sentOn })
+  const feeIdr = computeLateFee(db, invoiceId, feeDay).amountIdr
+  const amountIdr = Math.min(usableIdr, openIdr + feeIdr)
   const idempotencyKey = `bill-credit|${invoiceId}|${creditPaymentsOf(db, invoiceId)}`
   // Another phone has paid it with the same credit, and not all rows of that are here yet.
   if (amountIdr < 1 || isBegun(db, idempotencyKey)) return
-  const payment = { invoiceId, amountIdr, method: 'SALDO', idempotencyKey, day }
+  const payment = { invoiceId, amountIdr, method: 'SALDO', idempotencyKey, day, sentOn }
   withIdsFrom(idempotencyKey, () => payInvoice(store, { ...payment, isAutomatic: true }))
+}
+
+/**
+ * The day on which the credit came that is spent next, as the oldest goes first: it counts from then on,
+ * whenever it gets to pay. What a transfer left over came with that transfer.
+ */
+function creditDay(
+  db: LocalDb,
+  { customer_id: customerId }: BillInvoice,
+  { heldCreditRefs, newerIdr }: Pick<BillingApp, 'heldCreditRefs'> & { newerIdr: number },
+): Day | undefined {
+  const zone = businessZone(db)
+  const came = db
+    .select<{ amount: number; at: string; alloc_json: string | null }>(
+      `SELECT c.amount, c.at, p.alloc_json FROM customer_credits c
+       LEFT JOIN bill_payments p ON c.ref_type = 'bill_invoice' AND p.invoice_id = c.ref_id
+         AND p.at = c.at AND p.amount_idr > 0
+       WHERE c.customer_id IN (SELECT value FROM json_each(?)) AND c.amount > 0
+         AND coalesce(c.ref_type, '') NOT IN (SELECT value FROM json_each(?))
+         AND NOT ${isCancelled('p')}`,
+      [JSON.stringify(allMergedCustomerIds(db, customerId)), JSON.stringify(heldCreditRefs)],
+    )
+    .map(({ amount, at, alloc_json }) => ({
+      amount,
+      day: parseAllocJson({ alloc_json }).sentOn ?? localDateInZone(new Date(at), zone),
+    }))
+    .sort((a, b) => (a.day < b.day ? 1 : -1))
+  let leftIdr = newerIdr
+  return came.find(({ amount }) => {
+    leftIdr -= amount
+    return leftIdr < 0
+  })?.day
 }
 
 /** Also cancelled ones: a bill that is open again gets another payment, not the same. */

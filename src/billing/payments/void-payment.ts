@@ -1,4 +1,8 @@
-import { freeCustomerCredit, postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import {
+  freeBalances,
+  freeCustomerCredit,
+  postCustomerCredit,
+} from '../../backoffice/customers/customer-credit'
 import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
 import { laterThan, nowIso } from '../../db/clock'
 import { newId, withIdsLike, withIdsOfPart } from '../../db/ids'
@@ -22,10 +26,11 @@ import { recomputeInvoiceStatus } from '../invoices/invoice-status'
 import {
   type AllocJson,
   creditedExcess,
+  isCancelled,
   parseAllocJson,
   voidedPaymentIds,
 } from '../invoices/payment-record'
-import { settleCountedDrawers } from './counted-drawers'
+import { settleCountedDrawers, sinceAllHeard } from './counted-drawers'
 import { returnToDeposit } from './deposit-use'
 import { openDrawerOf } from './noted-cash'
 import { payBillFromCredit } from './pay-from-credit'
@@ -80,10 +85,7 @@ function checkVoid(db: LocalDb, invoice: BillInvoice, payment: BillPayment, reas
   if (problem) throw new AppError('INVALID', problem)
 }
 
-/**
- * What was paid too much may have paid later bills: these are opened again, the last one first, as far as
- * needed. Gives what pays back into the last one the part that is not.
- */
+/** What was paid too much may have paid later bills: these are opened again. */
 function freeSpentExcess(
   store: StoreService,
   { app, customer_id: customerId }: BillInvoice,
@@ -93,26 +95,71 @@ function freeSpentExcess(
   const { db } = store
   const { heldCreditRefs } = billingAppFor(app)
   const neededIdr = method === 'SALDO' ? excessIdr - unreturnedIdr(db, saleId) : excessIdr
-  const freeIdr = () => freeCustomerCredit(db, customerId, heldCreditRefs)
+  const lackingIdr = () => neededIdr - freeCustomerCredit(db, customerId, heldCreditRefs)
+  const opened = openBillsPaidByCredit(store, app, customerId, lackingIdr)
+  if (lackingIdr() > 0) {
+    throw new AppError(
+      'INVALID',
+      `Kelebihan bayar ${rupiahText(excessIdr)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
+    )
+  }
+  return opened
+}
+
+/**
+ * Cancels payments by credit, the last one first, until the tenant lacks none any more. Gives what pays back
+ * into the last bill the part that was not needed.
+ */
+function openBillsPaidByCredit(
+  store: StoreService,
+  app: string,
+  customerId: string,
+  lackingIdr: () => number,
+) {
+  const { db } = store
   let opened: string | undefined
-  while (freeIdr() < neededIdr) {
+  while (lackingIdr() > 0) {
     const last = lastCreditPayment(db, app, customerId)
-    if (!last) {
-      throw new AppError(
-        'INVALID',
-        `Kelebihan bayar ${rupiahText(excessIdr)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
-      )
-    }
+    if (!last) break
     voidBillPayment(store, last.id, 'Saldonya berasal dari pembayaran yang dibatalkan')
     opened = last.invoice_id
   }
-  const leftIdr = freeIdr() - neededIdr
+  const keptIdr = opened ? Math.max(0, -lackingIdr()) : 0
   return {
     /** For the bill that is paid again with it. */
-    keptIdr: opened ? leftIdr : 0,
+    keptIdr,
     payAgain() {
-      if (opened) payBillFromCredit(store, loadBillInvoice(db, opened), leftIdr)
+      if (opened) payBillFromCredit(store, loadBillInvoice(db, opened), keptIdr)
     },
+  }
+}
+
+/**
+ * Credit that isn't there pays nothing: one phone took it back while another one spent it. The bills are open
+ * again, as they are where both happen on one phone.
+ */
+export function cancelMissingCredit(
+  store: StoreService,
+  app: string,
+  onError: (error: unknown) => void,
+) {
+  const { db } = store
+  if (!store.hasPermission('settings.manage')) return
+  const balancesOf = (ids: readonly string[]) =>
+    freeBalances(db, ids, billingAppFor(app).heldCreditRefs)
+  const payers = db.select<{ id: string }>(
+    `SELECT DISTINCT i.customer_id AS id FROM bill_payments p JOIN bill_invoices i ON i.id = p.invoice_id
+     WHERE p.at >= ? AND p.method = 'SALDO' AND p.amount_idr > 0 AND i.app = ?`,
+    [sinceAllHeard(), app],
+  )
+  for (const [customerId, balanceIdr] of balancesOf(payers.map(({ id }) => id))) {
+    if (balanceIdr >= 0) continue
+    const lackingIdr = () => -(balancesOf([customerId]).get(customerId) ?? 0)
+    try {
+      db.transaction(() => openBillsPaidByCredit(store, app, customerId, lackingIdr).payAgain())
+    } catch (error) {
+      onError(error)
+    }
   }
 }
 
@@ -131,8 +178,7 @@ const lastCreditPayment = (db: LocalDb, app: string, customerId: string) =>
        AND p.method = 'SALDO' AND p.amount_idr > 0 AND p.deleted_at IS NULL AND s.status = 'COMPLETED'
        AND s.grand_total - s.refunded_total >
          iif(json_valid(p.alloc_json), coalesce(p.alloc_json ->> 'excess', 0), 0)
-       AND NOT EXISTS (SELECT 1 FROM bill_payments v WHERE v.invoice_id = i.id AND v.amount_idr < 0
-         AND iif(json_valid(v.alloc_json), v.alloc_json ->> 'voids', '') = p.id)
+       AND NOT ${isCancelled('p')}
      ORDER BY p.at DESC, p.id DESC LIMIT 1`,
     [JSON.stringify(allMergedCustomerIds(db, customerId)), app],
   )

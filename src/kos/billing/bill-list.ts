@@ -1,3 +1,4 @@
+import { isCancelled } from '../../billing/invoices/payment-record'
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
@@ -49,10 +50,25 @@ export function billList(store: StoreService, chosen?: Month) {
         month: value,
         label: `Siap kirim ${toIssue.get(value)!.length} · ${monthText(value, month)}`,
       })),
-    unsentIds: items.filter(({ status }) => status === 'ISSUED').map(({ id }) => id),
+    unsentIds: unsentBills(db, items).map(({ id }) => id),
     canReceive: store.hasPermission('sales.checkout'),
     emptyText: `Belum ada tagihan ${monthYearText(month)}. Draf dibuat otomatis 5 hari sebelum jatuh tempo.`,
   }
+}
+
+/** Also those that credit has paid: who brought money for a bill has a receipt, and nobody else heard of it. */
+function unsentBills(db: LocalDb, items: readonly InvoiceReviewItem[]) {
+  const unsent = items.filter(
+    ({ status, sentText }) => ['ISSUED', 'PART', 'PAID'].includes(status) && !sentText,
+  )
+  const paid = db.select<{ id: string }>(
+    `SELECT invoice_id AS id FROM bill_payments p
+     WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+       AND amount_idr > 0 AND method <> 'SALDO' AND sale_id NOT NULL AND NOT ${isCancelled('p')}`,
+    [JSON.stringify(unsent.map(({ id }) => id))],
+  )
+  const hasReceipt = new Set(paid.map(({ id }) => id))
+  return unsent.filter(({ id }) => !hasReceipt.has(id))
 }
 
 /** On the first days of a month it has none yet, or those of the last one still have to go out. */

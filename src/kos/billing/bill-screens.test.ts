@@ -131,19 +131,16 @@ test('a bill that is gone holds up no other in the queue', async () => {
 
 test('the page of a bill offers what its state and its reader allow', async () => {
   const house = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
-  const { core, app, bills, customerId } = house
+  const { core, bills } = house
   const id = bills[0]!
-  const credit = { customerId, kind: 'ADJUST', note: null } as const
-  postCustomerCredit(app.store(), { ...credit, amount: 300_000 })
   expect(core.bills.detail(id)).toMatchObject({
     statusLabel: 'Terbit, belum dikirim',
     wasChanged: false,
     canEditLines: true,
     isPayable: true,
     reducibleLateFeeIdr: 20_000,
-    totals: { balance: 'Rp1.000.000', lateFee: 'Rp20.000', paid: null, credit: 'Rp300.000' },
+    totals: { balance: 'Rp1.000.000', lateFee: 'Rp20.000', paid: null, credit: null },
   })
-  postCustomerCredit(app.store(), { ...credit, amount: -300_000 })
   const discount = { invoiceId: id, amountIdr: -50_000, kind: 'DISCOUNT', label: 'kipas rusak' }
   core.payments.addInvoiceLine(discount)
   const [first] = pay(house, { invoiceIds: [id], amountIdr: 300_000 })

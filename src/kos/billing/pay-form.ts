@@ -5,6 +5,7 @@ import { rupiahText } from '../../values/money'
 import { earlyRent } from './early-rent'
 import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
 import { billsByPayer, isIssued, joined } from './payers'
+import { lastPaidText } from './payments/last-paid'
 import { payMethods } from './payments/pay-methods'
 import { dueNow } from './unpaid-bills'
 
@@ -33,6 +34,8 @@ export function payForm(store: StoreService, payFor: PayFor) {
     customerId,
     /** Nothing is open: what they bring is for the next bill. */
     early,
+    /** Whoever noted the same payment before finds it here: nothing that went out is open. */
+    lastPaidText: rows.some(isIssued) ? undefined : lastPaidText(db, customerId),
     bills: rows.map(billToPay),
     chosenIds:
       'invoiceId' in payFor

@@ -1,4 +1,9 @@
-import { markInvoiceChecked, markInvoiceSent } from '../../billing/invoices/issue-invoices'
+import {
+  issueInvoice,
+  issueInvoices,
+  markInvoiceChecked,
+  markInvoiceSent,
+} from '../../billing/invoices/issue-invoices'
 import {
   addInvoiceLine,
   keepBothPayments,
@@ -6,7 +11,6 @@ import {
 } from '../../billing/payments/bill-changes'
 import type { AppContext } from '../../store/app-context'
 import { signedIn } from '../../store/calls'
-import { issueBill, issueBills } from './issue-bills'
 import { cancelNotes } from './payments/cancel-notes'
 import {
   failedPayments,
@@ -29,6 +33,7 @@ import {
 } from './payments/payment-texts'
 import { cancelPayment, reduceLateFee } from './payments/with-own-pin'
 import './kos-billing-app'
+import './payments/credit-rule'
 
 /** All that is done with the money of bills. */
 export const paymentsApi = {
@@ -41,8 +46,8 @@ export const paymentsApi = {
     cancelNotes,
     cancelPayment,
     keepBothPayments,
-    issueInvoice: issueBill,
-    issueInvoices: issueBills,
+    issueInvoice,
+    issueInvoices,
     markInvoiceChecked,
     markInvoiceSent,
     addInvoiceLine,

@@ -1,5 +1,6 @@
 import { billingSettings } from '../../billing/billing-settings'
 import { invoiceDueDateText } from '../../billing/invoices/invoice-view'
+import { cancelledToday } from '../../billing/payments/cancelled-today'
 import { laterThan, nowIso } from '../../db/clock'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
@@ -71,7 +72,9 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
   store.requirePermission('services.operate')
   const today = businessToday(store.db)
   const { reminderSteps, leaseEndReminderDays } = billingSettings(store.db)
-  const bills = [...unpaid]
+  const isLeftAlone = cancelledToday(store.db)
+  const bills = unpaid
+    .filter(({ invoice }) => !isLeftAlone.has(invoice.id))
     .sort((a, b) => (placeInTime(a) < placeInTime(b) ? -1 : 1))
     .flatMap((row) => {
       const step = reachedStep(row.invoice.due_on, reminderSteps, today)

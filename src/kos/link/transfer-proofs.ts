@@ -1,10 +1,5 @@
-import {
-  type BillPayment,
-  listBillPayments,
-  loadBillInvoice,
-} from '../../billing/invoices/invoice-rows'
+import { type BillPayment, listBillPayments } from '../../billing/invoices/invoice-rows'
 import { voidedPaymentIds } from '../../billing/invoices/payment-record'
-import { payFromCredit } from '../../billing/payments/pay-from-credit'
 import { type BillPaymentResult, payInvoice } from '../../billing/payments/pay-invoice'
 import { withIdsOnce } from '../../db/deeds'
 import { withIdsFrom } from '../../db/ids'
@@ -20,7 +15,7 @@ import { AppError, notFound } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isText, type JsonObject } from '../../values/json'
 import { cleanPublicText } from '../../values/texts'
-import { KOS } from '../billing/kos-billing-app'
+import '../billing/kos-billing-app'
 import { decideLinkRequest, isDecided, jsonMapOrEmpty } from '../link-requests/link-requests'
 
 /** Who looks at the bank account. */
@@ -78,8 +73,6 @@ export function acceptTransferProof(
         reason: 'Bukti transfer dari tautan penghuni',
       })
     const paid = isPaid ? withIdsFrom(idempotencyKey, pay) : withIdsOnce(db, idempotencyKey, pay)
-    // What was sent too much pays other bills.
-    if (!isPaid) payFromCredit(store, KOS, [loadBillInvoice(db, invoice).customer_id])
     // Another phone may have booked it already, with what its owner saw.
     const amount = paid.appliedIdr + paid.excessIdr
     decideLinkRequest(store, requestId, { decision: 'ACCEPTED', amount })

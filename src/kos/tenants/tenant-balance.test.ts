@@ -121,12 +121,12 @@ test('credit that two phones spent twice is paid back to the house', async () =>
   })
 })
 
-test('nothing goes back while a lease runs or a bill is open', async () => {
+test('nothing goes back while a lease runs', async () => {
   const house = await tenantWithBills()
   const { app, core, customerId, bills } = house
-  postCustomerCredit(app.store(), { customerId, amount: 50_000, kind: 'TOPUP', note: null })
+  postCustomerCredit(app.store(), { customerId, amount: 3_050_000, kind: 'TOPUP', note: null })
   expect(core.tenants.page(customerId).money).toMatchObject({ giveBack: null })
-  expect(billOf(house, bills[0]!).status).toBe('ISSUED')
+  expect(billOf(house, bills[2]!).status).toBe('PAID')
 })
 
 test('bills that a settlement leaves owed go out with it', async () => {

@@ -1,9 +1,14 @@
 import { freeCustomerCredit } from '../../../backoffice/customers/customer-credit'
-import { creditedExcess, parseAllocJson } from '../../../billing/invoices/payment-record'
+import {
+  creditedExcess,
+  isEarlyPayment,
+  parseAllocJson,
+} from '../../../billing/invoices/payment-record'
 import { openDrawerOf } from '../../../billing/payments/noted-cash'
 import { moduleCatalog } from '../../../catalog/module-catalog'
 import { findRow, requireRow } from '../../../db/rows'
 import { ownSystemRole, type StoreService } from '../../../store/store-service'
+import { rupiahText } from '../../../values/money'
 import { kosInvoiceById } from '../kos-invoices'
 
 /** What comes of cancelling a payment, beside the bill itself: each is a sentence or two. */
@@ -13,10 +18,17 @@ export function cancelNotes(store: StoreService, paymentId: string): string[] {
   const payment = requireRow(db, 'bill_payments', paymentId, 'Pembayaran')
   const { customer_id } = kosInvoiceById(store, payment.invoice_id).invoice
   const freeIdr = freeCustomerCredit(db, customer_id, moduleCatalog.kos.heldCreditRefs)
-  const isSpent = creditedExcess(parseAllocJson(payment)) > freeIdr
+  const excessIdr = creditedExcess(parseAllocJson(payment))
+  const isSpent = excessIdr > freeIdr
+  const leftIdr = freeIdr - excessIdr + (payment.method === 'SALDO' ? payment.amount_idr : 0)
   return [
     ...(payment.method === 'CASH' ? [drawerNote(store, paymentId)] : []),
     ...(isSpent ? ['Tagihan lain yang sudah dibayar dari kelebihannya jadi terbuka lagi.'] : []),
+    ...(leftIdr > 0 && !isEarlyPayment(payment)
+      ? [
+          `Penghuni ini punya saldo ${rupiahText(leftIdr)}. Besok saldo itu otomatis membayar tagihan ini, jadi catat pembayaran yang benar hari ini.`,
+        ]
+      : []),
   ]
 }
 

@@ -11,13 +11,10 @@ import { depositHeld } from '../../tenancies/held-money'
 
 const because = { reason: 'Salah catat', pin: ownerPin }
 
-async function tenantWithCredit(amount = 0) {
+async function tenantWithDeposit() {
   const house = await tenantWithBills()
-  const { app, leaseId, customerId, bills } = house
-  addLeaseDeposit(app.store(), leaseId, 900_000)
-  const credit = { customerId, amount, kind: 'TOPUP', note: null } as const
-  if (amount > 0) postCustomerCredit(app.store(), credit)
-  return { ...house, bill: bills[0]! }
+  addLeaseDeposit(house.app.store(), house.leaseId, 900_000)
+  return { ...house, bill: house.bills[0]! }
 }
 
 const unpaid = { status: 'ISSUED', total: 1_000_000, paid: 0 }
@@ -26,10 +23,9 @@ test.each([
   ['CASH', 1_100_000],
   ['TRANSFER', 1_100_000],
   ['QRIS', 700_000],
-  ['SALDO', 400_000],
   ['DEPOSIT', 900_000],
 ])('cancelling a payment by %s puts all its money back', async (method, amountIdr) => {
-  const house = await tenantWithCredit(method === 'SALDO' ? 400_000 : 0)
+  const house = await tenantWithDeposit()
   const { core, bill, customerId } = house
   const before = moneyOf(house, customerId)
   const [payment] = await pay(house, { invoiceIds: [bill], method, amountIdr })
@@ -38,24 +34,22 @@ test.each([
   await core.payments.cancelPayment({ paymentId, ...because })
   expect(moneyOf(house, customerId)).toEqual(before)
   expect(billOf(house, bill)).toEqual(unpaid)
-  expect(activityLog(house, { action: 'BILL_PAY_VOID', entityId: bill })).toMatchObject([
-    {
-      entity_id: bill,
-      before: { payment: number, amount: amountIdr, method },
-      note: 'Salah catat',
-    },
-  ])
+  expect(activityLog(house, { action: 'BILL_PAY_VOID', entityId: bill }).at(-1)).toMatchObject({
+    before: { payment: number, amount: amountIdr, method },
+    note: 'Salah catat',
+  })
 })
 
 test.each([
-  ['CASH', 'CASH', { free: 0, held: 900_000 }],
-  ['DEPOSIT', 'STORE_CREDIT', { free: 0, held: 900_000 }],
+  ['CASH', 'CASH', 900_000, 0],
+  // That part has paid the bill by then.
+  ['DEPOSIT', 'STORE_CREDIT', 600_000, 300_000],
   // That part was handed out already.
-  ['DEPOSIT', 'CASH', { free: 0, held: 600_000 }],
+  ['DEPOSIT', 'CASH', 600_000, 0],
 ] as const)(
   'a payment by %s of which a part went back in %s is cancelled for the rest',
-  async (method, returnMethod, credit) => {
-    const house = await tenantWithCredit()
+  async (method, returnMethod, held, paid) => {
+    const house = await tenantWithDeposit()
     const { app, core, db, bill, customerId } = house
     const before = moneyOf(house, customerId)
     const [payment] = await pay(house, { invoiceIds: [bill], method, amountIdr: 600_000 })
@@ -74,13 +68,13 @@ test.each([
     await core.payments.cancelPayment({ paymentId: payment!.paymentId, ...because })
     const handedOut = method === 'DEPOSIT' && returnMethod === 'CASH' ? 300_000 : 0
     const cash = before.cash - handedOut
-    expect(moneyOf(house, customerId)).toMatchObject({ cash, drawer: cash, ...credit })
-    expect(billOf(house, bill)).toEqual(unpaid)
+    expect(moneyOf(house, customerId)).toMatchObject({ cash, drawer: cash, free: 0, held })
+    expect(billOf(house, bill).paid).toBe(paid)
   },
 )
 
 test('a payment is cancelled once, with a reason and the own PIN', async () => {
-  const house = await tenantWithCredit()
+  const house = await tenantWithDeposit()
   const { app, core, bills, customerId, db } = house
   const payments = await pay(house, { invoiceIds: bills, amountIdr: 3_100_000 })
   const { paymentId, invoiceId: bill } = payments.at(-1)!
@@ -105,7 +99,7 @@ test('a payment is cancelled once, with a reason and the own PIN', async () => {
 })
 
 test('a deposit that moved on with a renewal since comes back to the new lease', async () => {
-  const house = await tenantWithCredit()
+  const house = await tenantWithDeposit()
   const { core, db, bill, leaseId, customerId } = house
   const [payment] = await pay(house, { invoiceIds: [bill], method: 'DEPOSIT', amountIdr: 900_000 })
   const renewed = addBilledLease(house, addRoom(house, { code: '102' }), {

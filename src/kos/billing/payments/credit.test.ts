@@ -136,14 +136,16 @@ test('cancelling what paid a later bill opens that again, as far as needed', asy
 
 test('a cancelled payment by credit leaves it free until the next payment', async () => {
   const house = await aniWithCredit(300_000)
-  const { core, april, customerId } = house
+  const { core, april } = house
   core.payments.issueInvoices([april])
   const [paid] = core.bills.detail(april).payments
   await cancel(house, paid!.id)
-  expect(moneyOf(house, customerId).free).toBe(300_000)
-  expect(billOf(house, april)).toMatchObject({ status: 'ISSUED', paid: 0 })
-  pay(house, { invoiceIds: [april], amountIdr: 100_000 })
-  expect(billOf(house, april)).toMatchObject({ status: 'PART', paid: 400_000 })
+  expect(core.bills.detail(april).totals).toMatchObject({ paid: null, credit: 'Rp300.000' })
+  setMoment('2026-03-28T04:00:00Z')
+  const byHand = { invoiceIds: [april], method: 'SALDO' }
+  expect(() => pay(house, { ...byHand, amountIdr: 300_001 })).toThrow('Saldo bebas')
+  pay(house, { ...byHand, amountIdr: 100_000 })
+  expect(billOf(house, april)).toMatchObject({ status: 'PART', paid: 300_000 })
 })
 
 test('two phones that send one bill pay it once', async () => {

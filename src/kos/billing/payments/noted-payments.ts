@@ -6,7 +6,7 @@ import { type OpenStore, StoreService } from '../../../store/store-service'
 import { AppError } from '../../../values/app-error'
 import { rupiahText } from '../../../values/money'
 import { listKosInvoices } from '../kos-invoices'
-import { type BillsPayment, payKosBills, storedKosPayments } from './pay-kos-bills'
+import { type BillsPayment, paidAsOfNow, payKosBills, storedKosPayments } from './pay-kos-bills'
 import { type PaymentNote, readPaymentNotes, writePaymentNote } from './payment-notes'
 
 // A full phone takes no word about it either, so this is known only until the app closes. The next start
@@ -67,10 +67,11 @@ export function storeNotedPayment(store: OpenStore, key: string): BillPaymentRes
   waitingIn(db).delete(key)
   if (!note) return storedKosPayments(db, key)
   try {
-    return db.transaction(() => {
+    const paid = db.transaction(() => {
       writePaymentNote(db, key, undefined)
       return payKosBills(new StoreService(store, loadSession(db, note.userId)), note, note.day)
     })
+    return paidAsOfNow(db, paid)
   } catch (error) {
     if (isStorageFailure(error)) {
       waitingForSpace.set(db, waitingIn(db).add(key))

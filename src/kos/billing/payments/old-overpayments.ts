@@ -1,5 +1,9 @@
 import type { BillPayment } from '../../../billing/invoices/invoice-rows'
-import { creditedExcess, parseAllocJson } from '../../../billing/invoices/payment-record'
+import {
+  creditedExcess,
+  isCancelled,
+  parseAllocJson,
+} from '../../../billing/invoices/payment-record'
 import { postKosPaymentExcess } from '../../../billing/payments/payment-excess'
 import { withIdsLike } from '../../../db/ids'
 import type { LocalDb } from '../../../db/local-db'
@@ -33,8 +37,7 @@ export const listOldOverpayments = (db: LocalDb): OldOverpayment[] =>
          AND p.method NOT IN ('SALDO', 'DEPOSIT')
          AND NOT EXISTS (SELECT 1 FROM account_transactions
            WHERE ref_type = 'kos_titipan' AND ref_id = p.id)
-         AND NOT EXISTS (SELECT 1 FROM bill_payments v WHERE v.invoice_id = p.invoice_id
-           AND v.amount_idr < 0 AND iif(json_valid(v.alloc_json), v.alloc_json ->> 'voids', '') = p.id)
+         AND NOT ${isCancelled('p')}
        ORDER BY p.at, p.id`,
     )
     .filter((payment) => parseAllocJson(payment).excessFix === undefined)

@@ -208,15 +208,14 @@ test('credit and the deposit pay bills, also a deposit that moved to the renewed
     { code: 'CASH', availableText: undefined },
     { code: 'TRANSFER' },
     { code: 'QRIS' },
-    { code: 'SALDO', label: 'Saldo', availableText: 'Rp300.000' },
+    // It has paid a part already.
+    { code: 'SALDO', label: 'Saldo', availableText: 'Rp0' },
     { code: 'DEPOSIT', label: 'Dari uang jaminan', availableText: 'Rp800.000' },
   ])
   await expect(async () =>
     pay(house, { invoiceIds: [foreign], method: 'DEPOSIT', amountIdr: 1 }),
   ).rejects.toThrow('Uang jaminan kontrak ini tidak cukup')
   const before = moneyOf(house, customerId)
-  await pay(house, { invoiceIds: bills, method: 'SALDO', amountIdr: 200_000 })
-  // The rest of the credit went along by itself.
   expect(billOf(house, bills[0]!)).toMatchObject({ status: 'PART', paid: 300_000 })
   await pay(house, { invoiceIds: bills, method: 'DEPOSIT', amountIdr: 500_000 })
   expect(billOf(house, bills[0]!)).toMatchObject({ status: 'PART', paid: 800_000 })

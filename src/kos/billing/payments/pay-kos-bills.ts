@@ -1,7 +1,6 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
-import { type BillPayment, loadBillInvoice } from '../../../billing/invoices/invoice-rows'
+import { type BillPayment, loadBillInvoices } from '../../../billing/invoices/invoice-rows'
 import { issueInvoices } from '../../../billing/invoices/issue-invoices'
-import { payFromCredit } from '../../../billing/payments/pay-from-credit'
 import {
   type BillPaymentResult,
   payInvoice,
@@ -15,7 +14,6 @@ import type { StoreService } from '../../../store/store-service'
 import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
 import { storedKosSetting } from '../../settings/kos-settings'
-import { KOS } from '../kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
 
 export interface BillsPayment {
@@ -46,7 +44,7 @@ export const onlyCash = () => new AppError('FORBIDDEN', 'Penjaga hanya menerima 
 
 /**
  * Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. Those
- * that are ready are issued with it. What is left over, or was there before, pays all that is still open.
+ * that are ready are issued with it.
  */
 export function payKosBills(
   store: StoreService,
@@ -61,7 +59,7 @@ export function payKosBills(
   }
   if (invoiceIds.length === 0) throw new AppError('INVALID', 'Pilih tagihan yang dibayar')
   if (!(amountIdr > 0)) throw new AppError('INVALID', 'Nominal harus lebih dari 0')
-  return db.transaction(() => {
+  const results = db.transaction(() => {
     const earlier = storedKosPayments(db, idempotencyKey)
     if (earlier.length > 0) return earlier
     const invoices = chosenInvoices(store, invoiceIds, day)
@@ -75,7 +73,7 @@ export function payKosBills(
       )
     }
     kosEnsureCashShift(store)
-    const results = shares.map(({ invoiceId, shareIdr }) =>
+    return shares.map(({ invoiceId, shareIdr }) =>
       payInvoice(store, {
         invoiceId,
         amountIdr: shareIdr,
@@ -85,12 +83,17 @@ export function payKosBills(
         isEarly,
       }),
     )
-    payFromCredit(store, KOS, [invoices[0]!.invoice.customer_id])
-    return results.map((result) => ({
-      ...result,
-      status: loadBillInvoice(db, result.invoiceId).status,
-    }))
   })
+  return paidAsOfNow(db, results)
+}
+
+/** Credit may have paid the rest of a bill since the transaction that took the money. */
+export function paidAsOfNow(db: LocalDb, results: readonly BillPaymentResult[]) {
+  const bills = loadBillInvoices(
+    db,
+    results.map(({ invoiceId }) => invoiceId),
+  )
+  return results.map((result, index) => ({ ...result, status: bills[index]!.status }))
 }
 
 /** No sale tells of such a payment: it is found by its own id. */

@@ -1,3 +1,4 @@
+import { isEarlyPayment } from '../../../billing/invoices/payment-record'
 import { kuitansiForPayment } from '../../../billing/payments/payment-receipt'
 import { findRow } from '../../../db/rows'
 import { deliverPaymentReceipt } from '../../../pos/printer/deliver-payment-receipt'
@@ -41,6 +42,8 @@ export function receiptWaText(store: StoreService, paymentId: string): TenantMes
   const row = kosInvoiceById(store, payment.invoice_id)
   const thanks = fillWaTemplate(billingWaTemplate(db, 'receipt'), {
     ...invoiceTemplateValues(store, row),
+    // After "periode".
+    ...(isEarlyPayment(payment) && { periode: 'berikutnya' }),
     total: rupiahText(payment.amount_idr),
     sisa: rupiahText(row.balanceIdr),
   })

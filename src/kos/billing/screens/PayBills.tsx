@@ -54,7 +54,7 @@ interface BillsFormProps {
 }
 
 function BillsForm({
-  start: { customerId, early, bills, chosenIds, methods },
+  start: { customerId, early, lastPaidText, bills, chosenIds, methods },
   payment,
   canChange,
 }: BillsFormProps) {
@@ -145,6 +145,11 @@ function BillsForm({
               Dipilih: {rupiahText(sumOf(chosen))}
             </Typography>
           </>
+        )}
+        {lastPaidText && (
+          <Typography sx={{ px: 2, mb: 2 }} data-testid="pay-last">
+            {lastPaidText}
+          </Typography>
         )}
         {method !== 'SALDO' && credit?.availableIdr ? (
           <Alert severity="info" sx={{ mb: 2 }} data-testid="pay-credit">

@@ -1,0 +1,31 @@
+import { payFromCredit } from '../../../billing/payments/pay-from-credit'
+import { cancelMissingCredit } from '../../../billing/payments/void-payment'
+import type { AppContext } from '../../../store/app-context'
+import { changeRules } from '../../../store/change-rules'
+import { KOS } from '../kos-billing-app'
+
+/** Free credit never lies beside an open bill. */
+export function followCredit(app: AppContext) {
+  if (app.session) payFromCredit(app.store(), KOS, (error) => app.errorLog.record(error, 'credit'))
+}
+
+/** Also credit that another phone took back, or spent as well. */
+export function followCreditEverywhere(app: AppContext) {
+  if (!app.session) return
+  cancelMissingCredit(app.store(), KOS, (error) => app.errorLog.record(error, 'credit'))
+  followCredit(app)
+}
+
+const isAboutCredit = (tables: ReadonlySet<string>) =>
+  tables.has('customer_credits') || tables.has('bill_invoices')
+
+changeRules.add((app, tables) => {
+  // Rows of other phones come one by one: what follows from them waits until all are there.
+  if (!isAboutCredit(tables) || tables.has('sync_flags')) return
+  try {
+    followCredit(app)
+  } catch (error) {
+    // What people did stands all the same.
+    app.errorLog.record(error, 'credit')
+  }
+})
