@@ -72,16 +72,16 @@ export class PaidYears {
     return [...owing].filter((id) => freeCustomerCredit(store.db, id, []) > 0)
   }
 
-  /** What bills lack that are late and ready, but not out, beyond the credit of their tenants. */
+  /** What late bills lack that are not out, whatever holds them up, beyond the credit of their tenants. */
   lateUnissued() {
     const { store } = this.#house
     const today = businessToday(store.db)
     const late = listUnissuedKosInvoices(store.app.store()).filter(
-      ({ displayStatus, invoice }) => displayStatus === 'READY' && invoice.due_on < today,
+      ({ invoice }) => invoice.due_on < today,
     )
     const owed = groupBy(late, ({ invoice }) => invoice.customer_id)
     const lacking = [...owed].map(([id, bills]) => {
-      const sum = bills.reduce((total, { balanceIdr }) => total + balanceIdr, 0)
+      const sum = bills.reduce((total, { balanceIdr }) => total + Math.max(0, balanceIdr), 0)
       return Math.max(0, sum - freeCustomerCredit(store.db, id, []))
     })
     return lacking.reduce((total, idr) => total + idr, 0)

@@ -8,16 +8,21 @@ export interface PaymentReceipt {
   number: string
   businessName: string
   payer: string
-  invoiceNumber: string
-  /** "2026-03" */
-  period: string
+  /** undefined: it was brought for the next bill. */
+  bill:
+    | {
+        number: string
+        /** "2026-03" */
+        period: string
+        /** What it still lacks. */
+        balance: number
+      }
+    | undefined
   /** Where the business is, whatever zone the phone is set to. */
   paidOn: Day
   method: string
   receiver: string
   amount: number
-  /** What the bill still lacks. */
-  balance: number
   /** How the payment was spread over the lines of the bill. */
   allocations: readonly { label: string; amount: number }[]
   note: string | undefined
@@ -46,7 +51,7 @@ export function paymentReceiptLines(receipt: PaymentReceipt, width: number): Rec
     separator,
     pair('Jumlah', rupiahText(receipt.amount), true),
     pair('Cara bayar', receipt.method),
-    pair('Sisa tagihan', rupiahText(receipt.balance)),
+    ...(receipt.bill ? [pair('Sisa tagihan', rupiahText(receipt.bill.balance))] : []),
     pair('Penerima', receipt.receiver),
     ...(receipt.note ? left(receipt.note) : []),
     ...(receipt.footer ? centeredLines(receipt.footer, width) : []),
@@ -63,13 +68,16 @@ export const paymentReceiptText = (receipt: PaymentReceipt) =>
     billText(receipt),
     ...receipt.allocations.map(({ label, amount }) => `${label}: ${plainRupiah(amount)}`),
     `Jumlah ${plainRupiah(receipt.amount)} (${receipt.method})`,
-    `Sisa tagihan ${plainRupiah(receipt.balance)}`,
+    receipt.bill && `Sisa tagihan ${plainRupiah(receipt.bill.balance)}`,
     `Penerima ${receipt.receiver}`,
-    ...[receipt.note, receipt.footer].filter(Boolean),
-  ].join('\n')
+    receipt.note,
+    receipt.footer,
+  ]
+    .filter((line) => line !== undefined)
+    .join('\n')
 
-const billText = ({ invoiceNumber, period }: PaymentReceipt) =>
-  `Tagihan ${invoiceNumber} (periode ${period})`
+const billText = ({ bill }: PaymentReceipt) =>
+  bill ? `Tagihan ${bill.number} (periode ${bill.period})` : 'Untuk tagihan berikutnya'
 
 /** "Rp-5.000": within a sentence a sign before "Rp" would read as a dash. */
 const plainRupiah = (amount: number) => `Rp${groupDigits(amount)}`

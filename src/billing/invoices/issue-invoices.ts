@@ -24,7 +24,16 @@ export function issueInvoice(store: StoreService, id: string) {
 }
 
 /** All or none of those that are ready; returns their ids. */
-export function issueInvoices(store: StoreService, ids: readonly string[]): string[] {
+export const issueInvoices = (store: StoreService, ids: readonly string[]) =>
+  issueReady(store, ids, 'services.manage')
+
+/** Money for a bill that is ready sends it on its way, whoever takes it. */
+export const issueWithPayment = (store: StoreService, ids: readonly string[]) =>
+  issueReady(store, ids, 'sales.checkout')
+
+type MayIssue = 'services.manage' | 'sales.checkout'
+
+function issueReady(store: StoreService, ids: readonly string[], permission: MayIssue): string[] {
   const { db } = store
   return db.transaction(() => {
     const invoices = loadBillInvoices(db, [...new Set(ids)])
@@ -33,7 +42,7 @@ export function issueInvoices(store: StoreService, ids: readonly string[]): stri
     const ready = unissued.filter(
       (invoice) => invoiceChecks(invoice, lines.get(invoice.id) ?? []).length === 0,
     )
-    for (const invoice of ready) requireIssuable(store, invoice)
+    for (const invoice of ready) requireIssuable(store, invoice, permission)
     issue(store, ready)
     return idsOf(ready)
   })
@@ -91,8 +100,12 @@ function unissuedInvoice(store: StoreService, id: string): BillInvoice {
   return invoice
 }
 
-function requireIssuable(store: StoreService, { app, status }: BillInvoice) {
-  requireBillingPermission(store, app, 'services.manage')
+function requireIssuable(
+  store: StoreService,
+  { app, status }: BillInvoice,
+  permission: MayIssue = 'services.manage',
+) {
+  requireBillingPermission(store, app, permission)
   if (status === 'WAITING_METER') {
     throw new AppError('INVALID', 'Isi angka meteran dulu sebelum tagihan diterbitkan')
   }

@@ -12,7 +12,7 @@ import {
   paymentMethodLabel,
 } from '../billing-settings'
 import { type BillPayment, listInvoiceLines, loadBillInvoice } from '../invoices/invoice-rows'
-import { creditedExcess, parseAllocJson } from '../invoices/payment-record'
+import { creditedExcess, isEarlyPayment, parseAllocJson } from '../invoices/payment-record'
 
 /** The receipt of a payment or a correction, made of its rows whenever it is asked for. */
 export function kuitansiForPayment(db: LocalDb, paymentId: string): PaymentReceipt {
@@ -26,13 +26,17 @@ export function kuitansiForPayment(db: LocalDb, paymentId: string): PaymentRecei
     number: payment.number,
     businessName: businessProfile(db).name,
     payer: findRow(db, 'customers', invoice.customer_id)?.name ?? '',
-    invoiceNumber: invoice.number,
-    period: invoice.period,
+    bill: isEarlyPayment(payment)
+      ? undefined
+      : {
+          number: invoice.number,
+          period: invoice.period,
+          balance: invoice.subtotal_idr - invoice.paid_idr,
+        },
     paidOn: localDateInZone(new Date(payment.at), businessZone(db)),
     method: paymentMethodLabel(payment.method),
     receiver: findRow(db, 'users', receiverId)?.name ?? '',
     amount,
-    balance: invoice.subtotal_idr - invoice.paid_idr,
     allocations: allocations(db, payment),
     note: amount > billingSettings(db).stampDutyThresholdIdr ? stampDutyNote : undefined,
     footer: inviteLineShown(db) === false ? undefined : madeWith,

@@ -11,12 +11,17 @@ import {
   isBeforeIssueDisplayStatus,
   isOpenDisplayStatus,
 } from '../../billing/invoices/invoice-view'
-import { findTwicePaidPairs, voidedPaymentIds } from '../../billing/invoices/payment-record'
+import {
+  findTwicePaidPairs,
+  isEarlyPayment,
+  voidedPaymentIds,
+} from '../../billing/invoices/payment-record'
 import { whoCancelsPayments } from '../../pos/sale-records/bill-of-sale'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { invoiceStatusLabels } from './bill-status-labels'
 import { invoiceReviewItemOf } from './invoice-review-item'
+import { sameAmountText } from './invoice-texts'
 import { kosInvoiceById } from './kos-invoices'
 import { freeKosCredit } from './payments/pay-methods'
 
@@ -107,10 +112,17 @@ function paymentsView(payments: readonly BillPayment[], canCancel: boolean) {
     }
   })
   const [twice] = findTwicePaidPairs(payments)
+  const later = twice && views.find(({ id }) => id === twice[1])
+  const isForNext = payments.some(
+    (payment) => twice?.includes(payment.id) && isEarlyPayment(payment),
+  )
   return {
     payments: views,
     /** The later of two payments that look like one. */
-    twicePaid: twice && views.find(({ id }) => id === twice[1]),
+    twicePaid: later && {
+      ...later,
+      text: `Mungkin dicatat dua kali: ${sameAmountText(isForNext)}`,
+    },
   }
 }
 

@@ -23,7 +23,7 @@ export function billList(store: StoreService, chosen?: Month) {
   const months = kosBillingPeriods(db)
   const canIssue = store.hasPermission('services.manage')
   const toIssue = groupBy(
-    canIssue ? billsToIssue(db, listUnissuedKosInvoices(store)) : [],
+    billsToIssue(db, listUnissuedKosInvoices(store)),
     ({ invoice }) => invoice.period,
   )
   const month = chosen ?? monthToOpen(db, months, toIssue)
@@ -39,7 +39,11 @@ export function billList(store: StoreService, chosen?: Month) {
     paidText: rupiahText(sumOf(items, ({ paidIdr }) => paidIdr)),
     statuses: statusCounts(items),
     cards: items.map((item) => invoiceCard(item)),
-    readyIds: items.filter(({ id }) => ready.has(id)).map(({ id }) => id),
+    readyIds: canIssue ? items.filter(({ id }) => ready.has(id)).map(({ id }) => id) : [],
+    readyText:
+      !canIssue && ready.size > 0
+        ? `${ready.size} tagihan siap, dikirim oleh pengelola.`
+        : undefined,
     earlyText:
       canIssue && early > 0
         ? `${early} tagihan dibuat lebih awal, belum waktunya dikirim.`

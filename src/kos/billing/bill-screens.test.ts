@@ -99,7 +99,10 @@ test('late rent is seen though nobody issued its bill, less what credit pays', a
   refreshAllKosInvoices(app.store(), (error) => {
     throw error
   })
-  const shown = () => [core.bills.unpaid().unissued, core.kosHome.view().house?.money?.overdueMonth]
+  const shown = () => [
+    core.bills.unpaid().unissued,
+    core.kosHome.view().house?.money?.lateMonths.ready,
+  ]
   const late = (text: string, month: string) => [{ text, month }, month]
   expect(shown()).toEqual(late('3 tagihan lewat jatuh tempo belum terbit · Rp3.000.000', '2026-01'))
   const credit = { amount: 1_300_000, kind: 'TOPUP', note: null } as const

@@ -1,13 +1,14 @@
 import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { monthYearText } from '../../values/days'
+import { type Day, monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { earlyRent } from './early-rent'
-import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
-import { billsByPayer, isIssued, joined } from './payers'
+import { kosInvoiceById } from './kos-invoices'
+import { billsByPayer, heldUpBills, isIssued, joined } from './payers'
 import { lastPaidText } from './payments/last-paid'
 import { payMethods } from './payments/pay-methods'
-import { dueNow } from './unpaid-bills'
+import { dueNow, type PayableBill } from './unpaid-bills'
 
 /** Whose money is taken: a tenant's for all they owe, or for one bill. */
 export type PayFor = { customerId: string } | { invoiceId: string }
@@ -32,28 +33,30 @@ export function payForm(store: StoreService, payFor: PayFor) {
   const methods = payMethods(store, early ? [early.billId] : rows.map(({ invoice }) => invoice.id))
   return {
     customerId,
-    /** Nothing is open: what they bring is for the next bill. */
+    /** Nothing can be paid: what they bring is for the next bill, or for one that can't go out yet. */
     early,
+    /** "Menunggu meteran · jatuh tempo 14 Des 2026" */
+    heldUpText: early && heldUpBills(store)(customerId),
     /** Whoever noted the same payment before finds it here: nothing that went out is open. */
     lastPaidText: rows.some(isIssued) ? undefined : lastPaidText(db, customerId),
     bills: rows.map(billToPay),
     chosenIds:
       'invoiceId' in payFor
         ? rows.map(({ invoice }) => invoice.id).filter((id) => id === payFor.invoiceId)
-        : chosenAtFirst(rows),
+        : chosenAtFirst(rows, businessToday(db)),
     methods: early ? methods.filter(({ availableIdr }) => availableIdr === undefined) : methods,
   }
 }
 
-/** What was asked for; who owes nothing of that pays the next bill. */
-function chosenAtFirst(rows: readonly KosInvoiceRow[]) {
-  const issued = rows.filter(isIssued)
-  return (issued.length > 0 ? issued : rows.slice(0, 1)).map(({ invoice }) => invoice.id)
+/** What was asked for or is late; who owes nothing of that pays the next bill. */
+function chosenAtFirst(rows: readonly PayableBill[], today: Day) {
+  const due = rows.filter((row) => isIssued(row) || row.invoice.due_on < today)
+  return (due.length > 0 ? due : rows.slice(0, 1)).map(({ invoice }) => invoice.id)
 }
 
 export type BillToPay = PayForm['bills'][number]
 
-function billToPay(row: KosInvoiceRow) {
+function billToPay(row: PayableBill) {
   const { invoice, balanceIdr, pendingLateFeeIdr, daysLate } = row
   return {
     id: invoice.id,
@@ -61,10 +64,11 @@ function billToPay(row: KosInvoiceRow) {
     title: `${row.unitCode} · ${row.tenantName} · ${monthYearText(invoice.period)}`,
     details: joined(
       `Sisa ${rupiahText(balanceIdr)}`,
-      !isIssued(row) && 'belum terbit',
+      !isIssued(row) && `jatuh tempo ${shortDateText(invoice.due_on)}`,
       pendingLateFeeIdr > 0 && `denda hari ini ${rupiahText(pendingLateFeeIdr)}`,
       daysLate > 0 && `telat ${daysLate} hari`,
     ),
     dueIdr: dueNow(row),
+    coveredIdr: row.coveredIdr,
   }
 }

@@ -1,10 +1,13 @@
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
+import { type Day, shortDateText } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
+import { invoiceStatusLabels } from './bill-status-labels'
 import { creditOf, headsOf, listEarlyPayers } from './early-rent'
 import type { KosInvoiceRow } from './kos-invoices'
 import { listUnissuedKosInvoices } from './ready-bills'
-import { dueNow, listPayableKosInvoices } from './unpaid-bills'
+import { dueNow, listPayableKosInvoices, type PayableBill } from './unpaid-bills'
 
 /** A tenant who owes money, or brings it early. */
 export interface Payer {
@@ -20,32 +23,33 @@ export interface Payer {
 
 /** Whoever is latest stands first. */
 export function payers(store: StoreService): Payer[] {
-  const groups = [...billsByPayer(store)]
-  const credit = creditOf(
-    store.db,
-    groups.map(([customerId]) => customerId),
-  )
-  return groups.map(([customerId, rows]) => {
-    const [first] = rows as [KosInvoiceRow]
+  const today = businessToday(store.db)
+  return [...billsByPayer(store)].map(([customerId, rows]) => {
+    const [first] = rows as [PayableBill]
     const title = `${first.unitCode} · ${first.tenantName}`
-    const dueIdr = rows.reduce((total, row) => total + dueNow(row), 0)
-    const late = first.daysLate > 0 && `telat ${first.daysLate} hari`
+    const coveredIdr = sumOf(rows, (row) => row.coveredIdr)
+    const { due_on } = first.invoice
     return {
       customerId,
       number: first.invoice.number,
       title,
       details: joined(
         `${rows.length} tagihan`,
-        rupiahText(dueIdr),
-        !rows.some(isIssued) && 'belum terbit',
-        credit(customerId) > 0 && `saldo ${rupiahText(credit(customerId))}`,
-        late,
+        rupiahText(sumOf(rows, dueNow)),
+        coveredIdr > 0 && `saldo ${rupiahText(coveredIdr)}`,
+        !rows.some(isIssued) && dueText(due_on),
+        first.daysLate > 0 && `telat ${first.daysLate} hari`,
       ),
-      isLate: first.daysLate > 0,
+      isLate: first.daysLate > 0 || (!isIssued(first) && due_on < today),
       search: searchText(title, first.tenantPhone),
     }
   })
 }
+
+const sumOf = <Row>(rows: readonly Row[], amountOf: (row: Row) => number) =>
+  rows.reduce((sum, row) => sum + amountOf(row), 0)
+
+const dueText = (day: Day) => `jatuh tempo ${shortDateText(day)}`
 
 export function billsByPayer(store: StoreService) {
   const rows = listPayableKosInvoices(store)
@@ -56,7 +60,7 @@ export function billsByPayer(store: StoreService) {
   return groupBy(rows, ({ invoice }) => heads(invoice.customer_id))
 }
 
-/** Who owes nothing and may bring money for the next bill, by room. */
+/** Who owes nothing that can be paid, and may bring money for the next bill, by room. */
 export function earlyPayers(store: StoreService): Payer[] {
   const owing = billsByPayer(store)
   const rows = listEarlyPayers(store).filter(({ customerId }) => !owing.has(customerId))
@@ -64,14 +68,36 @@ export function earlyPayers(store: StoreService): Payer[] {
     store.db,
     rows.map(({ customerId }) => customerId),
   )
+  const heldUp = heldUpBills(store)
   return rows.map(({ customerId, number, title, phone }) => ({
     customerId,
     number,
     title,
-    details: credit(customerId) > 0 ? `Sudah ada saldo ${rupiahText(credit(customerId))}` : 'Lunas',
+    details: joined(
+      heldUp(customerId) ?? 'Lunas',
+      credit(customerId) > 0 && `saldo ${rupiahText(credit(customerId))}`,
+    ),
     isLate: false,
     search: searchText(title, phone),
   }))
+}
+
+/** "Menunggu meteran · jatuh tempo 14 Des 2026" for a tenant whose next bill can't go out yet. */
+export function heldUpBills(store: StoreService): (customerId: string) => string | undefined {
+  const rows = listUnissuedKosInvoices(store)
+    .filter(({ displayStatus }) => displayStatus !== 'READY')
+    .sort((a, b) => (a.invoice.due_on < b.invoice.due_on ? 1 : -1))
+  const heads = headsOf(
+    store.db,
+    rows.map(({ invoice }) => invoice.customer_id),
+  )
+  const texts = new Map(
+    rows.map(({ invoice, displayStatus }) => [
+      heads(invoice.customer_id),
+      joined(invoiceStatusLabels[displayStatus], dueText(invoice.due_on)),
+    ]),
+  )
+  return (customerId) => texts.get(customerId)
 }
 
 const searchText = (title: string, phone: string | null) =>
@@ -80,9 +106,8 @@ const searchText = (title: string, phone: string | null) =>
 /** Why somebody who wants to pay may be missing in the lists; null: nobody is. */
 export function unpayableNote(store: StoreService): string | null {
   store.requirePermission('services.operate')
-  const canIssue = store.hasPermission('services.manage')
   const waiting = listUnissuedKosInvoices(store).filter(
-    ({ displayStatus }) => !canIssue || displayStatus !== 'READY',
+    ({ displayStatus }) => displayStatus !== 'READY',
   )
   if (waiting.length === 0) return null
   const heads = headsOf(
@@ -92,9 +117,9 @@ export function unpayableNote(store: StoreService): string | null {
   const early = new Set(listEarlyPayers(store).map(({ customerId }) => customerId))
   const missing = waiting.filter(({ invoice }) => !early.has(heads(invoice.customer_id))).length
   if (missing === 0) return null
-  return canIssue
+  return store.hasPermission('services.manage')
     ? `${missing} tagihan belum bisa dibayar: isi meteran atau cek dulu di Tagihan.`
-    : `${missing} tagihan belum terbit. Minta pengelola menerbitkannya sebelum menerima bayar.`
+    : `${missing} tagihan belum bisa dibayar: menunggu meteran, atau dicek dulu oleh pengelola.`
 }
 
 export const isIssued = ({ displayStatus }: KosInvoiceRow) => displayStatus !== 'READY'

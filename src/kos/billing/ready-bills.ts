@@ -8,6 +8,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
+import { headsOf } from './early-rent'
 import { KOS } from './kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 
@@ -38,36 +39,39 @@ export function billsToIssue(db: LocalDb, rows: readonly KosInvoiceRow[]) {
 }
 
 /**
- * What is due already, though nobody issued its bill: the tenants are not reminded of it. Credit of theirs
- * pays first, the oldest bill before the others.
+ * What is due already, though its bill isn't out, whatever holds that up, the oldest first: the tenants are
+ * not reminded of it.
  */
-export function overdueToIssue(db: LocalDb, toIssue: readonly KosInvoiceRow[]) {
+export function lateUnissued(db: LocalDb, unissued: readonly KosInvoiceRow[]) {
   const today = businessToday(db)
-  const late = toIssue
-    .filter(({ invoice }) => invoice.due_on < today)
-    .sort((a, b) => (a.invoice.due_on < b.invoice.due_on ? -1 : 1))
-  const credit = new Map(
-    freeCustomerCredits(db, customersOf(late), moduleCatalog.kos.heldCreditRefs),
-  )
-  const unpaid = late.flatMap(({ invoice: { customer_id, period }, balanceIdr }) => {
-    const left = credit.get(customer_id) ?? 0
-    const owedIdr = balanceIdr - left
-    credit.set(customer_id, Math.max(0, -owedIdr))
-    return owedIdr > 0 ? [{ period, owedIdr }] : []
-  })
-  const [oldest] = unpaid
-  return (
-    oldest && {
-      count: unpaid.length,
-      sumIdr: unpaid.reduce((sum, { owedIdr }) => sum + owedIdr, 0),
-      month: oldest.period,
-    }
-  )
+  const late = unissued.filter(({ invoice }) => invoice.due_on < today)
+  return lessCredit(db, late).filter(({ owedIdr }) => owedIdr > 0)
 }
 
-const customersOf = (rows: readonly KosInvoiceRow[]) => [
-  ...new Set(rows.map(({ invoice }) => invoice.customer_id)),
-]
+/** What is still to come in for each bill, the oldest first: credit of their tenants pays in that order. */
+export function lessCredit(db: LocalDb, bills: readonly KosInvoiceRow[]) {
+  const heads = headsOf(
+    db,
+    bills.map(({ invoice }) => invoice.customer_id),
+  )
+  const credit = new Map(
+    freeCustomerCredits(
+      db,
+      [...new Set(bills.map(({ invoice }) => heads(invoice.customer_id)))],
+      moduleCatalog.kos.heldCreditRefs,
+    ),
+  )
+  return bills
+    .toSorted((a, b) => (a.invoice.due_on < b.invoice.due_on ? -1 : 1))
+    .map((row) => {
+      const payer = heads(row.invoice.customer_id)
+      const left = credit.get(payer) ?? 0
+      // One that waits for its meter may come to less than nothing, as parking comes back.
+      const owedIdr = Math.max(0, row.balanceIdr + row.pendingLateFeeIdr) - left
+      credit.set(payer, Math.max(0, -owedIdr))
+      return { row, owedIdr: Math.max(0, owedIdr) }
+    })
+}
 
 /** Months to come of which some bills are made by now, not only the first one of a new lease. */
 export function begunMonths(db: LocalDb): ReadonlySet<Month> {

@@ -1,3 +1,4 @@
+import { isBeforeIssueDisplayStatus } from '../../billing/invoices/invoice-view'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
@@ -6,7 +7,8 @@ import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
 import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
-import { billsToIssue, listUnissuedKosInvoices, overdueToIssue } from './ready-bills'
+import { leftOwing } from './left-owing'
+import { lateUnissued, lessCredit, listUnissuedKosInvoices } from './ready-bills'
 
 export type UnpaidBills = ReturnType<typeof unpaidBills>
 
@@ -20,17 +22,24 @@ const latestFirst = (a: KosInvoiceRow, b: KosInvoiceRow) =>
   b.daysLate - a.daysLate ||
   (a.invoice.due_on < b.invoice.due_on ? -1 : a.invoice.due_on > b.invoice.due_on ? 1 : 0)
 
+export interface PayableBill extends KosInvoiceRow {
+  /** What the tenant's credit pays of it by itself. */
+  coveredIdr: number
+}
+
 /**
- * What a tenant can pay: for who may issue bills also those that are ready, since rent is often paid
- * before its bill went out.
+ * What a tenant can pay: also bills that are ready, since rent is often paid before its bill went out. Those
+ * that their credit covers are not asked for again.
  */
-export function listPayableKosInvoices(store: StoreService): KosInvoiceRow[] {
-  const unpaid = listUnpaidKosInvoices(store)
-  if (!store.hasPermission('services.manage')) return unpaid
-  const ready = listKosInvoices(store, { statuses: ['DRAFT', 'READY'] }).filter(
-    ({ displayStatus, balanceIdr }) => displayStatus === 'READY' && balanceIdr > 0,
-  )
-  return [...unpaid, ...ready].sort(latestFirst)
+export function listPayableKosInvoices(store: StoreService): PayableBill[] {
+  const open = [...listUnpaidKosInvoices(store), ...listUnissuedKosInvoices(store)]
+  return lessCredit(store.db, open)
+    .filter(
+      ({ row: { displayStatus }, owedIdr }) =>
+        !isBeforeIssueDisplayStatus(displayStatus) || (displayStatus === 'READY' && owedIdr > 0),
+    )
+    .map(({ row, owedIdr }) => ({ ...row, coveredIdr: dueNow(row) - owedIdr }))
+    .sort(latestFirst)
 }
 
 /** What the tenant would have to pay today. */
@@ -58,13 +67,20 @@ export function agingBucket(dueOn: Day, today: Day): Age {
 export function unpaidBills(store: StoreService) {
   const today = businessToday(store.db)
   const rows = listUnpaidKosInvoices(store, today)
-  const unissued = overdueToIssue(store.db, billsToIssue(store.db, listUnissuedKosInvoices(store)))
+  const unissued = lateUnissued(store.db, listUnissuedKosInvoices(store))
   const byAge = groupBy(rows, ({ invoice }) => agingBucket(invoice.due_on, today))
   return {
-    unissued: unissued && {
-      text: `${unissued.count} tagihan lewat jatuh tempo belum terbit · ${rupiahText(unissued.sumIdr)}`,
-      month: unissued.month,
+    unissued: unissued[0] && {
+      text: `${unissued.length} tagihan lewat jatuh tempo belum terbit · ${rupiahText(sumOf(unissued))}`,
+      month: unissued[0].row.invoice.period,
     },
+    /** What people still owe beside their bills after they have left; only some may see their page. */
+    left: leftOwing(store.db).map(({ customerId, name, owedIdr }) => ({
+      customerId,
+      title: `Sisa hitung keluar: ${name}`,
+      details: rupiahText(owedIdr),
+      path: store.hasPermission('customers.view') ? `/penghuni/${customerId}` : undefined,
+    })),
     totalText: rupiahText(rows.reduce((total, row) => total + dueNow(row), 0)),
     ages: (Object.keys(ageLabels) as Age[]).flatMap((age) => {
       const group = byAge.get(age)
@@ -77,6 +93,9 @@ export function unpaidBills(store: StoreService) {
     }),
   }
 }
+
+const sumOf = (owed: readonly { owedIdr: number }[]) =>
+  owed.reduce((sum, { owedIdr }) => sum + owedIdr, 0)
 
 /** With today's late fee, which the total above the list counts as well. */
 function unpaidCard(db: LocalDb, row: KosInvoiceRow) {

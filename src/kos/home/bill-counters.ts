@@ -1,23 +1,25 @@
 import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
 import {
   findTwicePaidPairs,
+  isEarlyPayment,
   paidBeyond,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
+import type { Month } from '../../billing/terms/terms'
 import { appClock } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { KOS } from '../billing/kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
-import { billsToIssue, listUnissuedKosInvoices, overdueToIssue } from '../billing/ready-bills'
+import { billsToIssue, lateUnissued, listUnissuedKosInvoices } from '../billing/ready-bills'
 import { dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { tenantCredit } from '../tenancies/held-money'
 
 export interface KosInvoiceCounters {
   toCheck: number
   ready: number
-  /** Of those that are ready, what should have been paid by now. */
-  overdue: ReturnType<typeof overdueToIssue>
   waitingMeter: number
+  /** The oldest month of what should have been paid by now: of bills that are ready, and of those held up. */
+  lateMonths: { ready: Month | undefined; heldUp: Month | undefined }
   unpaidCount: number
   /** With the late fees up to today. */
   totalOwedIdr: number
@@ -31,12 +33,17 @@ export function kosInvoiceCounters(
   const pending = listUnissuedKosInvoices(store)
   const count = (status: KosInvoiceRow['displayStatus']) =>
     pending.filter(({ displayStatus }) => displayStatus === status).length
-  const ready = billsToIssue(store.db, pending)
+  const late = lateUnissued(store.db, pending)
+  const lateMonth = (isWanted: (status: KosInvoiceRow['displayStatus']) => boolean) =>
+    late.find(({ row }) => isWanted(row.displayStatus))?.row.invoice.period
   return {
     toCheck: count('CHECK'),
-    ready: ready.length,
-    overdue: overdueToIssue(store.db, ready),
+    ready: billsToIssue(store.db, pending).length,
     waitingMeter: count('WAITING'),
+    lateMonths: {
+      ready: lateMonth((status) => status === 'READY'),
+      heldUp: lateMonth((status) => status !== 'READY'),
+    },
     unpaidCount: unpaid.length,
     totalOwedIdr: unpaid.reduce((sum, row) => sum + dueNow(row), 0),
   }
@@ -49,6 +56,8 @@ export interface TwicePaidInvoice {
   row: KosInvoiceRow
   /** What nobody owed, taken by phones that had not heard of each other; 0: the bill needed both. */
   overpaidIdr: number
+  /** One of the two was brought for the next bill. */
+  isForNext: boolean
   /** The later one, which may be cancelled or kept. */
   payment: { id: string; number: string; amountIdr: number }
 }
@@ -82,7 +91,8 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
         : overpaidIdr > 0 && lastValidPayment(ofInvoice)
       if (!later) return []
       const { id, number, amount_idr } = later
-      return { row, overpaidIdr, payment: { id, number, amountIdr: amount_idr } }
+      const isForNext = ofInvoice.some((one) => pair?.includes(one.id) && isEarlyPayment(one))
+      return { row, overpaidIdr, isForNext, payment: { id, number, amountIdr: amount_idr } }
     })
 }
 

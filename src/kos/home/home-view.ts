@@ -9,6 +9,7 @@ import { ownerPromptNeeded } from '../../sync/owner-account/account-view'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { activeEmergencies } from '../announcements/emergencies'
+import { sameAmountText } from '../billing/invoice-texts'
 import { failedPayments } from '../billing/payments/noted-payments'
 import { oldOverpaymentSummary } from '../billing/payments/old-overpayments'
 import { remindersOf } from '../billing/reminders'
@@ -144,7 +145,7 @@ function rtReportText(store: StoreService) {
 function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
   const unpaidBills = listUnpaidKosInvoices(store)
   const counters = kosInvoiceCounters(store, unpaidBills)
-  const { toCheck, ready, overdue, waitingMeter, unpaidCount, totalOwedIdr } = counters
+  const { toCheck, ready, waitingMeter, lateMonths, unpaidCount, totalOwedIdr } = counters
   const canSeeTenants = store.hasPermission('customers.view')
   return {
     unpaid: {
@@ -154,31 +155,33 @@ function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
     },
     meters: waitingMeter > 0 || meters.length > 0 ? metersTile(store, meters) : undefined,
     ready,
-    /** Of the oldest bill that is ready and late already. */
-    overdueMonth: overdue?.month,
+    lateMonths,
     canReceive: store.hasPermission('sales.checkout'),
     fromTenants: linkCounters(store),
     reminders: remindersOf(store, unpaidBills).length,
-    toCheckText: [
-      waitingMeter > 0 && `Menunggu meteran ${waitingMeter}`,
-      toCheck > 0 && `Perlu dicek ${toCheck}`,
-    ]
-      .filter(Boolean)
-      .join(' · '),
+    toCheck: {
+      title: [
+        waitingMeter > 0 && `Menunggu meteran ${waitingMeter}`,
+        toCheck > 0 && `Perlu dicek ${toCheck}`,
+      ]
+        .filter(Boolean)
+        .join(' · '),
+      details: lateMonths.heldUp && 'Ada yang lewat jatuh tempo',
+    },
     overpaid: customersWithKosOverpayment(store).map(({ customerId, name, amountIdr }) => ({
       customerId,
       title: `Kelebihan bayar, periksa: ${name}`,
       details: `Saldo ${rupiahText(amountIdr)} dipakai untuk tagihan berikutnya atau dikembalikan.`,
       path: canSeeTenants ? `/penghuni/${customerId}` : undefined,
     })),
-    twicePaid: listTwicePaidKosInvoices(store).map(({ row, payment, overpaidIdr }) => ({
+    twicePaid: listTwicePaidKosInvoices(store).map(({ row, payment, overpaidIdr, isForNext }) => ({
       invoiceId: row.invoice.id,
       number: row.invoice.number,
       title: `Mungkin dicatat dua kali: ${row.unitCode} · ${row.tenantName}`,
       details:
         overpaidIdr > 0
           ? `Tagihan ${row.invoice.number} dibayar lebih ${rupiahText(overpaidIdr)}.`
-          : `Tagihan ${row.invoice.number}. Dua pembayaran sama besar dalam 24 jam.`,
+          : `Tagihan ${row.invoice.number}: ${sameAmountText(isForNext)}`,
       payment: {
         id: payment.id,
         number: payment.number,

@@ -3,6 +3,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
 import { KOS } from '../billing/kos-billing-app'
+import { leftOwing } from '../billing/left-owing'
 import { ageLabels, agingBucket, dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import type { ReportSpan } from './report-span'
 import type { ReportTable } from './report-table'
@@ -45,7 +46,7 @@ export function unpaidTable(store: StoreService) {
     const owed = bills.reduce((sum, bill) => sum + dueNow(bill), 0)
     return { label: ageLabels[age], count: bills.length, owed }
   })
-  const leftOver = owedAfterMovingOut(store.db)
+  const leftOver = leftOwing(store.db).reduce((sum, { owedIdr }) => sum + owedIdr, 0)
   const table: ReportTable = {
     title: 'Belum bayar',
     headers: ['Umur', 'Tagihan', { money: 'Jumlah' }],
@@ -56,14 +57,6 @@ export function unpaidTable(store: StoreService) {
   }
   return { unpaid: ages.reduce((sum, { owed }) => sum + owed, leftOver), table }
 }
-
-/** What the deposit of those who left did not cover. */
-const owedAfterMovingOut = (db: LocalDb) =>
-  db.selectOne<{ sum: number }>(
-    `SELECT coalesce(sum(r.amount - r.paid_amount), 0) AS sum
-     FROM receivables r CROSS JOIN sales s ON s.id = r.sale_id
-     WHERE r.status = 'OPEN' AND s.note LIKE 'Hitung keluar %'`,
-  )!.sum
 
 export function billedFees(db: LocalDb, { from, to }: ReportSpan): ReportTable {
   const catalogue = new Map(

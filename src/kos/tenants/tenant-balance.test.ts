@@ -30,6 +30,11 @@ test('what a deposit did not cover is paid after the tenant has left, in parts',
   const money = () => core.tenants.page(customerId).money!
   expect(money()).toMatchObject({ take: { owedIdr: 300_000 }, giveBack: null })
   expect(core.tenants.page(customerId).erase).toMatchObject({ canErase: false })
+  const left = { title: 'Sisa hitung keluar: Sari Wijaya', details: 'Rp300.000' }
+  expect(core.bills.unpaid()).toMatchObject({
+    totalText: 'Rp0',
+    left: [{ ...left, path: `/penghuni/${customerId}` }],
+  })
   const take = (amountIdr: number, method: string, shownIdr = 300_000) =>
     core.tenants.takeDebt(customerId, { amountIdr, method, shownIdr })
   expect(() => take(300_001, 'CASH')).toThrow('Nominal tidak valid')
@@ -46,6 +51,7 @@ test('what a deposit did not cover is paid after the tenant has left, in parts',
     db.selectOne("SELECT due_amount, payment_status FROM sales WHERE note LIKE 'Hitung%'"),
   ).toEqual({ due_amount: 0, payment_status: 'PAID' })
   expect(money()).toMatchObject({ take: null, left: null })
+  expect(core.bills.unpaid().left).toEqual([])
   expect(core.tenants.page(customerId).erase).toMatchObject({ canErase: true })
 })
 

@@ -1,55 +1,27 @@
 import { expect, test } from 'vitest'
-import { billOf, issueBills, moneyOf, pay, payInFull, setMoment } from '../../../../test/bills'
+import { billOf, moneyOf, pay, payInFull, setMoment } from '../../../../test/bills'
 import { receiveRequest } from '../../../../test/cloud/tenants'
-import { addBilledLease } from '../../../../test/leases'
-import { addRoom } from '../../../../test/rooms'
-import { sharedStore, sync } from '../../../../test/shared-store'
-import { addStaff, ownerPin, signInAs, type TestApp, testStore } from '../../../../test/store'
+import {
+  billFor,
+  cancelPayment,
+  noon,
+  paid,
+  rentsFromMarch,
+  twoPhones,
+  wakeOn,
+} from '../../../../test/rent'
+import { addStaff, signInAs, testStore } from '../../../../test/store'
 import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { newId } from '../../../db/ids'
 import { acceptTransferProof } from '../../link/transfer-proofs'
-import { refreshAllKosInvoices } from '../refresh-invoices'
-import { followCreditEverywhere } from './credit-rule'
 
-const terms = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
-const paid = { status: 'PAID', total: 1_000_000, paid: 1_000_000 }
-
-const noon = (day: string) => `${day}T05:00:00Z`
-
-/** A new day on which somebody has the app open. */
-function wakeOn(day: string, ...phones: TestApp[]) {
-  setMoment(noon(day))
-  for (const { app } of phones) followCreditEverywhere(app)
-}
-
-/** Their rent is due on the 10th, and March's bill is out. */
-function tenant(house: TestApp, code: string, name: string) {
-  const unitId = addRoom(house, { code })
-  const lease = addBilledLease(house, unitId, { start_on: '2026-03-10', number: code }, terms)
-  house.db.execute('UPDATE customers SET name = ? WHERE id = ?', [name, lease.customerId])
-  const [march = ''] = issueBills(house, lease.scheduleId)
-  return { ...lease, march }
-}
-
-const cancel = ({ core }: TestApp, paymentId: string) =>
-  core.payments.cancelPayment({ paymentId, reason: 'Salah catat', pin: ownerPin })
-
-/** Makes the bills of a day and gives that of a month. */
-function billFor({ app, db }: TestApp, scheduleId: string, period: string) {
-  refreshAllKosInvoices(app.store(), (error) => {
-    throw error
-  })
-  return db.selectOne<{ id: string }>(
-    'SELECT id FROM bill_invoices WHERE schedule_id = ? AND period = ?',
-    [scheduleId, period],
-  )!.id
-}
+type Tenant = ReturnType<typeof rentsFromMarch>
 
 test('a payment noted for the wrong tenant costs neither of them a fine', async () => {
   setMoment(noon('2026-03-08'))
   const house = await testStore()
   const { core, ownerId } = house
-  const [ani, budi] = [tenant(house, '101', 'Ani'), tenant(house, '102', 'Budi')]
+  const [ani, budi] = [rentsFromMarch(house, '101', 'Ani'), rentsFromMarch(house, '102', 'Budi')]
   signInAs(house, addStaff(house, 'PETUGAS', { name: 'Pak Joko' }))
   const [wrong] = pay(house, { invoiceIds: [budi.march] })
   setMoment(noon('2026-03-10'))
@@ -62,7 +34,7 @@ test('a payment noted for the wrong tenant costs neither of them a fine', async 
   expect(core.payments.cancelNotes(wrong!.paymentId).join(' ')).toContain(
     'saldo Rp1.000.000. Besok saldo itu otomatis membayar tagihan ini',
   )
-  await cancel(house, wrong!.paymentId)
+  await cancelPayment(house, wrong!.paymentId)
   setMoment('2026-03-13T06:00:00Z')
   pay(house, { invoiceIds: [ani.march], amountIdr: 1_030_000 })
   // Budi's bill waits for what really was, and nobody writes to him meanwhile.
@@ -77,11 +49,11 @@ test('rent that was noted twice is paid, whichever of the two is cancelled', asy
   for (const isFirst of [true, false]) {
     setMoment(noon('2026-03-09'))
     const house = await testStore()
-    const { march, customerId } = tenant(house, '101', 'Ani')
+    const { march, customerId } = rentsFromMarch(house, '101', 'Ani')
     const [first] = pay(house, { invoiceIds: [march] })
     const [second] = pay(house, { invoiceIds: [march], isEarly: true })
     setMoment(noon('2026-03-20'))
-    await cancel(house, (isFirst ? first : second)!.paymentId)
+    await cancelPayment(house, (isFirst ? first : second)!.paymentId)
     wakeOn('2026-03-21', house)
     expect(billOf(house, march)).toEqual(paid)
     expect(house.core.bills.reminders()).toEqual([])
@@ -92,7 +64,7 @@ test('rent that was noted twice is paid, whichever of the two is cancelled', asy
 test('a transfer for two months counts for both from the day on which it was sent', async () => {
   setMoment(noon('2026-03-08'))
   const house = await testStore()
-  const { march, leaseId, scheduleId } = tenant(house, '101', 'Ani')
+  const { march, leaseId, scheduleId } = rentsFromMarch(house, '101', 'Ani')
   setMoment(noon('2026-04-10'))
   const april = billFor(house, scheduleId, '2026-04')
   house.core.payments.issueInvoices([april])
@@ -109,7 +81,7 @@ test('a transfer for two months counts for both from the day on which it was sen
 test('what comes back to a tenant pays what a bill lacks, and the page after a payment says so', async () => {
   setMoment(noon('2026-03-09'))
   const house = await testStore()
-  const { march, customerId } = tenant(house, '101', 'Ani')
+  const { march, customerId } = rentsFromMarch(house, '101', 'Ani')
   pay(house, { invoiceIds: [march], amountIdr: 900_000 })
   const credit = { customerId, kind: 'ADJUST', note: null } as const
   postCustomerCredit(house.app.store(), { ...credit, amount: 100_000 })
@@ -138,7 +110,7 @@ test('bills that credit paid are sent like all others, those with a receipt are 
   setMoment(noon('2026-03-09'))
   const house = await testStore()
   const [whole, part, cash, none] = ['101', '102', '103', '104'].map((code) =>
-    tenant(house, code, code),
+    rentsFromMarch(house, code),
   ) as [Tenant, Tenant, Tenant, Tenant]
   const credit = { kind: 'ADJUST', note: null } as const
   const store = house.app.store()
@@ -148,26 +120,9 @@ test('bills that credit paid are sent like all others, those with a receipt are 
   const unsent = () => house.core.bills.list('2026-03').unsentIds
   expect(unsent()).toEqual([whole.march, part.march, none.march])
   house.core.payments.markInvoiceSent(part.march)
-  await cancel(house, payment!.paymentId)
+  await cancelPayment(house, payment!.paymentId)
   expect(unsent()).toEqual([whole.march, cash.march, none.march])
 })
-
-type Tenant = ReturnType<typeof tenant>
-
-async function twoPhones() {
-  setMoment(noon('2026-03-08'))
-  const { first, join } = await sharedStore()
-  const ani = tenant(first, '101', 'Ani')
-  await sync(first, first)
-  const second = await join()
-  const meet = async () => {
-    for (let round = 0; round < 4; round++) await sync(first, second)
-  }
-  /** On both phones alike. */
-  const both = (see: (phone: TestApp) => unknown, seen: unknown) =>
-    expect([first, second].map(see)).toEqual([seen, seen])
-  return { first, second, meet, both, ...ani }
-}
 
 test('early rent on one phone pays the bill that another one sends, however late they meet', async () => {
   const { first, second, meet, both, march, scheduleId, customerId } = await twoPhones()
@@ -189,7 +144,7 @@ test('a bill whose payment by credit was cancelled waits that day on all phones,
   postCustomerCredit(first.app.store(), credit)
   await meet()
   setMoment(noon('2026-03-15'))
-  await cancel(first, first.core.bills.detail(march).payments[0]!.id)
+  await cancelPayment(first, first.core.bills.detail(march).payments[0]!.id)
   await meet()
   both((phone) => billOf(phone, march).status, 'ISSUED')
   wakeOn('2026-03-16', first)
@@ -208,7 +163,7 @@ test('credit that one phone took back pays nothing on another one', async () => 
   const april = billFor(second, scheduleId, '2026-04')
   second.core.payments.issueInvoices([april])
   expect(billOf(second, april)).toEqual(paid)
-  await cancel(first, early!.paymentId)
+  await cancelPayment(first, early!.paymentId)
   await meet()
   wakeOn('2026-04-09', first, second)
   await meet()
@@ -225,7 +180,7 @@ test('a fine that one phone took late counts by what both took in time', async (
   expect(billOf(second, march).total).toBe(1_040_000)
   await meet()
   setMoment(noon('2026-03-15'))
-  await cancel(first, again!.paymentId)
+  await cancelPayment(first, again!.paymentId)
   await meet()
   both((phone) => billOf(phone, march), paid)
 })

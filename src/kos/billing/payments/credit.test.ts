@@ -99,7 +99,7 @@ test('cash for a bill that was not sent comes first, and credit pays the rest', 
   const house = await aniWithCredit(500_000)
   const { core, april, customerId } = house
   expect(core.bills.payers()).toMatchObject([
-    { details: '1 tagihan · Rp1.000.000 · belum terbit · saldo Rp500.000' },
+    { details: '1 tagihan · Rp1.000.000 · saldo Rp500.000 · jatuh tempo 1 Apr 2026' },
   ])
   const results = pay(house, { invoiceIds: [april], amountIdr: 500_000 })
   // Half by credit and half in cash is nothing that was noted twice.
@@ -176,19 +176,25 @@ test('rent that comes early is credit for the next bill, with a receipt', async 
   const { core, customerId, april, ownerId, bills } = house
   const waits = (status: string) =>
     house.db.execute('UPDATE bill_invoices SET status = ? WHERE id = ?', [status, april])
-  // Who may issue bills takes it early where a meter has still to be read.
+  // It comes early where a meter has still to be read, or the bill to be checked.
   expect([core.bills.payers().length, core.bills.earlyPayers().length]).toEqual([1, 0])
   waits('WAITING_METER')
-  expect([core.bills.payers().length, core.bills.earlyPayers().length]).toEqual([0, 1])
-  waits('DRAFT')
   const caretaker = addStaff(house, 'PETUGAS', { name: 'Pak Joko' })
   signInAs(house, caretaker)
   expect(core.bills.payers()).toEqual([])
   expect(core.bills.earlyPayers()).toMatchObject([
-    { customerId, title: '101 · Sari Wijaya', details: 'Lunas' },
+    {
+      customerId,
+      title: '101 · Sari Wijaya',
+      details: 'Menunggu meteran · jatuh tempo 1 Apr 2026',
+    },
   ])
   const form = core.bills.payForm({ customerId })
-  expect(form).toMatchObject({ bills: [], early: { billId: bills[2], amountIdr: 1_000_000 } })
+  expect(form).toMatchObject({
+    bills: [],
+    early: { billId: bills[2], amountIdr: 1_000_000 },
+    heldUpText: 'Menunggu meteran · jatuh tempo 1 Apr 2026',
+  })
   expect(form.methods.map(({ code }) => code)).toEqual(['CASH'])
   const payment = { invoiceIds: [bills[2]!], amountIdr: 1_000_000, method: 'CASH' }
   const key = { idempotencyKey: 'layar-1' }
@@ -199,11 +205,17 @@ test('rent that comes early is credit for the next bill, with a receipt', async 
   expect(stored).toMatchObject({ appliedIdr: 0, excessIdr: 1_000_000, status: 'PAID' })
   expect(core.payments.storeNotedPayment('layar-1')).toEqual([stored])
   expect(core.payments.undoPayment('layar-1')).toBe(false)
-  expect(core.payments.receiptWaText(stored!.paymentId).text).toContain(
-    'Kelebihan bayar (jadi saldo): Rp1.000.000',
-  )
+  const { text } = core.payments.receiptWaText(stored!.paymentId)
+  expect(text).toContain('Untuk tagihan berikutnya\nKelebihan bayar (jadi saldo): Rp1.000.000')
+  expect(text.split('KUITANSI')[1]).not.toMatch(/periode|Sisa tagihan/)
   expect(moneyOf(house, customerId)).toMatchObject({ drawer: 1_000_000, free: 1_000_000 })
-  expect(core.bills.earlyPayers()).toMatchObject([{ details: 'Sudah ada saldo Rp1.000.000' }])
+  expect(core.bills.earlyPayers()).toMatchObject([
+    { details: 'Menunggu meteran · jatuh tempo 1 Apr 2026 · saldo Rp1.000.000' },
+  ])
+  waits('DRAFT')
+  // What has come for it is not asked for again.
+  expect(core.bills.payers()).toEqual([])
+  expect(core.bills.earlyPayers()).toMatchObject([{ details: 'Lunas · saldo Rp1.000.000' }])
   signInAs(house, ownerId)
   core.payments.issueInvoices([april])
   expect(billOf(house, april)).toMatchObject({ status: 'PAID' })
@@ -235,7 +247,9 @@ test('early rent is taken right after a renewal, and not from who leaves before 
   expect(listed()).toEqual(['103'])
   core.leases.giveNotice(leaving.leaseId, '2026-02-28')
   validateRenewal(app.store(), renewed.leaseId, { months: 1, depositTopUpIdr: 0 })
-  signInAs(house, addStaff(house, 'PETUGAS'))
+  // The bill of the new lease is there, and waits for the meter.
+  expect(listed()).toEqual([])
+  house.db.execute("UPDATE bill_invoices SET status = 'WAITING_METER' WHERE status = 'DRAFT'")
   expect(listed()).toEqual(['101'])
 })
 

@@ -55,12 +55,14 @@ test('rent is paid before its bill went out, and undone with it', async () => {
   })
   const april = core.bills.list('2026-04').readyIds[0]!
   const form = () => core.bills.payForm({ customerId })
+  const caretaker = addStaff(house, 'PETUGAS')
+  signInAs(house, caretaker)
   expect(core.bills.payers()).toMatchObject([
-    { customerId, details: '1 tagihan · Rp1.000.000 · belum terbit' },
+    { customerId, details: '1 tagihan · Rp1.000.000 · jatuh tempo 1 Apr 2026' },
   ])
   expect(form()).toMatchObject({
     chosenIds: [april],
-    bills: [{ details: 'Sisa Rp1.000.000 · belum terbit' }],
+    bills: [{ details: 'Sisa Rp1.000.000 · jatuh tempo 1 Apr 2026' }],
   })
   const payment = { invoiceIds: [april], amountIdr: 1_000_000, method: 'CASH' }
   core.payments.notePayment({ ...payment, idempotencyKey: 'urung' })
@@ -70,20 +72,15 @@ test('rent is paid before its bill went out, and undone with it', async () => {
   // It should have gone out long ago: nobody is fined because the house was late.
   setMoment('2026-04-10T03:00:00Z')
   expect(form().bills).toMatchObject([{ dueIdr: 1_000_000 }])
-  const caretaker = addStaff(house, 'PETUGAS')
-  signInAs(house, caretaker)
-  expect(core.bills.payers()).toEqual([])
-  expect(core.bills.earlyPayers()).toMatchObject([{ customerId, details: 'Lunas' }])
   expect(core.bills.unpayableNote()).toBeNull()
-  expect(() => pay(house, payment)).toThrow('tidak memiliki akses')
-  signInAs(house, house.ownerId)
-  expect(core.bills.unpayableNote()).toBeNull()
+  expect(() => core.payments.issueInvoices([april])).toThrow('tidak memiliki akses')
   core.payments.notePayment({ ...payment, idempotencyKey: 'bayar' })
   core.payments.storeNotedPayment('bayar')
   expect(billOf(house, april)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
   expect(findRow(db, 'bill_invoices', april)).toMatchObject({ sent_at: null })
 
   // Only what gets money is issued.
+  signInAs(house, house.ownerId)
   setMoment('2026-05-28T03:00:00Z')
   refreshAllKosInvoices(house.app.store(), (error) => {
     throw error

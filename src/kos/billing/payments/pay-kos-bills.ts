@@ -1,6 +1,6 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
 import { type BillPayment, loadBillInvoices } from '../../../billing/invoices/invoice-rows'
-import { issueInvoices } from '../../../billing/invoices/issue-invoices'
+import { issueWithPayment } from '../../../billing/invoices/issue-invoices'
 import {
   type BillPaymentResult,
   payInvoice,
@@ -67,7 +67,7 @@ export function payKosBills(
       ? [{ invoiceId: invoices[0]!.invoice.id, shareIdr: amountIdr }]
       : splitKosPayment(invoices, amountIdr)
     if (!isEarly) {
-      issueInvoices(
+      issueWithPayment(
         store,
         shares.map(({ invoiceId }) => invoiceId),
       )

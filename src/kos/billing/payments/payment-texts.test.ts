@@ -39,7 +39,7 @@ test('a receipt tells what was paid, on the day where the business is', async ()
   changeSetting(db, 'kos', { madeWith: false })
   expect(kuitansiForPayment(db, correction)).toMatchObject({
     amount: -1_100_000,
-    balance: 1_020_000,
+    bill: { balance: 1_020_000 },
     allocations: [],
     footer: undefined,
   })

@@ -82,13 +82,15 @@ function TwicePaid({
   bill: { canKeepTwice, canCancelPayments },
   payment,
   onCancel,
-}: PaymentProps & { bill: BillDetail }) {
+}: {
+  bill: BillDetail
+  payment: NonNullable<BillDetail['twicePaid']>
+  onCancel: PaymentProps['onCancel']
+}) {
   const keep = useAction((core) => core.payments.keepBothPayments, 'Dua pembayaran dibiarkan')
   return (
     <Card sx={{ p: 2, mb: 1 }} data-testid="bill-duplicate">
-      <Typography color="error">
-        Mungkin dicatat dua kali: dua pembayaran sama besar dalam 24 jam.
-      </Typography>
+      <Typography color="error">{payment.text}</Typography>
       <Stack direction="row" useFlexGap spacing={1} sx={{ flexWrap: 'wrap', mt: 1 }}>
         {canKeepTwice && (
           <Button

@@ -52,6 +52,11 @@ function Bills({ list, canReceive }: { list: BillList; canReceive: boolean }) {
         <KeyValueRow label="Sudah dibayar" value={list.paidText} />
       </Card>
       <NextSteps list={list} />
+      {list.readyText && (
+        <Typography variant="body2" color="textSecondary" data-testid="bills-ready-text">
+          {list.readyText}
+        </Typography>
+      )}
       {list.earlyText && (
         <Typography variant="body2" color="textSecondary" data-testid="bills-early">
           {list.earlyText}

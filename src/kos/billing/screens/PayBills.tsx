@@ -44,7 +44,9 @@ export function PayBills({ payFor }: { payFor: PayFor }) {
   )
 }
 
-const sumOf = (bills: readonly BillToPay[]) => bills.reduce((sum, { dueIdr }) => sum + dueIdr, 0)
+const sumOf = (bills: readonly BillToPay[], amountOf: (bill: BillToPay) => number) =>
+  bills.reduce((sum, bill) => sum + amountOf(bill), 0)
+const dueOf = (bills: readonly BillToPay[]) => sumOf(bills, ({ dueIdr }) => dueIdr)
 
 interface BillsFormProps {
   start: PayForm
@@ -54,7 +56,7 @@ interface BillsFormProps {
 }
 
 function BillsForm({
-  start: { customerId, early, lastPaidText, bills, chosenIds, methods },
+  start: { customerId, early, heldUpText, lastPaidText, bills, chosenIds, methods },
   payment,
   canChange,
 }: BillsFormProps) {
@@ -65,15 +67,14 @@ function BillsForm({
   /** A draft may name one that was switched off since. */
   const offered = (method: string) =>
     methods.some(({ code }) => code === method) ? method : (methods[0]?.code ?? '')
-  const credit = methods.find(({ code }) => code === 'SALDO')
-  /** All that is due, or what the tenant's credit or deposit has of it; credit pays the rest by itself. */
+  const coveredOf = (some: readonly BillToPay[]) => sumOf(some, ({ coveredIdr }) => coveredIdr)
+  /** All that is due, or what the tenant's credit or deposit has of it; credit pays its part by itself. */
   const payable = (due: readonly BillToPay[], method: string) => {
     const availableIdr = methods.find(({ code }) => code === method)?.availableIdr
     if (availableIdr !== undefined) {
-      return Math.min(sumOf(due), availableIdr || Number.POSITIVE_INFINITY)
+      return Math.min(dueOf(due), availableIdr || Number.POSITIVE_INFINITY)
     }
-    const restIdr = sumOf(due) - (credit?.availableIdr ?? 0)
-    return restIdr > 0 ? restIdr : sumOf(due)
+    return dueOf(due) - coveredOf(due) || dueOf(due)
   }
   const firstMethod = methods[0]?.code ?? ''
   const form = useForm(
@@ -128,7 +129,7 @@ function BillsForm({
     >
       <Box inert={isPending} data-testid="pay-form" sx={{ ...(isPending && { opacity: 0.5 }) }}>
         {early ? (
-          <ForNextBill early={early} />
+          <ForNextBill early={early} heldUpText={heldUpText} />
         ) : (
           <>
             <Card sx={{ px: 2, py: 0.5 }}>
@@ -142,7 +143,7 @@ function BillsForm({
               ))}
             </Card>
             <Typography sx={{ my: 1.5, px: 2, fontWeight: 600 }}>
-              Dipilih: {rupiahText(sumOf(chosen))}
+              Dipilih: {rupiahText(dueOf(chosen))}
             </Typography>
           </>
         )}
@@ -151,11 +152,12 @@ function BillsForm({
             {lastPaidText}
           </Typography>
         )}
-        {method !== 'SALDO' && credit?.availableIdr ? (
+        {method !== 'SALDO' && coveredOf(bills) > 0 && (
           <Alert severity="info" sx={{ mb: 2 }} data-testid="pay-credit">
-            Penghuni ini punya saldo {credit.availableText}. Saldo otomatis membayar sisanya.
+            Penghuni ini punya saldo {rupiahText(coveredOf(bills))}. Saldo otomatis membayar
+            sisanya.
           </Alert>
-        ) : null}
+        )}
         <MoneyField
           label="Jumlah diterima"
           fullWidth
@@ -198,11 +200,17 @@ function BillsForm({
   )
 }
 
-const ForNextBill = ({ early: { title, creditText } }: { early: EarlyRent }) => (
+interface ForNextBillProps {
+  early: EarlyRent
+  heldUpText: string | undefined
+}
+
+const ForNextBill = ({ early: { title, creditText }, heldUpText }: ForNextBillProps) => (
   <Box sx={{ mb: 2 }} data-testid="pay-early">
     <Typography sx={{ px: 2, pb: 1.5, fontWeight: 600 }}>{title}</Typography>
     <Alert severity="info">
-      Semua tagihannya sudah lunas. Uang ini jadi saldo dan otomatis membayar tagihan berikutnya.
+      {heldUpText ?? 'Semua tagihannya sudah lunas'}. Uang ini jadi saldo dan otomatis membayar
+      tagihan berikutnya begitu terbit.
       {creditText && ` Saldo sekarang ${creditText}.`}
     </Alert>
   </Box>

@@ -75,7 +75,9 @@ function Payers({ owing, early }: { owing: Payer[]; early: Payer[] }) {
           >
             {(row) =>
               row === EARLY ? (
-                <Typography sx={{ px: 2, pt: 2, fontWeight: 600 }}>Bayar lebih awal</Typography>
+                <Typography sx={{ px: 2, pt: 2, fontWeight: 600 }}>
+                  Untuk tagihan berikutnya
+                </Typography>
               ) : (
                 <PayerRow payer={row} />
               )

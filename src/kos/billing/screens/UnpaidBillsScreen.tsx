@@ -1,7 +1,8 @@
 import ChatOutlined from '@mui/icons-material/ChatOutlined'
+import LogoutOutlined from '@mui/icons-material/LogoutOutlined'
 import NotificationsActiveOutlined from '@mui/icons-material/NotificationsActiveOutlined'
 import SendOutlined from '@mui/icons-material/SendOutlined'
-import { Button, Card, ListItemIcon, Typography } from '@mui/material'
+import { Button, Card, ListItemIcon, Stack, Typography } from '@mui/material'
 import { useAction, useCore } from '../../../ui/core'
 import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
@@ -105,6 +106,20 @@ function Unpaid({ reminders, bills }: { reminders: KosReminder[]; bills: UnpaidB
       {bills.ages.length === 0 && (
         <EmptyMessage>Semua tagihan yang terbit sudah lunas.</EmptyMessage>
       )}
+      <Stack spacing={1} sx={{ mt: 1 }}>
+        {bills.left.map(({ customerId, title, details, path }) => (
+          <Card key={customerId}>
+            <ListRow
+              inItem
+              icon={LogoutOutlined}
+              title={title}
+              details={details}
+              to={path}
+              testId={`unpaid-left-${customerId}`}
+            />
+          </Card>
+        ))}
+      </Stack>
     </>
   )
 }

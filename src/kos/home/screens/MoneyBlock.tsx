@@ -18,16 +18,18 @@ import { TwicePaidCards } from './TwicePaidCards'
 
 export type HomeMoney = NonNullable<HouseToday['money']>
 
+const billsOf = (month: string | undefined) => (month ? `/tagihan?bulan=${month}` : '/tagihan')
+
 export function MoneyBlock({ money }: { money: HomeMoney }) {
   const {
     unpaid,
     meters,
     ready,
-    overdueMonth,
+    lateMonths,
     canReceive,
     fromTenants,
     reminders,
-    toCheckText,
+    toCheck,
     overpaid,
   } = money
   const navigate = useNavigate()
@@ -60,8 +62,8 @@ export function MoneyBlock({ money }: { money: HomeMoney }) {
           icon={SendOutlined}
           label="Siap kirim"
           value={String(ready)}
-          highlighted={overdueMonth !== undefined}
-          onClick={() => navigate(overdueMonth ? `/tagihan?bulan=${overdueMonth}` : '/tagihan')}
+          highlighted={lateMonths.ready !== undefined}
+          onClick={() => navigate(billsOf(lateMonths.ready))}
           testId="home-stat-ready"
         />
       </StatTiles>
@@ -111,17 +113,17 @@ export function MoneyBlock({ money }: { money: HomeMoney }) {
           />
         </Card>
       )}
-      {toCheckText && (
+      {toCheck.title && (
         <Card>
           <ListRow
             inItem
             leading={
               <ListItemIcon>
-                <WarningAmberOutlined color="warning" />
+                <WarningAmberOutlined color={lateMonths.heldUp ? 'error' : 'warning'} />
               </ListItemIcon>
             }
-            title={toCheckText}
-            to="/tagihan"
+            {...toCheck}
+            to={billsOf(lateMonths.heldUp)}
             testId="home-bill-check"
           />
         </Card>
