@@ -209,8 +209,8 @@ const ForNextBill = ({ early: { title, creditText }, heldUpText }: ForNextBillPr
   <Box sx={{ mb: 2 }} data-testid="pay-early">
     <Typography sx={{ px: 2, pb: 1.5, fontWeight: 600 }}>{title}</Typography>
     <Alert severity="info">
-      {heldUpText ?? 'Semua tagihannya sudah lunas'}. Uang ini jadi saldo dan otomatis membayar
-      tagihan berikutnya begitu terbit.
+      {heldUpText ?? 'Semua tagihannya sudah lunas'}. Uang ini jadi saldo dan otomatis membayar{' '}
+      {heldUpText ? 'tagihan itu begitu terbit' : 'tagihan berikutnya'}.
       {creditText && ` Saldo sekarang ${creditText}.`}
     </Alert>
   </Box>
