@@ -6,6 +6,7 @@ import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
 import { activeEmergencies, announcementAlerts } from '../src/kos/announcements/emergencies'
 import { listKosInvoices } from '../src/kos/billing/kos-invoices'
+import { followCredit } from '../src/kos/billing/payments/credit-rule'
 import { refreshAllKosInvoices } from '../src/kos/billing/refresh-invoices'
 import { feedbackAlerts } from '../src/kos/feedback/feedback-alerts'
 import { guardHome } from '../src/kos/guard-home/guard-home'
@@ -164,6 +165,13 @@ export const calls: Call[] = [
     withinMs: 50,
   },
   { name: 'three bills paid', run: payThreeBills, withinMs: 10 },
+  {
+    // After each change of a bill or of somebody's credit.
+    name: 'credit looked for beside open bills',
+    run: ({ metered: { app } }) => followCredit(app),
+    withinMs: 5,
+  },
+  { name: 'who may pay', run: ({ metered: { core } }) => core.bills.payers(), withinMs: 30 },
   {
     name: 'who may bring rent early',
     run: ({ metered: { core } }) => core.bills.earlyPayers(),
