@@ -1,3 +1,4 @@
+import { strFromU8, unzipSync } from 'fflate'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { setMoment } from '../../../test/bills'
 import { type ImportedCells, importSheet } from '../../../test/import-sheet'
@@ -279,6 +280,11 @@ test('the template can be brought in as it is', async () => {
     'Baris 2 · Kamar 001 · Dewi Anggraini',
     'Baris 3 · Kamar 002',
   ])
+  // What the columns take stands on a sheet of its own, which is not read.
+  const guide = strFromU8(unzipSync(file.content as Uint8Array)['xl/worksheets/sheet2.xml']!)
+  for (const text of ['hubungan_wali', 'Kosong = Wali', 'Satu baris = satu kamar.']) {
+    expect(guide).toContain(text)
+  }
 })
 
 test('only who may save all of it checks a file', async () => {

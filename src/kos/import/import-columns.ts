@@ -2,26 +2,107 @@ import { type ImportColumn, normalizeHeaderKey } from '../../data_io/import-colu
 import type { ImportSheet } from '../../data_io/import-sheet'
 import { AppError } from '../../values/app-error'
 
-/** In the order of the template. */
+export interface ExplainedColumn extends ImportColumn {
+  /** What a cell looks like. */
+  hint: string
+  note?: string
+}
+
+/** In the order of the template, which explains them as well. */
 export const importColumns = [
-  { key: 'kamar', aliases: ['kode_kamar', 'no_kamar', 'nomor_kamar', 'unit'] },
-  { key: 'lantai', aliases: [] },
-  { key: 'jenis_kamar', aliases: ['jenis', 'tipe_kamar'] },
-  { key: 'harga_bulanan', aliases: ['harga', 'sewa_bulanan', 'sewa'] },
-  { key: 'cara_listrik', aliases: ['listrik'] },
-  { key: 'nomor_meter_token', aliases: ['id_pelanggan_pln', 'nomor_meter'] },
-  { key: 'nama_penghuni', aliases: ['nama', 'penghuni'] },
-  { key: 'hp', aliases: ['no_hp', 'telepon', 'nomor_hp', 'whatsapp'] },
-  { key: 'tanggal_masuk', aliases: ['masuk', 'mulai'] },
-  { key: 'lama_sewa', aliases: ['periode', 'lama'] },
-  { key: 'deposit', aliases: ['uang_jaminan'] },
-  { key: 'sudah_bayar_sampai', aliases: ['lunas_sampai', 'bayar_sampai'] },
-  { key: 'tunggakan_awal', aliases: ['tunggakan', 'utang'] },
-  { key: 'meteran_listrik', aliases: ['angka_meteran', 'kwh_terakhir'] },
-  { key: 'nama_wali', aliases: ['wali', 'nama_orang_tua'] },
-  { key: 'hp_wali', aliases: ['no_hp_wali', 'telepon_wali'] },
-  { key: 'hubungan_wali', aliases: ['hubungan'] },
-] as const satisfies readonly ImportColumn[]
+  {
+    key: 'kamar',
+    aliases: ['kode_kamar', 'no_kamar', 'nomor_kamar', 'unit'],
+    hint: 'Teks, maks. 20 huruf',
+    note: 'Kode kamar. Ketik sebagai teks supaya 001 tidak jadi 1.',
+  },
+  { key: 'lantai', aliases: [], hint: 'Angka', note: 'Kosong = 1' },
+  {
+    key: 'jenis_kamar',
+    aliases: ['jenis', 'tipe_kamar'],
+    hint: 'Teks',
+    note: 'Jenis baru dibuat otomatis',
+  },
+  {
+    key: 'harga_bulanan',
+    aliases: ['harga', 'sewa_bulanan', 'sewa'],
+    hint: 'Angka tanpa Rp',
+    note: 'Wajib untuk jenis kamar baru',
+  },
+  {
+    key: 'cara_listrik',
+    aliases: ['listrik'],
+    hint: 'Termasuk / Token / Submeter',
+    note: 'Kosong = ikut jenis kamar',
+  },
+  { key: 'nomor_meter_token', aliases: ['id_pelanggan_pln', 'nomor_meter'], hint: 'Teks' },
+  {
+    key: 'nama_penghuni',
+    aliases: ['nama', 'penghuni'],
+    hint: 'Teks, maks. 120 huruf',
+    note: 'Kosong = kamar kosong',
+  },
+  {
+    key: 'hp',
+    aliases: ['no_hp', 'telepon', 'nomor_hp', 'whatsapp'],
+    hint: 'Nomor HP',
+    note: 'Wajib bila ada penghuni',
+  },
+  {
+    key: 'tanggal_masuk',
+    aliases: ['masuk', 'mulai'],
+    hint: 'dd/mm/yyyy',
+    note: 'Wajib bila ada penghuni',
+  },
+  {
+    key: 'lama_sewa',
+    aliases: ['periode', 'lama'],
+    hint: '0, 1, 3, 6, 12 (bulan)',
+    note: '0 atau kosong = bulanan terus',
+  },
+  {
+    key: 'deposit',
+    aliases: ['uang_jaminan'],
+    hint: 'Angka tanpa Rp',
+    note: 'Uang jaminan yang Anda pegang sekarang',
+  },
+  {
+    key: 'sudah_bayar_sampai',
+    aliases: ['lunas_sampai', 'bayar_sampai'],
+    hint: 'mm/yyyy',
+    note: 'Kosong = bulan berjalan belum dibayar',
+  },
+  {
+    key: 'tunggakan_awal',
+    aliases: ['tunggakan', 'utang'],
+    hint: 'Angka tanpa Rp',
+    note: 'Masuk ke tagihan pertama',
+  },
+  {
+    key: 'meteran_listrik',
+    aliases: ['angka_meteran', 'kwh_terakhir'],
+    hint: 'Angka',
+    note: 'Angka meteran kamar submeter terakhir',
+  },
+  {
+    key: 'nama_wali',
+    aliases: ['wali', 'nama_orang_tua'],
+    hint: 'Teks, maks. 80 huruf',
+    note: 'Tidak wajib. Wali menunggu persetujuan penghuni',
+  },
+  {
+    key: 'hp_wali',
+    aliases: ['no_hp_wali', 'telepon_wali'],
+    hint: 'Nomor HP',
+    note: 'Wajib bila ada nama wali',
+  },
+  {
+    key: 'hubungan_wali',
+    aliases: ['hubungan'],
+    hint: 'Ayah / Ibu / Wali / Suami/Istri / Saudara / lainnya',
+    note: 'Kosong = Wali',
+  },
+] as const satisfies readonly ExplainedColumn[]
 
 export type ImportColumnKey = (typeof importColumns)[number]['key']
 

@@ -1,7 +1,8 @@
 import { type CellValue, writeXlsxWorkbook } from '../../data_io/xlsx-writer'
 import type { Delivery } from '../../printing/delivery'
 import type { StoreService } from '../../store/store-service'
-import { type ImportColumnKey, importColumns } from './import-columns'
+import { type ExplainedColumn, type ImportColumnKey, importColumns } from './import-columns'
+import { importInstructions } from './import-instructions'
 
 /** Cells that a spreadsheet program would change: 001, 0812…, or 05/08 taken for a day of May. */
 const textColumns: readonly ImportColumnKey[] = [
@@ -48,7 +49,19 @@ export function buildKosImportTemplate(): Uint8Array {
       rows: [keys, ...samples.map((sample) => keys.map((key) => sample[key] ?? ''))],
       textColumns: new Set(textColumns.map((key) => keys.indexOf(key))),
     },
+    { name: 'Petunjuk', rows: guide(), widths: [24, 50, 60] },
   ])
+}
+
+/** Whoever fills the file in at a computer has the page of the import on their phone. */
+function guide(): CellValue[][] {
+  const columns: readonly ExplainedColumn[] = importColumns
+  return [
+    ['Kolom', 'Isi', 'Catatan'],
+    ...columns.map(({ key, hint, note = '' }) => [key, hint, note]),
+    [],
+    ...importInstructions.map((line) => [line]),
+  ]
 }
 
 export function kosImportTemplate(store: StoreService): Delivery {

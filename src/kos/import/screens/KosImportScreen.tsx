@@ -19,17 +19,7 @@ import { VirtualList } from '../../../ui/VirtualList'
 import { BuildingChoice } from '../../settings/screens/BuildingChoice'
 import type { KosImportResult } from '../apply-import'
 import type { KosImportPreview } from '../check-import'
-
-const instructions = [
-  'Satu baris = satu kamar. Isi nama penghuni bila kamar sedang terisi.',
-  'Kolom kamar ditulis sebagai teks supaya 001 tetap 001.',
-  'Nomor HP dipakai untuk mengenali penghuni: nomor yang sama tidak dibuat dua kali.',
-  'Sudah bayar sampai: bulan terakhir yang sudah lunas. Tagihan dibuat mulai bulan sesudahnya.',
-  'Sewa kontrak 3, 6, atau 12 bulan dianggap sudah dibayar di muka. Listrik, air, dan biaya bulanan tetap ditagih.',
-  'Tunggakan awal masuk ke tagihan pertama. Deposit dicatat sebagai saldo awal tanpa uang masuk.',
-  'Wali (tidak wajib): nama, HP, dan hubungan. Wali dari impor menunggu persetujuan penghuni sebelum bisa melihat apa pun.',
-  'Semua baris harus benar dulu. Bila ada yang salah, perbaiki filenya lalu pilih lagi.',
-]
+import { importInstructions } from '../import-instructions'
 
 interface CheckedFile {
   name: string
@@ -141,7 +131,7 @@ export function Component() {
 
 const Instructions = () => (
   <Stack component="ul" spacing={1} sx={{ m: 0, p: 0, listStyle: 'none' }}>
-    {instructions.map((text) => (
+    {importInstructions.map((text) => (
       <Stack key={text} component="li" direction="row" spacing={1.5}>
         <Check color="primary" fontSize="small" />
         <Typography variant="body2">{text}</Typography>
