@@ -174,12 +174,40 @@ test('somebody whom the house rules would not let in today stays where they live
   ])
 })
 
-test('the price of a kWh stays with a room that is billed by meter', async () => {
-  const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 1700, fixed_idr: 0 }
-  changeSetting(app.db, 'kos', { electricity })
-  await apply({ ...budi, cara_listrik: 'Submeter' })
-  const [room] = rowsOf('kos_units') as { electricity_json: string }[]
-  expect(JSON.parse(room!.electricity_json)).toEqual(electricity)
+const byMeter = (price_per_kwh_idr: number) => ({ mode: 'SUBMETER', price_per_kwh_idr })
+
+test.each<[string, { own?: object; type?: object; row?: string }, object | null]>([
+  ['like the house', { row: 'Submeter' }, null],
+  ['that once came in without a price', { own: byMeter(0) }, null],
+  ['that had a prepaid meter', { own: { mode: 'TOKEN' }, row: 'Submeter' }, null],
+  ['like its type', { type: byMeter(1800), row: 'Submeter' }, null],
+  ['with a price of its own', { own: byMeter(1900), row: 'Submeter' }, byMeter(1900)],
+  ['unlike its type', { type: { mode: 'TOKEN' }, row: 'Submeter' }, byMeter(1500)],
+  ['with a prepaid meter', { row: 'Token' }, { mode: 'TOKEN' }],
+])(
+  'a room %s has a rule of its own only where it needs one',
+  async (_, { own, type, row = '' }, rule) => {
+    changeSetting(app.db, 'kos', { electricity: byMeter(1500) })
+    const json = (some?: object) => some && JSON.stringify(some)
+    const type_id = addRoomType(app, { prices_json: '{"1":900000}', electricity_json: json(type) })
+    addRoom(app, { type_id, code: '001', electricity_json: json(own) })
+    await apply({ ...budi, cara_listrik: row })
+    const [room] = rowsOf('kos_units') as { electricity_json: string | null }[]
+    expect(JSON.parse(room!.electricity_json ?? 'null')).toEqual(
+      rule && expect.objectContaining(rule),
+    )
+  },
+)
+
+test('after a rise the next tenant of an imported room pays the new price', async () => {
+  changeSetting(app.db, 'kos', { electricity: byMeter(1500) })
+  const { nama_penghuni, ...empty } = { ...budi, cara_listrik: 'Submeter' }
+  await apply({ ...empty, nama_penghuni }, { ...empty, kamar: '002' })
+  changeSetting(app.db, 'kos', { electricity: byMeter(1700) })
+  expect(app.core.meters.round().lines).toMatchObject([
+    { details: 'Budi Santoso · Lantai 2 · Rp1.500/kWh' },
+    { details: 'kosong (angka tetap dicatat) · Lantai 2 · Rp1.700/kWh' },
+  ])
 })
 
 /** Mostly right, as real files are. */
@@ -219,13 +247,8 @@ test.each([
   async (dueRule, fixedDay) => {
     const random = randomFrom(fixedDay + dueRule.length)
     const rules = { gender: 'WANITA' }
-    changeSetting(app.db, 'kos', {
-      dueRule,
-      fixedDay,
-      prorateIn: true,
-      meterPhotoRequired: true,
-      rules,
-    })
+    const settings = { dueRule, fixedDay, prorateIn: true, meterPhotoRequired: true, rules }
+    changeSetting(app.db, 'kos', settings)
     const typeIds = ['{"1":1000000}', '{}'].map((prices_json) => addRoomType(app, { prices_json }))
     const statuses = ['KOSONG', 'KOSONG', 'KOSONG', 'PERBAIKAN', 'NONAKTIF']
     for (let index = 0; index < 30; index++) {
@@ -234,6 +257,7 @@ test.each([
     }
     let taken = 0
     for (let file = 0; file < 120; file++) {
+      if (file === 40) changeSetting(app.db, 'kos', { ...settings, electricity: byMeter(1500) })
       const sheet = await importSheet(
         ...Array.from({ length: random.from(1, 2) }, () => someRoom(random)),
       )

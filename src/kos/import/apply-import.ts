@@ -19,10 +19,11 @@ import { saveUnitType } from '../room-types/room-type-form'
 import { addRooms } from '../rooms/add-rooms'
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
-import { changedRuleJson, ownUtilityRule } from '../settings/utility-rules'
+import { changedRuleJson } from '../settings/utility-rules'
 import { saveTenant } from '../tenants/save-tenant'
 import { planKosImport, requireImportRights } from './check-import'
 import type { HouseNow } from './house-now'
+import { importedElectricity } from './imported-electricity'
 import { importGuardian } from './imported-guardian'
 import type { PlannedRow, Resident } from './row-checks'
 
@@ -124,11 +125,9 @@ function applyRow(target: Target, row: PlannedRow, newRoomId: string | undefined
 function saveElectricity({ store, house }: Target, row: PlannedRow, unit: KosUnit) {
   const { electricity: mode, meterNo } = row
   const meters = readJsonObject(unit.meter_json, 'kos_units.meter_json')
-  // What is agreed so far may hold the price.
-  const rule = house.utilityRuleOf(unit, 'electricity')
-  const own = rule.mode === mode ? rule : ownUtilityRule(unit, 'electricity')
+  const own = importedElectricity(house, unit, mode)
   const isChanged = changeRow(store.db, 'kos_units', unit, {
-    ...(mode && { electricity_json: changedRuleJson(unit, 'electricity', { ...own, mode }) }),
+    ...(own !== undefined && { electricity_json: changedRuleJson(unit, 'electricity', own) }),
     ...(meterNo && { meter_json: JSON.stringify({ ...meters, token_no: meterNo }) }),
   })
   // The log has new rooms already.

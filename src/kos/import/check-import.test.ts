@@ -148,6 +148,11 @@ test.each<[string, ImportedCells, string[]]>([
     { ...budi, kamar: 'A4' },
     ['Harga sewa kamar ini belum ada. Isi dulu di Jenis kamar & harga'],
   ],
+  [
+    'electricity without a price',
+    { kamar: 'A1', cara_listrik: 'meteran' },
+    ['Harga per kWh belum ada. Isi dulu di Aturan sewa, listrik & air'],
+  ],
 ])('%s stops its row', async (_, room, errors) => {
   const sheet = await importSheet({ kamar: 'B9' }, room)
   const { rows, isReady } = app.core.kosImport.check(sheet)
@@ -232,13 +237,8 @@ test.each<[string, ImportedCells, string[]]>([
     ['Kamar sudah ada', 'Kontrak 3 bulan dianggap sudah dibayar di muka sampai 29 Apr 2026'],
   ],
   [
-    'electricity without a price',
-    { kamar: 'A1', cara_listrik: 'meteran' },
-    ['Kamar sudah ada', 'Harga per kWh belum ada: atur dulu di Aturan sewa, listrik & air'],
-  ],
-  [
     'somebody who is there already',
-    { ...budi, kamar: 'A2', hp: '0812 3456 7890' },
+    { ...budi, kamar: 'A2', hp: '0812 3456 7890', cara_listrik: 'meteran' },
     ['Kamar sudah ada', 'Penghuni sudah tercatat di kamar ini, tidak diubah'],
   ],
 ])('%s is told and stops nothing', async (_, room, notes) => {

@@ -9,6 +9,7 @@ import type { KosUnit } from '../rooms/rooms'
 import { firstBillDate } from './first-bill-date'
 import { type HouseNow, monthlyPriceOf, type RunningLease } from './house-now'
 import type { ImportedGuardian, ImportedTenant, KosImportRow } from './import-row'
+import { importedElectricity } from './imported-electricity'
 
 /** A row with what it means for the house as it is now. */
 export interface PlannedRow extends KosImportRow {
@@ -116,16 +117,12 @@ function checkNewType({ errors, notes, monthlyIdr }: PlannedRow, name: string, {
 
 const plainRoom = { electricity_json: null, water_json: null }
 
-/** The file has no column for the price of a kWh. */
-function checkMeters({ notes, unit, typeName, ...row }: PlannedRow, house: HouseNow) {
+/** The file has no column for the price of a kWh, and one that is set later reaches none of its tenants. */
+function checkMeters({ errors, unit, typeName, electricity }: PlannedRow, house: HouseNow) {
   const type = typeName ? house.types.get(typeName.toLowerCase()) : house.firstType
   const room = unit ?? { ...plainRoom, type_id: type?.id ?? null, location_id: house.locationId }
-  const electricity = house.utilityRuleOf(room, 'electricity')
-  const countsElectricity = (row.electricity ?? electricity.mode) === 'SUBMETER'
-  const hasPrice = electricity.mode === 'SUBMETER' && electricity.price_per_kwh_idr
-  if (countsElectricity && !hasPrice) {
-    notes.push('Harga per kWh belum ada: atur dulu di Aturan sewa, listrik & air')
-  }
+  if (importedElectricity(house, room, electricity) !== undefined) return
+  errors.push('Harga per kWh belum ada. Isi dulu di Aturan sewa, listrik & air')
 }
 
 function checkTenant(row: PlannedRow, tenant: Resident, house: HouseNow, seen: Seen) {
