@@ -63,7 +63,7 @@ test('a house comes in with its tenants, their money and their guardians', async
     { period_from: '2026-02-15', status: 'DRAFT', subtotal_idr: 1_500_000 },
   ])
   expect(rowsOf('kos_meter_readings')).toMatchObject([
-    { context: 'MASUK', value_milli: 1_245_600, taken_on: '2026-03-05' },
+    { context: 'MASUK', value_milli: 1_245_600, taken_on: '2026-03-04' },
   ])
   // The tenant is asked; the owner has agreed by bringing them in.
   const { id: owner } = app.db.selectOne<{ id: string }>('SELECT id FROM users')!

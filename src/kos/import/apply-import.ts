@@ -8,7 +8,7 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { normalizePhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
-import { addDays } from '../../values/days'
+import { addDays, type Day, dayBefore } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { readJsonObject } from '../../values/json'
 import { insertMeterReading } from '../charges/meter-readings'
@@ -155,16 +155,32 @@ function moveIn(target: Target, row: PlannedRow, resident: Resident, unit: KosUn
   }
   const { leaseId: id } = createLease(store, lease, { isBilledLater: true })
   if (depositIdr > 0) addLeaseDeposit(store, id, depositIdr, { opening: true })
-  if (electricityMilli !== null) openMeter(target, unit, id, electricityMilli)
+  if (electricityMilli !== null) {
+    openMeter(target, { unit, leaseId: id, startOn, valueMilli: electricityMilli })
+  }
   const added = { id, customer_id, row }
   leases.push(added)
   return added
 }
 
-/** What the old books have of it: there is no photo. */
-function openMeter({ store, house }: Target, unit: KosUnit, leaseId: string, valueMilli: number) {
+interface OldValue {
+  unit: KosUnit
+  leaseId: string
+  startOn: Day
+  valueMilli: number
+}
+
+/**
+ * What the old books have of it: there is no photo, and what is read today comes after it. Of who came
+ * today nothing can be older.
+ */
+function openMeter(
+  { store, house: { today } }: Target,
+  { unit, leaseId, startOn, valueMilli }: OldValue,
+) {
   const reading = { meter: 'LISTRIK', context: 'MASUK' } as const
-  const opening = { ...reading, unit, leaseId, valueMilli, takenOn: house.today }
+  const takenOn = startOn < today ? dayBefore(today) : today
+  const opening = { ...reading, unit, leaseId, valueMilli, takenOn }
   const id = insertMeterReading(store, opening)
   const after = { ...reading, unit: unit.code, value: valueMilli }
   writeAudit(store, 'KOS_METER', 'kos_meter_readings', id, after)
