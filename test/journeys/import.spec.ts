@@ -3,7 +3,7 @@ import { type CellValue, writeXlsx } from '../../src/data_io/xlsx-writer'
 import { createStore, lookUp, openFromHome } from './people'
 import { test } from './thumb'
 
-const header = [
+const columns = [
   'No. Kamar',
   'Jenis',
   'Harga',
@@ -14,7 +14,7 @@ const header = [
   'Tunggakan',
 ]
 
-async function pickSheet(page: Page, name: string, rows: CellValue[][]) {
+async function pickSheet(page: Page, name: string, rows: CellValue[][], header = columns) {
   const chooser = page.waitForEvent('filechooser')
   await page.getByTestId('kimp-pick').click()
   const buffer = Buffer.from(writeXlsx('Data', [header, ...rows]))
@@ -53,4 +53,34 @@ test('an owner moves a house in from its spreadsheet once every row is right', a
   )
   await openFromHome(page, 'home-board')
   await expect(page.getByText('30 kamar · 0 kosong')).toBeVisible()
+})
+
+test('a house that counts electricity by kWh comes in once it has a price, and a wrong value is taken back', async ({
+  page,
+}) => {
+  await createStore(page)
+  const room = ['1', 'Standar', 1_500_000, 'Budi', '081200000101', '15/08/2025', '', '', 'Submeter']
+  const header = [...columns, 'Listrik', 'Angka meteran']
+  await openFromHome(page, 'settings-kos-import')
+  await pickSheet(page, 'kos-lama.xlsx', [[...room, 1940]], header)
+  await expect(page.getByTestId('kimp-row-2')).toContainText(
+    'Harga per kWh belum ada. Isi dulu di Aturan sewa, listrik & air.',
+  )
+  await page.goBack()
+  await openFromHome(page, 'settings-rent')
+  await page.getByTestId('electricity-SUBMETER').click()
+  await page.getByTestId('electricity-kwh').fill('1500')
+  await page.getByRole('button', { name: 'Simpan' }).click()
+
+  await openFromHome(page, 'settings-kos-import')
+  await pickSheet(page, 'kos-lama.xlsx', [[...room, 1940]], header)
+  await page.getByRole('button', { name: 'Simpan 1 baris' }).click()
+  await expect(page.getByTestId('kimp-done')).toBeVisible()
+  await page.goBack()
+  await openFromHome(page, 'more-meters')
+  await expect(page.getByText(/^Bulan lalu 1.940 kWh/)).toBeVisible()
+  for (const key of '1340') await page.getByTestId(`meter-key-${key}`).tap()
+  await page.getByTestId('meter-save').click()
+  await page.getByRole('button', { name: '1.940 salah ketik' }).click()
+  await expect(page.getByText('Sudah diisi 1.340 kWh')).toBeVisible()
 })

@@ -4,6 +4,7 @@ import { type ImportedCells, importText } from '../../../test/import-sheet'
 import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { changeSetting } from '../../store/settings'
+import { updateSyncSettings } from '../../store/sync-settings'
 import { addDays, type Day } from '../../values/days'
 import { refreshAllKosInvoices } from '../billing/refresh-invoices'
 
@@ -82,4 +83,39 @@ test.each<[came: string, first: Day]>([
     'Listrik 1.480 → 1.540, 60 kWh',
     'Listrik 1.540 → 1.600, 60 kWh',
   ])
+})
+
+const mistypedMilli = 1_940_000
+
+test.each<[string, ImportedCells]>([
+  ['was typed', {}],
+  ['was imported', { meteran_listrik: '1940' }],
+  ['was typed for somebody new', { tanggal_masuk: '05/01/2026' }],
+])('a first value that %s too high is taken back', async (_, cells) => {
+  atDay('2026-01-05')
+  bringIn(cells)
+  if (!cells.meteran_listrik) await read('2026-01-05', 1_940)
+  atDay('2026-02-01')
+  expect(line()).toMatchObject({ lastMilli: mistypedMilli, mistyped: { lastMilli: null } })
+  await expect(read('2026-02-01', 1_340)).rejects.toThrow('Angka lebih kecil')
+  // At first somebody takes the wrong answer, and sees what the bill would be.
+  await read('2026-02-01', 1_340, { rollover: true })
+  await read('2026-02-03', 1_340, { mistypedMilli })
+  await read('2026-02-14', 1_390)
+  issue('2026-02-15')
+  await read('2026-03-01', 1_440)
+  expect(line().mistyped).toBeNull()
+  issue('2026-03-15')
+  expect(used().slice(0, 2)).toEqual([
+    'Listrik 1.340 → 1.390, 50 kWh',
+    'Listrik 1.390 → 1.440, 50 kWh',
+  ])
+})
+
+test('an imported value is never replaced without a word', async () => {
+  bringIn({ meteran_listrik: '1940' })
+  await expect(read('2026-01-21', 1_340)).rejects.toThrow('Angka lebih kecil')
+  updateSyncSettings(app.db, { enabled: true, deviceCode: 'B2' })
+  await read('2026-01-21', 1_340, { mistypedMilli })
+  expect(line()).toMatchObject({ isDone: true, currentText: '1.340 kWh' })
 })

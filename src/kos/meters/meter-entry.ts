@@ -28,6 +28,7 @@ export interface MeterLine extends MeterPrice {
   /** Noted with the value that stands; one that is typed in its place may still belong to it. */
   newMeter: NewMeter | null
   correction: MeterToRead['correction']
+  mistyped: MeterToRead['mistyped']
   lastText: string
   isDone: boolean
   /** What was read already, with its unit; null: nothing yet. */
@@ -103,6 +104,7 @@ function meterLine(line: MeterToRead): MeterLine {
     unbilledMilli: line.unbilledMilli,
     newMeter: current?.newMeters.at(-1) ?? null,
     correction: line.correction,
+    mistyped: line.mistyped,
     lastText: last
       ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})${unbilledText(line, unit)}`
       : 'Belum ada angka sebelumnya',

@@ -35,6 +35,8 @@ export interface MeterToRead extends MeterPrice {
   unbilledMilli: number
   /** What a smaller value follows, which also puts the last one right; null: it has to be explained. */
   correction: { lastMilli: number | null } | null
+  /** The same where somebody has to say that the last one was mistyped; null: nobody can any more. */
+  mistyped: { lastMilli: number | null } | null
   /** null: nobody lives there. */
   leaseId: string | null
   tenantName: string | null
@@ -71,13 +73,15 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
   })
   const now = metersNow(db, meters, today)
   return meters.map(({ rules, shown }, index) => {
-    const { last, current, periods, correction, isDisputed, isDone, isOpening } = now[index]!
+    const { last, current, periods, isDisputed, isDone, isOpening } = now[index]!
+    const { correction, mistyped } = now[index]!
     return {
       leaseId: rules.leaseId,
       period: periods[0]!,
       last: last ?? null,
       unbilledMilli: now[index]!.unbilledMilli,
       correction: correction && { lastMilli: correction.last?.valueMilli ?? null },
+      mistyped: mistyped && { lastMilli: mistyped.last?.valueMilli ?? null },
       current: current.at(-1) ?? null,
       conflicts: isDisputed ? current : [],
       isDone,

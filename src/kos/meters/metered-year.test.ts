@@ -86,6 +86,8 @@ class Room {
   readonly id: string
   readonly values: Value[] = []
   mistyped = false
+  /** The last value, with which this tenant began, and nothing was read since. */
+  mistypedFor: Tenant | undefined
   /** The last day of whoever was settled last. */
   leftOn: Day = START
   constructor(id: string, rate: number, shown: number) {
@@ -208,6 +210,12 @@ test('over a year each tenant pays for what the meter counted between their firs
   for (let day = 0; day < 400; day++) {
     goTo(addDays(START, day))
     for (const room of rooms) {
+      // Somebody sees it on the next day, or weeks later.
+      const { mistypedFor } = room
+      if (mistypedFor && (one(8) || today >= lastDay(mistypedFor))) {
+        putOpeningRight(room, mistypedFor)
+        room.mistypedFor = undefined
+      }
       if (room.mistyped) {
         room.mistyped = false
         const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
@@ -226,12 +234,12 @@ test('over a year each tenant pays for what the meter counted between their firs
         const free = isLate || lastDay(last) > today ? lastDay(last) : today
         moveIn(room, addDays(free, random.from(1, 10)))
       }
-      for (const tenant of room.tenants.toReversed()) {
+      for (const tenant of room.mistypedFor ? [] : room.tenants.toReversed()) {
         if (tenant.isReadIn && today <= lastDay(tenant) && one(4)) readIn(room, tenant)
-        liveWith(room, tenant)
+        if (!room.mistypedFor) liveWith(room, tenant)
       }
       const [only] = room.tenants
-      if (only && !room.mistyped && one(60)) await changeWay(room, only)
+      if (only && !room.mistyped && !room.mistypedFor && one(60)) await changeWay(room, only)
     }
     if (one(4)) issue()
     if (one(40)) cancelBill()
@@ -243,8 +251,22 @@ test('over a year each tenant pays for what the meter counted between their firs
     const { context, lines } = roomMeterEntry(store(), room.id, 'LISTRIK')
     if (context !== 'MASUK' || lines[0]?.leaseId !== tenant.leaseId) return
     if (room.values.some(({ opens }) => opens === tenant)) return
-    type(room, room.meter.shownOn(today), 'MASUK')
-    room.values.push({ day: today, opens: tenant })
+    const shown = room.meter.shownOn(today)
+    const isOver = shown * 1000 >= (lines[0].lastMilli ?? 0) && shown < 9_000
+    if (!room.mistyped && isOver && one(4)) {
+      type(room, shown + 900, 'MASUK')
+      room.mistypedFor = tenant
+    } else {
+      type(room, shown, 'MASUK')
+      room.values.push({ day: today, opens: tenant })
+    }
+  }
+
+  function putOpeningRight(room: Room, tenant: Tenant) {
+    const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
+    type(room, room.meter.shownOn(today), 'BULANAN', { mistypedMilli: line!.lastMilli! })
+    const isNew = today <= addDays(tenant.startOn, 14)
+    room.values.push({ day: today, ...(isNew && { opens: tenant }) })
   }
 
   function liveWith(room: Room, tenant: Tenant) {

@@ -327,6 +327,21 @@ test.each([
   expect(usesOn('2026-02-26', budi)).toEqual(['2026-03 Listrik 160 → 240, 80 kWh = 130000'])
 })
 
+test.each<[string, Day, kwh: number, use: string]>([
+  ['the tenant', '2026-02-12', 165, '165 → 220, 55'],
+  ['the tenant', '2026-03-04', 220, '150 → 220, 70'],
+  ['the empty room', '2026-03-04', 220, '150 → 220, 70'],
+])('a value that was mistyped for %s is taken back on %s', (whose, later, kwh, use) => {
+  leftWith(150, '2026-01-31')
+  if (whose === 'the empty room') read('2026-02-05', 1_640)
+  const budi = moveIn('2026-02-10', { name: 'Budi', phone: '0812' })
+  if (whose === 'the tenant') read('2026-02-10', 1_640, { context: 'MASUK' })
+  expect(() => read(later, 100, { mistypedMilli: 1_640_000 })).toThrow('Angka lebih kecil')
+  read(later, kwh, { mistypedMilli: 1_640_000 })
+  read('2026-03-04', 220)
+  expect(usesOn('2026-03-08', budi)).toEqual([expect.stringContaining(`Listrik ${use} kWh`)])
+})
+
 test('a new house loses none of the use since its meters were first read', () => {
   atDay('2026-03-05')
   const sari = moveIn('2025-06-10', { billingStartOn: '2026-04-10' })

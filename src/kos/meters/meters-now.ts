@@ -23,6 +23,8 @@ export interface MeterNow {
   replaced: readonly UseReading[]
   /** Where a smaller value counts from: it also puts right the last one, which no issued bill has. */
   correction: Correction | null
+  /** What is left if the last value was mistyped, as only a person can tell; null: a bill has it. */
+  mistyped: Mistyped | null
   /** Phones read different values: somebody has to choose. */
   isDisputed: boolean
   isDone: boolean
@@ -36,6 +38,12 @@ export interface Correction {
   periods: readonly Month[]
   last: UseReading | undefined
   replaced: readonly UseReading[]
+}
+
+export interface Mistyped {
+  readings: readonly UseReading[]
+  /** The value before it. */
+  last: UseReading | undefined
 }
 
 export interface MeterOfRoom {
@@ -77,6 +85,10 @@ function historiesOf(db: LocalDb, meters: readonly MeterOfRoom[], day: Day) {
 
 const RECENT_DAYS = 14
 
+/** It was typed once, for several bills. */
+const isSameValue = (one: UseReading | undefined, other: UseReading) =>
+  one?.valueMilli === other.valueMilli && one.takenOn === other.takenOn
+
 const valuesOf = (readings: readonly UseReading[]) =>
   new Set(readings.map(({ valueMilli }) => valueMilli)).size
 
@@ -109,9 +121,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       .sort(inOrder)
       .at(-1)
   const newest = newestOf(open)
-  const isNewest = (reading: UseReading | undefined) =>
-    reading?.valueMilli === newest?.valueMilli && reading?.takenOn === newest?.takenOn
-  const readLast = open.filter((period) => newest && isNewest(of(period).at(-1)))
+  const readLast = open.filter((period) => newest && isSameValue(of(period).at(-1), newest))
   const periods = [disputed, unread].find((some) => some.length > 0) ?? readLast
   const lastBut = (replaced: readonly UseReading[]) =>
     known.findLast((reading) => !replaced.includes(reading))
@@ -126,6 +136,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       : isFirst && !isFirstOfToday
         ? { periods: firstPeriods(rules, day), replaced: known }
         : null
+  const wrong = known.filter((reading) => last && isSameValue(reading, last))
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
   const isRecent = lastRead !== undefined && lastRead.takenOn >= addDays(day, -RECENT_DAYS)
   return {
@@ -136,6 +147,10 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     current: of(periods[0]!),
     replaced,
     correction: correction && { ...correction, last: lastBut(correction.replaced) },
+    mistyped:
+      wrong.length > 0 && wrong.every((reading) => isOnNoBill(reading, history))
+        ? { readings: wrong, last: lastBut([...replaced, ...wrong]) }
+        : null,
     isDisputed: disputed.length > 0,
     isDone:
       disputed.length === 0 &&
@@ -161,12 +176,18 @@ function firstPeriods(
 const isFirstDay = ({ tenancy: [first] }: UnitMeterRules, day: Day) =>
   first !== undefined && !first.previousId && first.movedInOn === day
 
-/** Of who is new, the value of the first days is that of a check or of the room's own page. */
-const isFirstValue = (value: UseReading, { own, movedInOn }: MeterHistory, day: Day) =>
+/** That of a check, of the room's own page or of the old books is not replaced without a word. */
+const isFirstValue = (value: UseReading, { own }: MeterHistory, day: Day) =>
   own.includes(value) &&
   !value.billed &&
   value.takenOn >= addDays(day, -RECENT_DAYS) &&
-  (value.context === 'BULANAN' || (value.context === 'MASUK' && !isNewTenant(movedInOn, day)))
+  value.context === 'BULANAN'
+
+/** Neither has whoever lived there before been read out with it. */
+const isOnNoBill = (value: UseReading, { own }: MeterHistory) =>
+  !value.billed &&
+  (value.context === 'BULANAN' || value.context === 'MASUK') &&
+  (own.includes(value) || value.leaseId === null)
 
 function openingOf({ tenancy: [first], leaseId }: UnitMeterRules, history: MeterHistory, day: Day) {
   // Whoever renewed is no new tenant, and who has signed for a later day is one already.

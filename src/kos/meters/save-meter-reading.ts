@@ -46,6 +46,8 @@ export interface TypedMeterReading extends MeterValue {
   context?: string
   /** Today when absent. */
   takenOn?: Day
+  /** The last value, where somebody says that it was wrong: it goes, and this one counts. */
+  mistypedMilli?: number
 }
 
 /** Records what a meter shows, with its picture, and brings the bills of the lease in line. */
@@ -68,13 +70,15 @@ export function writeMeterReading(
 ): string {
   const { db } = store
   store.requirePermission('services.operate')
-  const { meter, valueMilli, context = 'BULANAN' } = typed
-  checkKind(meter, context)
+  const { meter, valueMilli } = typed
+  checkKind(meter, typed.context ?? 'BULANAN')
   checkMeterNumbers(typed)
   return db.transaction(() => {
     const unit = loadKosUnit(db, typed.unitId)
     const day = typed.takenOn ?? businessToday(db)
     const rules = unitMeterRules(db, unit.id, day)
+    const takenBack = takeBackLast(db, typed, rules, day)
+    const context = takenBack?.isOpening ? 'MASUK' : (typed.context ?? 'BULANAN')
     const leaseId =
       typed.leaseId ??
       (context === 'MASUK'
@@ -82,7 +86,7 @@ export function writeMeterReading(
         : (rules.tenancy.find(({ movedInOn }) => movedInOn <= day)?.leaseId ?? null))
     const read = readingsBefore(db, { typed, context, rules, day })
     const value = { ...typed, replacement: typed.replacement ?? read.keptMeter(valueMilli) }
-    if (context !== 'MASUK' || typed.replacement) checkAgainstLast(read.last, value)
+    if (typed.context !== 'MASUK' || typed.replacement) checkAgainstLast(read.last, value)
     if (context === 'KELUAR') checkAgainstNext(db, { ...typed, takenOn: day })
     const hasPhoto = Boolean(photo ?? typed.photoId)
     if (!hasPhoto && meter !== 'TOKEN_KWH' && storedKosSetting(db).meterPhotoRequired === true) {
@@ -90,11 +94,7 @@ export function writeMeterReading(
     }
     // A phone whose clock is a day behind still reads after what it replaces.
     const takenOn = typed.takenOn ?? latest(day, read.replaced.at(-1)?.takenOn)
-    const ownCode = syncDeviceCode(db) ?? ''
-    removeReadings(
-      db,
-      read.replaced.filter(({ deviceCode }) => deviceCode === ownCode),
-    )
+    removeReadings(db, ownOf(db, read.replaced))
     const [period = null, ...others] = read.periods
     const row = { unit, leaseId, takenOn, context }
     const written = insertCheckedReading(store, value, read.last, { ...row, period }, photo)
@@ -110,12 +110,34 @@ export function writeMeterReading(
       context,
       ...(written.rollover && { rollover: true }),
       ...(value.replacement && { replaced: true }),
+      ...(takenBack && { mistyped: typed.mistypedMilli }),
     })
     for (const id of new Set([...rules.billedLeaseIds, ...(leaseId ? [leaseId] : [])])) {
       refreshLeaseInvoices(store, id)
     }
     return written.id
   })
+}
+
+/** Those that this phone read. */
+function ownOf(db: LocalDb, readings: readonly MeterReading[]) {
+  const ownCode = syncDeviceCode(db) ?? ''
+  return readings.filter(({ deviceCode }) => deviceCode === ownCode)
+}
+
+/**
+ * Removes a mistyped value, whichever phone read it, as if it had never been there. null: it is not the
+ * last one any more, or a bill has it. `isOpening`: the tenant is new and had begun with it.
+ */
+function takeBackLast(db: LocalDb, typed: TypedMeterReading, rules: UnitMeterRules, day: Day) {
+  const { unitId, meter, valueMilli, context = 'BULANAN', mistypedMilli = 0 } = typed
+  if (context !== 'BULANAN' || valueMilli >= mistypedMilli) return null
+  const now = () => metersNow(db, [{ unitId, meter, rules }], day)[0]!
+  const { last, mistyped, replaced } = now()
+  if (last?.valueMilli !== mistypedMilli || !mistyped) return null
+  removeReadings(db, [...mistyped.readings, ...ownOf(db, replaced)])
+  const isTenants = mistyped.readings.some(({ leaseId }) => leaseId !== null)
+  return { isOpening: isTenants && now().isOpening }
 }
 
 interface ReadingToBe {

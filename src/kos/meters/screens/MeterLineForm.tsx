@@ -56,7 +56,12 @@ export function MeterLineForm({
     if (valueMilli === null) return
     const mustExplain = check?.smaller && view.context === 'BULANAN'
     const explanation = mustExplain
-      ? await question.ask({ lastMilli: line.lastMilli ?? 0, valueMilli, unit: line.unit })
+      ? await question.ask({
+          lastMilli: line.lastMilli ?? 0,
+          valueMilli,
+          unit: line.unit,
+          mistyped: line.mistyped,
+        })
       : {}
     if (!explanation) return
     const { unitId, meter } = line

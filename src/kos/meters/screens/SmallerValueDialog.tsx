@@ -12,6 +12,7 @@ import { useBackToClose } from '../../../ui/back-to-close'
 import { showErrorSnack } from '../../../ui/snackbar'
 import { AppError } from '../../../values/app-error'
 import { meterRolloverBase, milliText } from '../../charges/meter-usage'
+import type { MeterLine } from '../meter-entry'
 import { parseTypedMeterValue } from '../meter-keypad'
 import { MeterTextField } from './MeterTextField'
 
@@ -19,11 +20,15 @@ interface SmallerValue {
   lastMilli: number
   valueMilli: number
   unit: string
+  /** From where it counts if the last value was wrong; null: nobody can take that one back. */
+  mistyped: MeterLine['mistyped']
 }
 
 /** How a meter came to show less than before. */
 type Explanation =
-  { rollover: true } | { replacement: { closingMilli: number; openingMilli: number } }
+  | { rollover: true }
+  | { replacement: { closingMilli: number; openingMilli: number } }
+  | { mistypedMilli: number }
 
 interface Question extends SmallerValue {
   /** undefined: the value is typed again. */
@@ -44,7 +49,7 @@ export function useSmallerValueQuestion() {
   return { ask, dialog: asked && <SmallerValueDialog {...asked} /> }
 }
 
-function SmallerValueDialog({ lastMilli, valueMilli, unit, answer }: Question) {
+function SmallerValueDialog({ lastMilli, valueMilli, unit, mistyped, answer }: Question) {
   const [closing, setClosing] = useState('')
   const [opening, setOpening] = useState('0')
   useBackToClose(true, answer)
@@ -54,6 +59,7 @@ function SmallerValueDialog({ lastMilli, valueMilli, unit, answer }: Question) {
     if (problem) showErrorSnack(new AppError('INVALID', problem))
     else answer({ replacement: { closingMilli: closingMilli!, openingMilli: openingMilli! } })
   }
+  const canBeMistyped = mistyped && valueMilli >= (mistyped.lastMilli ?? 0)
   const usage = meterRolloverBase(lastMilli) - lastMilli + valueMilli
   return (
     <Dialog open onClose={() => answer()} fullWidth maxWidth="xs" data-testid="meter-smaller">
@@ -63,6 +69,12 @@ function SmallerValueDialog({ lastMilli, valueMilli, unit, answer }: Question) {
           <Typography>
             Bulan lalu {milliText(lastMilli)}, sekarang {milliText(valueMilli)}. Pilih yang sesuai:
           </Typography>
+          {canBeMistyped && (
+            <Typography>
+              {milliText(lastMilli)} salah ketik: pemakaian dihitung dari{' '}
+              {milliText(mistyped.lastMilli ?? valueMilli)}.
+            </Typography>
+          )}
           <Typography>
             Berputar dari nol: pemakaian {milliText(usage)} {unit}.
           </Typography>
@@ -90,8 +102,14 @@ function SmallerValueDialog({ lastMilli, valueMilli, unit, answer }: Question) {
         <Button onClick={answerReplaced} data-testid="meter-replaced">
           Meteran diganti
         </Button>
+        {canBeMistyped && (
+          <Button onClick={() => answer({ mistypedMilli: lastMilli })} data-testid="meter-mistyped">
+            {milliText(lastMilli)} salah ketik
+          </Button>
+        )}
         <Button
-          variant="contained"
+          // Where both may be true, a hurried thumb would bill a whole round of the meter.
+          variant={canBeMistyped ? 'text' : 'contained'}
           onClick={() => answer({ rollover: true })}
           data-testid="meter-rollover"
         >
@@ -106,7 +124,7 @@ function SmallerValueDialog({ lastMilli, valueMilli, unit, answer }: Question) {
 function replacementProblem(
   closing: number | null | undefined,
   opening: number | null | undefined,
-  { lastMilli, valueMilli }: Omit<SmallerValue, 'unit'>,
+  { lastMilli, valueMilli }: Pick<SmallerValue, 'lastMilli' | 'valueMilli'>,
 ) {
   if (typeof closing !== 'number' || typeof opening !== 'number') {
     return 'Isi angka tutup dan angka awal'
