@@ -65,8 +65,14 @@ export const dailyRecords: readonly Operation[] = [
         'SELECT max(value_milli) AS value FROM kos_meter_readings WHERE unit_id = ?',
         [unitId],
       )
-      const valueMilli = (last?.value ?? 0) + random.from(1, 200) * 1000
-      return { run: (store) => writeMeterReading(store, { unitId, meter: 'LISTRIK', valueMilli }) }
+      const before = last?.value ?? 0
+      const used = random.from(1, 200) * 1000
+      // Somebody else may have read it, or put it right already.
+      const value =
+        before > used && random.percent(15)
+          ? { valueMilli: before - used, mistypedMilli: before }
+          : { valueMilli: before + used }
+      return { run: (store) => writeMeterReading(store, { unitId, meter: 'LISTRIK', ...value }) }
     }),
   },
 ]
