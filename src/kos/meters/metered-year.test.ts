@@ -253,7 +253,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     if (room.values.some(({ opens }) => opens === tenant)) return
     const shown = room.meter.shownOn(today)
     const isOver = shown * 1000 >= (lines[0].lastMilli ?? 0) && shown < 9_000
-    if (!room.mistyped && isOver && one(4)) {
+    if (!room.mistyped && isOver && today < lastDay(tenant) && one(4)) {
       type(room, shown + 900, 'MASUK')
       room.mistypedFor = tenant
     } else {
