@@ -1835,6 +1835,10 @@ export const kos = {
       ],
     },
   },
+  /**
+   * These three say which rows the tenants' pages are made of. Nothing reads them: a phone shares the
+   * whole house or nothing, as a cloud that knew only these would undo what a restored copy lacks.
+   */
   linkTables: [
     'locations',
     'kos_unit_types',

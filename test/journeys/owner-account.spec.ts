@@ -4,7 +4,7 @@ import { reach } from './cloud-line'
 import { createStore, lookUp } from './people'
 import { test } from './thumb'
 
-test('an owner registers on a bad line, confirms the e-mail, and signs out and in again', async ({
+test('an owner follows the home until the house is in the cloud, and signs out and in again', async ({
   page,
 }) => {
   const cloud = new StandInCloud()
@@ -39,9 +39,20 @@ test('an owner registers on a bad line, confirms the e-mail, and signs out and i
   cloud.accounts.confirm()
   // Back from the mail app, nobody has to tap anything.
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await expect(page.getByText('Tautan penghuni sudah menyala')).toBeVisible()
-  await expect(page.getByTestId('home-grid')).toBeVisible()
-  await expect(page.getByTestId('home-free-link')).toBeHidden()
+  await expect(page.getByText('E-mail terkonfirmasi.', { exact: true })).toBeVisible()
+  const nextStep = page.getByTestId('home-free-link')
+  await expect(nextStep).toContainText('cadangkan data kos ke server')
+  await page.getByTestId('home-free-link-go').click()
+  await page.getByRole('button', { name: 'Nanti' }).last().click()
+  await expect(nextStep).toBeVisible()
+  expect(cloud.sync.log().rows('business_profile')).toEqual([])
+  await page.getByTestId('home-free-link-go').click()
+  await page.getByTestId('sync-enable-ok').click()
+  await expect(page.getByText('Sinkron aktif')).toBeVisible()
+  await expect(nextStep).toBeHidden()
+  await expect
+    .poll(() => cloud.sync.log().rows('business_profile'))
+    .toMatchObject([{ name: 'Kos Melati' }])
 
   await page.getByTestId('home-menu').click()
   await page.getByTestId('home-menu-settings').click()

@@ -4,6 +4,7 @@ import { isStoreSetUp } from '../../store/first-screen'
 import { hasPassed } from '../../store/periodic-work'
 import type { UserSession } from '../../store/session'
 import type { OpenStore, StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { normalizeIdPhone } from '../../values/account-rules'
 import { ownerSessionOf } from './owner-session'
 
@@ -45,12 +46,20 @@ export function newOwnerStart({ db, session }: StoreService) {
 const SNOOZE_KEY = 'owner_prompt_until'
 const SNOOZE_MS = 7 * 24 * 60 * 60 * 1000
 
-/** Whether the home asks for an account, without which tenants get no links. */
+/**
+ * Whether the home leads the owner on to their tenants' links, which work once the house is shared. Who
+ * has switched sync off again is not asked: the phone keeps its id.
+ */
 export function ownerPromptNeeded(store: StoreService) {
-  const until = Date.parse(store.db.readMeta(SNOOZE_KEY) ?? '')
+  const { db } = store
+  const until = Date.parse(db.readMeta(SNOOZE_KEY) ?? '')
   const isDue = hasPassed(SNOOZE_MS, until - SNOOZE_MS)
-  return isOffered(store) && isDue && !store.db.readMeta('api_token')
+  const isDone = db.readMeta('api_token') && loadSyncSettings(db).deviceId !== null
+  return isOffered(store) && isDue && !isDone
 }
 
 export const snoozeOwnerPrompt = ({ db }: StoreService) =>
   db.writeMeta(SNOOZE_KEY, isoUtc(new Date(appClock().getTime() + SNOOZE_MS)))
+
+/** "Nanti" was said of one step, not of the next. */
+export const forgetSnooze = (db: LocalDb) => db.writeMeta(SNOOZE_KEY, '')

@@ -41,7 +41,7 @@ test.each([['H1'], ['H7']])(
     await sync(first, neighbour)
     expect([roomCodes(first), roomCodes(neighbour)]).toEqual([['Melati'], ['Tetangga']])
 
-    expect(await signIn(newOwner.email, newOwner.password)).toMatchObject({ isConnected: true })
+    expect(await signIn(newOwner.email, newOwner.password)).toMatchObject({ linksWork: true })
     await sync(first)
     expect(cloud.sync.log().rows('kos_units')).toMatchObject([{ code: 'Melati' }])
   },

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { connectedStore, newOwner, storeWithCloud } from '../../../test/cloud/connected-phones'
-import { activityLog, addStaff, restart, signInAs } from '../../../test/store'
+import { sharedStore } from '../../../test/shared-store'
+import { activityLog, addStaff, restart, signInAs, type TestApp } from '../../../test/store'
 import { jobs } from '../../app/jobs'
 import { setAppClock } from '../../db/clock'
 import { suggestEmailFix } from './account-rules'
@@ -14,7 +15,7 @@ test('an owner registers, confirms the e-mail, and the phone gets its token', as
   const { cloud, core } = store
   expect(await core.ownerAccount.register(newOwner)).toEqual({
     emailConfirmed: false,
-    isConnected: false,
+    linksWork: false,
   })
   expect(cloud.receivedBy(`POST ${path}/register`)[0]?.body).toEqual({
     ...newOwner,
@@ -25,7 +26,7 @@ test('an owner registers, confirms the e-mail, and the phone gets its token', as
   expect(await core.ownerAccount.refresh()).toMatchObject({ emailConfirmed: false })
   cloud.accounts.confirm()
   // The open screen and the app itself ask when the owner comes back from their mail.
-  const state = { emailConfirmed: true, isConnected: true }
+  const state = { emailConfirmed: true, linksWork: false }
   const asked = [core.ownerAccount.refresh(), core.ownerAccount.refresh()]
   expect(await Promise.all(asked)).toEqual([state, state])
   expect(cloud.receivedBy('POST /api/v1/devices/token').map(({ body }) => body)).toEqual([
@@ -45,7 +46,7 @@ test('an owner registers, confirms the e-mail, and the phone gets its token', as
 test('another phone signs in, by number or by confirmed e-mail', async () => {
   const { cloud } = await connectedStore()
   const second = await storeWithCloud(cloud)
-  const state = { emailConfirmed: true, isConnected: true }
+  const state = { emailConfirmed: true, linksWork: false }
   expect(await second.core.ownerAccount.signIn(` ${email} `, password)).toEqual(state)
   expect(cloud.receivedBy(`POST ${path}/login`).at(-1)?.body).not.toHaveProperty('phone')
   await second.core.ownerAccount.signOut()
@@ -116,7 +117,8 @@ test('a token that could not be had is fetched later, by the app itself', async 
   await core.ownerAccount.register(newOwner)
   cloud.accounts.confirm()
   cloud.fail('POST /api/v1/devices/token', { breaks: 'before' })
-  expect(await core.ownerAccount.refresh()).toEqual({ emailConfirmed: true, isConnected: false })
+  expect(await core.ownerAccount.refresh()).toEqual({ emailConfirmed: true, linksWork: false })
+  expect(await core.ownerAccount.view()).toMatchObject({ isConnected: false })
   const again = await restart(store)
   for (const { run, onReturn } of jobs(again.app)) if (onReturn) await run()
   expect(await again.app.cloud.apiToken()).toBeTruthy()
@@ -231,20 +233,49 @@ test('the account is not for staff', async () => {
   expect(() => store.core.ownerAccount.signOut()).toThrow('Hanya pemilik')
 })
 
-test('the home asks for an account until the phone has its token, or for a week not', async () => {
-  const { core, cloud } = await storeWithCloud()
-  const isAsked = () => core.kosHome.view().house?.needsOwnerAccount
+const isLedOn = ({ core }: TestApp) => core.kosHome.view().house?.needsOwnerAccount
+
+test('the home leads the owner on until the house is shared', async () => {
+  const store = await storeWithCloud()
+  const { core, cloud } = store
+  const { register, refresh, signIn, snoozePrompt } = core.ownerAccount
   setAppClock(() => new Date('2027-03-01T03:00:00Z'))
-  expect(isAsked()).toBe(true)
-  core.ownerAccount.snoozePrompt()
-  expect(isAsked()).toBe(false)
+  expect(isLedOn(store)).toBe(true)
+  snoozePrompt()
+  expect(isLedOn(store)).toBe(false)
   setAppClock(() => new Date('2027-03-08T03:00:00Z'))
-  expect(isAsked()).toBe(true)
-  await core.ownerAccount.register(newOwner)
+  expect(isLedOn(store)).toBe(true)
+  await register(newOwner)
+  snoozePrompt()
   cloud.accounts.confirm()
-  expect(isAsked()).toBe(true)
-  await core.ownerAccount.refresh()
-  expect(isAsked()).toBe(false)
+  await refresh()
+  // "Nanti" was said of the e-mail.
+  expect(isLedOn(store)).toBe(true)
+
+  snoozePrompt()
+  await refresh()
+  expect(isLedOn(store)).toBe(false)
+  setAppClock(() => new Date('2027-03-15T03:00:00Z'))
+  const taken = { status: 409, json: { code: 'DEVICE_CODE_TAKEN' } }
+  cloud.fail('POST /api/v1/sync/register', { answer: taken })
+  await expect(core.sync.switchOn('H1', false)).rejects.toMatchObject({ code: 'DEVICE_CODE_TAKEN' })
+  expect(isLedOn(store)).toBe(true)
+  await core.sync.switchOn('H2', false)
+  expect(isLedOn(store)).toBe(false)
+  expect(await signIn(phone, password)).toMatchObject({ linksWork: true })
+
+  core.sync.switchOff()
+  expect(isLedOn(store)).toBe(false)
+  expect(await signIn(phone, password)).toMatchObject({ linksWork: false })
+})
+
+test('neither staff nor a phone that joined are asked to share the house', async () => {
+  const { join } = await sharedStore()
+  expect(isLedOn(await join())).toBe(false)
+  const store = await connectedStore()
+  expect(isLedOn(store)).toBe(true)
+  signInAs(store, addStaff(store, 'ADMIN'))
+  expect(isLedOn(store)).toBe(false)
 })
 
 test.each([

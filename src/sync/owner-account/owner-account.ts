@@ -2,19 +2,21 @@ import type { LocalDb } from '../../db/local-db'
 import { ApiStatusError } from '../../platform/http-transport'
 import type { Caller } from '../../store/api-client'
 import type { OpenStore } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { emailProblem, plainPhone } from '../../values/account-rules'
 import { AppError } from '../../values/app-error'
 import { appIdentity } from '../../values/identity'
 import { isText, type JsonObject } from '../../values/json'
 import { ownerNameProblem, ownerPhoneProblem, passwordProblem, termsProblem } from './account-rules'
+import { forgetSnooze } from './account-view'
 import { leadsToOwnStore } from './own-store'
 import { mergeAccount, newOwnerSession, type OwnerSession, ownerSessionOf } from './owner-session'
 
 /** How things stand after a step: what the screen says and where it leads follow from it. */
 export interface AccountState {
   emailConfirmed: boolean
-  /** This phone has a token of its own, with which tenants' links work. */
-  isConnected: boolean
+  /** The house is shared, and this phone has the token for it. */
+  linksWork: boolean
 }
 
 export async function signInOwner(store: OpenStore, typed: string, password: string) {
@@ -184,8 +186,10 @@ async function connectPhone(store: OpenStore): Promise<AccountState> {
       await signOutOwner(store)
       throw otherBusiness()
     }
+    if (token) forgetSnooze(store.db)
   }
-  return { emailConfirmed, isConnected: !(await store.cloud.needsToken()) }
+  const linksWork = loadSyncSettings(store.db).enabled && !(await store.cloud.needsToken())
+  return { emailConfirmed, linksWork }
 }
 
 const otherBusiness = () =>

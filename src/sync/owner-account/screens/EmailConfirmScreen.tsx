@@ -8,7 +8,7 @@ import { Page, useGoBack } from '../../../ui/Page'
 import { showErrorSnack, showSnack } from '../../../ui/snackbar'
 import { openWhatsAppChat } from '../../../ui/whatsapp-chat'
 import { supportWhatsApp } from '../../../values/identity'
-import { useConnectedText } from './after-sign-in'
+import { connectedText } from './after-sign-in'
 import { ChangeEmailDialog } from './ChangeEmailDialog'
 
 interface WaitingAccount {
@@ -113,7 +113,6 @@ function WaitForConfirmation({ account: { email, helpText } }: { account: Waitin
 function useConfirmationCheck() {
   const core = useCoreClient()
   const goBack = useGoBack()
-  const connectedText = useConnectedText()
   const [isChecking, setChecking] = useState(false)
   const running = useRef(false)
   const check = async ({ isSilent = false } = {}) => {

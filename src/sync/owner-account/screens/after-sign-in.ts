@@ -1,5 +1,4 @@
 import { useNavigate } from 'react-router'
-import { useCore } from '../../../ui/core'
 import { useGoBack, useIsHere } from '../../../ui/Page'
 import { showSnack } from '../../../ui/snackbar'
 import type { AccountState } from '../owner-account'
@@ -10,7 +9,6 @@ export function useAfterSignIn() {
   const navigate = useNavigate()
   const goBack = useGoBack()
   const isHere = useIsHere()
-  const connectedText = useConnectedText()
   return (state: AccountState) => {
     if (!state.emailConfirmed) {
       if (isHere()) navigate(accountPaths.confirm, { replace: true })
@@ -21,9 +19,5 @@ export function useAfterSignIn() {
   }
 }
 
-/** A phone that is still to join its store has no tenants yet. */
-export function useConnectedText() {
-  const { data: hasStore } = useCore((core) => core.app.hasOwnStore)
-  return (text: string, { isConnected }: AccountState) =>
-    isConnected && hasStore ? `${text} Tautan penghuni sudah menyala.` : text
-}
+export const connectedText = (text: string, { linksWork }: AccountState) =>
+  linksWork ? `${text} Tautan penghuni sudah menyala.` : text

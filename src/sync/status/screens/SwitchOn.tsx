@@ -9,9 +9,7 @@ import { SwitchOnDialog } from './SwitchOnDialog'
 export function SwitchOn({ hindrance, deviceCode }: SyncPage) {
   const [dialog, setDialog] = useState<ReactNode>()
   const ask = () =>
-    setDialog(
-      <SwitchOnDialog knownCode={deviceCode ?? 'H1'} onClose={() => setDialog(undefined)} />,
-    )
+    setDialog(<SwitchOnDialog knownCode={deviceCode} onClose={() => setDialog(undefined)} />)
   if (hindrance) {
     return (
       <>

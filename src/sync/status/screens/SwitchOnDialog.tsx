@@ -7,13 +7,14 @@ import { AppError } from '../../../values/app-error'
 import { DeviceCodeField, refusedCode } from '../../membership/screens/DeviceCodeField'
 
 interface SwitchOnDialogProps {
-  knownCode: string
+  /** By which the others of the store knew this phone before. */
+  knownCode?: string | null
   onClose: () => void
 }
 
 export function SwitchOnDialog({ knownCode, onClose }: SwitchOnDialogProps) {
   const form = useForm(
-    { deviceCode: knownCode },
+    { deviceCode: knownCode ?? 'H1' },
     {
       save: (core, { deviceCode }) => switchOn(core, deviceCode).catch(refusedCode),
       doneText: (isOn) => (isOn ? 'Sinkron aktif — data dikirim ke server' : ''),
