@@ -7,7 +7,7 @@ import { readJson } from '../values/json'
 import { forgetSetAside } from './deed-rows'
 import { keepToOneVersion, setAsideAtOnce } from './done-twice'
 import { hasNotedVersions, noteArrived, noteTaken, versionsBefore } from './known-versions'
-import { mergeRows, type TwoVersions } from './merge-rows'
+import { mergeRows, type TwoVersions, withAllEntries } from './merge-rows'
 import { freeNumberOf } from './number-twice'
 import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
@@ -179,7 +179,8 @@ function settle(page: Page, change: PulledChange, rows: TwoVersions<StoredRow>) 
   const { db } = page
   const { table, rowId, data = {}, updatedAt } = change
   const { here, sent, sentIsLater, before } = rows
-  const standing = standingVersion(table, rows)
+  const version = standingVersion(table, rows)
+  const standing = withAllEntries(table.name, version, version === here ? sent : here)
   if (standing === here && !sentIsLater) return false
   if (standing === sent && sentIsLater) return write(page, change, here)
   const agreedAt =
@@ -188,7 +189,7 @@ function settle(page: Page, change: PulledChange, rows: TwoVersions<StoredRow>) 
       : afterBoth(here.updated_at, updatedAt)
   const agreed = { ...standing, updated_at: agreedAt }
   writeRow(db, change, agreed, here)
-  if (standing !== here) keepExtras(page, change, columnsOf(table, data).extras)
+  if (version !== here) keepExtras(page, change, columnsOf(table, data).extras)
   queueRow(db, table.name, rowId)
   return standing !== here
 }

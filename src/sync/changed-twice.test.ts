@@ -1,13 +1,18 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { billOf, issueBills, pay } from '../../test/bills'
 import { addBilledLease, newLease } from '../../test/leases'
 import { addLease, addRoom } from '../../test/rooms'
 import { sharedStore, sync } from '../../test/shared-store'
-import { ownerPin, signInAs, type TestApp } from '../../test/store'
+import { addLocation, addStaff, ownerPin, signInAs, type TestApp } from '../../test/store'
 import { setAppClock } from '../db/clock'
-import { findRow } from '../db/rows'
+import { changeRow, findRow } from '../db/rows'
+import { listKosInvoices } from '../kos/billing/kos-invoices'
+import { dueNow } from '../kos/billing/unpaid-bills'
 import { createLease } from '../kos/leases/create-lease'
+import { listMeterRound } from '../kos/meters/meter-round'
 import { readMoveOutChoices } from '../kos/move-out/move-out-choices'
 import { refreshUnitStatuses } from '../kos/rooms/room-status'
+import { effectiveKosSettings } from '../kos/settings/effective-settings'
 import { buildingVacancySettings } from '../kos/vacancy/vacancy-settings'
 import { resolveCurrentLocationId } from '../store/locations'
 import { HOUR } from '../store/periodic-work'
@@ -16,9 +21,11 @@ import { pushChanges } from './push-changes'
 
 let now = 0
 
+const readNow = () => new Date(now)
+
 beforeEach(() => {
   now = Date.parse('2027-01-04T03:00:00Z')
-  setAppClock(() => new Date(now))
+  setAppClock(readNow)
 })
 
 type Step = (phone: TestApp) => unknown
@@ -56,6 +63,36 @@ function saveRule(typed: object): Step {
     phone.core.settings.saveHouseRules({ ...values, ...typed }, locationId)
   }
 }
+
+const saveRent =
+  (typed: object): Step =>
+  ({ core }) =>
+    core.settings.saveRentRules({ ...core.settings.rentRules().values, ...typed })
+
+/** Rent of Rp1,000,000 that is four days late, at Rp10,000 a day. */
+function lateBill(phone: TestApp): string {
+  const terms = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
+  const { scheduleId } = addBilledLease(phone, addRoom(phone), { start_on: '2027-01-04' }, terms)
+  const [id] = issueBills(phone, scheduleId)
+  now += 4 * 24 * HOUR
+  setAppClock(readNow)
+  return id!
+}
+
+const waive =
+  (invoiceId: string, amountIdr: number): Step =>
+  ({ core }) =>
+    core.payments.reduceLateFee({ invoiceId, amountIdr, reason: 'Sakit', pin: ownerPin })
+
+const take =
+  (id: string, amountIdr: number): Step =>
+  (phone) =>
+    pay(phone, { invoiceIds: [id], amountIdr })
+
+const leftOf =
+  (id: string) =>
+  ({ app }: TestApp) =>
+    listKosInvoices(app.store(), { ids: [id] }).map(dueNow)[0]
 
 const cases: Record<string, (phone: TestApp) => TwoChanges | Promise<TwoChanges>> = {
   'new prices stand while a contract comes to its end elsewhere'(phone) {
@@ -143,16 +180,38 @@ const cases: Record<string, (phone: TestApp) => TwoChanges | Promise<TwoChanges>
       stands: [0, true],
     }
   },
-  'two house rules'(phone) {
-    saveRule({ gate: '21.00' })(phone)
+  'two house rules': () => ({
+    here: saveRule({ gate: '22.30', needsApproval: true }),
+    there: saveRule({ extra: 'Jaga kebersihan' }),
+    shown(phone) {
+      const { gate, extra, needsApproval } = rulesOf(phone).values
+      return [gate, extra, needsApproval]
+    },
+    stands: ['22:30', 'Jaga kebersihan', true],
+  }),
+  'rules of the rent that nobody had saved before': () => ({
+    here: saveRent({
+      graceDays: '7',
+      electricity: { mode: 'SUBMETER', price_per_kwh_idr: 1500, fixed_idr: 0 },
+    }),
+    there: saveRent({ noticeDays: '14' }),
+    shown({ db }) {
+      const { graceDays, noticeDays, electricity } = effectiveKosSettings(db)
+      return [graceDays, noticeDays, electricity.price_per_kwh_idr]
+    },
+    stands: [7, 14, 1500],
+  }),
+  'a hidden price and a hidden room'(phone) {
+    const id = addRoom(phone)
+    const locationId = resolveCurrentLocationId(phone.db)
     return {
-      here: saveRule({ gate: '22.30' }),
-      there: saveRule({ extra: 'Jaga kebersihan' }),
-      shown(phone) {
-        const { gate, extra } = rulesOf(phone).values
-        return [gate, extra]
+      here: ({ core }) => core.vacancy.saveSettings(locationId, { show_price: false }),
+      there: ({ core }) => core.vacancy.hideRoom(locationId, id, true),
+      shown({ db }) {
+        const { show_price, hidden_unit_ids } = buildingVacancySettings(db, locationId)
+        return [show_price, hidden_unit_ids]
       },
-      stands: ['22:30', 'Jaga kebersihan'],
+      stands: [false, [id]],
     }
   },
   'two rooms that are hidden'(phone) {
@@ -191,6 +250,77 @@ const cases: Record<string, (phone: TestApp) => TwoChanges | Promise<TwoChanges>
       there: ({ app }) => createLease(app.store(), newLease(id)),
       shown: room(id, 'deleted_at', 'status'),
       stands: [null, 'TERISI'],
+    }
+  },
+  'a room that was put out of use while somebody moved in'(phone) {
+    const electricity_json = JSON.stringify({ mode: 'SUBMETER', price_per_kwh_idr: 1500 })
+    const id = addRoom(phone, { electricity_json })
+    return {
+      here: ({ core }) => core.rooms.setStatus(id, 'NONAKTIF'),
+      there: ({ app }) => createLease(app.store(), newLease(id)),
+      shown: ({ app, db }) => [
+        findRow(db, 'kos_units', id)?.status,
+        listMeterRound(app.store()).map(({ unit }) => unit.id),
+      ],
+      stands: ['TERISI', [id]],
+    }
+  },
+  'the building that was left to somebody last'(phone) {
+    const [one, other] = [resolveCurrentLocationId(phone.db), addLocation(phone, { name: 'B' })]
+    const at = (...ids: string[]) => ({ location_ids_json: JSON.stringify(ids) })
+    const id = addStaff(phone, 'CASHIER', at(one, other))
+    const leave =
+      (left: string): Step =>
+      ({ db }) =>
+        changeRow(db, 'users', findRow(db, 'users', id)!, at(left))
+    return {
+      here: leave(other),
+      there: leave(one),
+      shown: ({ db }) => findRow(db, 'users', id)!.location_ids_json,
+      stands: at(one).location_ids_json,
+    }
+  },
+  'a late fee that was waived while the rent came in'(phone) {
+    const id = lateBill(phone)
+    return {
+      here: waive(id, 40_000),
+      there: take(id, 1_000_000),
+      shown: (phone) => billOf(phone, id),
+      stands: { status: 'PAID', total: 1_000_000, paid: 1_000_000 },
+    }
+  },
+  'a late fee that was waived while the bill was sent again'(phone) {
+    const id = lateBill(phone)
+    return {
+      here: waive(id, 40_000),
+      there: ({ core }) => core.payments.markInvoiceSent(id),
+      shown: leftOf(id),
+      stands: 1_000_000,
+    }
+  },
+  'half of a late fee that stood on the bill by then'(phone) {
+    const id = lateBill(phone)
+    return { here: take(id, 500_000), there: waive(id, 20_000), shown: leftOf(id), stands: 520_000 }
+  },
+  'parts of a late fee that two people waived'(phone) {
+    const id = lateBill(phone)
+    return {
+      here: waive(id, 10_000),
+      there: waive(id, 15_000),
+      shown: leftOf(id),
+      stands: 1_015_000,
+    }
+  },
+  'a late fee that was waived and paid'(phone) {
+    const id = lateBill(phone)
+    return {
+      here: take(id, 1_040_000),
+      there: waive(id, 40_000),
+      shown: ({ core }) =>
+        core.kosHome
+          .view()
+          .house?.money?.twicePaid.map(({ details }) => details.split(' ').slice(2)),
+      stands: [['dibayar', 'lebih', 'Rp40.000.']],
     }
   },
   'the day on which a lease was settled'(phone) {

@@ -1,6 +1,7 @@
 import type { ContractTableName, Row } from '../db/schema/tables'
-import { isObject, type JsonObject, readJson } from '../values/json'
+import { isObject, type JsonObject, readJson, readJsonList } from '../values/json'
 import type { StoredRow } from './synced-tables'
+import { usualSettings } from './usual-settings'
 
 /** A row, a column or a part of one, as two phones have it. */
 export interface TwoVersions<Value> {
@@ -12,6 +13,8 @@ export interface TwoVersions<Value> {
    * did not set.
    */
   before: readonly Value[]
+  /** What counts where nothing was stored before. */
+  usual?: Value | undefined
 }
 
 /** What was set by hand holds against what another phone works out from leases. */
@@ -22,6 +25,8 @@ const setByHand: Record<string, readonly string[]> = {
 /** Columns that mean something only together. */
 // biome-ignore format: lists to read along
 const together: { [T in ContractTableName]?: readonly (keyof Row<T>)[][] } = {
+  // Without any, somebody works in all buildings.
+  users: [['location_ids_json']],
   kos_leases: [
     ['status', 'move_out_on', 'move_out_reason'],
     ['start_on', 'end_on', 'period_months'],
@@ -64,6 +69,11 @@ const layers: Record<string, number> = {
   location_roles_json: 1,
 }
 
+/** Lists to which entries are only ever added. */
+const growing: { [T in ContractTableName]?: keyof Row<T> } = {
+  bill_invoices: 'late_fee_waived_json',
+}
+
 /** They come with each change, or with each sign-in. */
 const stamps = ['updated_at', 'version', 'last_login_at']
 
@@ -86,6 +96,7 @@ export function mergeRows(table: ContractTableName, rows: TwoVersions<StoredRow>
     merged[name] = mergeColumns(
       `${table}.${name}`,
       partsOf(rows, (row) => row[name] ?? null),
+      table === 'settings' ? (stored) => usualSettings(here.key, stored) : undefined,
     )
   }
   const isLike = (row: StoredRow) =>
@@ -98,19 +109,35 @@ export function mergeRows(table: ContractTableName, rows: TwoVersions<StoredRow>
   return merged
 }
 
+/** Whichever version stands, it gets what only the other one has of a growing list. */
+export function withAllEntries(table: ContractTableName, standing: StoredRow, other: StoredRow) {
+  const column: string | undefined = growing[table]
+  if (!column || standing[column] === other[column]) return standing
+  const entriesOf = (row: StoredRow) => readJsonList(row[column], `${table}.${column}`)
+  const entries = entriesOf(standing)
+  const missing = entriesOf(other).filter((entry) => !entries.some((one) => isSame(one, entry)))
+  if (missing.length === 0) return standing
+  return { ...standing, [column]: JSON.stringify([...entries, ...missing]) }
+}
+
 const partsOf = <Whole, Part>(
-  { here, sent, before, sentIsLater }: TwoVersions<Whole>,
+  { here, sent, before, usual, sentIsLater }: TwoVersions<Whole>,
   part: (whole: Whole) => Part,
 ): TwoVersions<Part> => ({
   here: part(here),
   sent: part(sent),
   before: before.map(part),
+  usual: usual === undefined ? undefined : part(usual),
   sentIsLater,
 })
 
 type StoredValue = StoredRow[string]
 
-function mergeColumns(column: string, values: TwoVersions<StoredValue>): StoredValue {
+function mergeColumns(
+  column: string,
+  values: TwoVersions<StoredValue>,
+  usualOf?: (stored: unknown) => unknown,
+): StoredValue {
   const { here, sent } = values
   if (here === sent) return sent
   if (!column.endsWith('_json')) {
@@ -123,20 +150,26 @@ function mergeColumns(column: string, values: TwoVersions<StoredValue>): StoredV
   // Damaged text never takes the place of what can be read.
   if (sent && parsed.sent === undefined) return here
   if (here && parsed.here === undefined) return sent
-  const merged = mergeValues(parsed, layers[column.split('.')[1]!] ?? 0)
+  const usual = usualOf?.(parsed.here)
+  const merged = mergeValues({ ...parsed, usual }, layers[column.split('.')[1]!] ?? 0)
   if (isSame(merged, parsed.sent)) return sent
   return isSame(merged, parsed.here) ? here : JSON.stringify(merged)
 }
 
 function mergeValues(values: TwoVersions<unknown>, depth: number): unknown {
-  const { here, sent, before, sentIsLater } = values
+  const { here, sent, usual, sentIsLater } = values
   // Before anything else: it may have one thing from one version and the next from another.
   if (depth > 0 && isObject(here) && isObject(sent)) {
     return mergeObjects({ ...values, here, sent }, depth - 1)
   }
+  // A page saves all that it shows. Where only one phone did, what it stored is news all the same.
+  const isOnBoth = here !== undefined && sent !== undefined
+  const before = values.before.map((value) => (value === undefined && isOnBoth ? usual : value))
   if (before.some((value) => isSame(value, sent))) return here
   if (isSame(before[0], here)) return sent
-  if (isListOfTexts(here) && isListOfTexts(sent)) return mergeLists({ ...values, here, sent })
+  if (isListOfTexts(here) && isListOfTexts(sent)) {
+    return mergeLists({ ...values, before, here, sent })
+  }
   return sentIsLater ? sent : here
 }
 

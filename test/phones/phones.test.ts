@@ -12,6 +12,7 @@ import { countAll } from '../money/recount'
 import { storeFile } from '../store'
 import { differences, unsettled } from './agreement'
 import { dailyRecords } from './daily-records'
+import { feesAndRooms, livedInButUnused, waivedFees } from './fees-and-rooms'
 import { settingChange } from './house-settings'
 import { lastSet } from './last-set'
 import { daysWithoutSync } from './membership'
@@ -47,7 +48,7 @@ const renaming: Operation = {
   },
 }
 
-const ofPhones = [...operations, ...dailyRecords, ...housework, renaming]
+const ofPhones = [...operations, ...dailyRecords, ...housework, ...feesAndRooms, renaming]
 
 /** What a phone said was saved is never gone. */
 // biome-ignore format: a list to read along
@@ -102,6 +103,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
     Array.from({ length: operation.weight ?? 10 }, () => operation),
   )
   const told = new Map(kept.map((table) => [table, new Set<string>()]))
+  const waived = new Set<string>()
   const atGate = new Map<string, string>()
   let renamed = vendorOf(phones[0]!.house)
   const log: string[] = []
@@ -119,6 +121,7 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       log.push(`  ${error.code} ${error.message}`)
     }
     for (const [table, ids] of told) for (const id of idsOf(house, table)) ids.add(id)
+    for (const waiver of waivedFees(house)) waived.add(waiver)
     for (const { id, person } of peopleAtGate(house)) atGate.set(id, person)
     const vendor = vendorOf(house)
     if (operation === renaming && vendor.updated_at >= renamed.updated_at) renamed = vendor
@@ -209,6 +212,8 @@ test('three phones that rarely hear of each other agree in the end', { timeout }
       expect([name, ...differences(phones[0]!.house, house).slice(0, 5)]).toEqual([name])
       expect(vendorOf(house)).toEqual(renamed)
       expect([name, ...set.lost(house)]).toEqual([name])
+      expect([name, ...waivedFees(house)]).toEqual([name, ...[...waived].sort()])
+      expect([name, ...livedInButUnused(house)]).toEqual([name])
       const erased = erasedPeople(house)
       for (const [table, ids] of told) {
         const stored = new Set([...idsOf(house, table), ...setAside(house, table)])

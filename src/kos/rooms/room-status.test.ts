@@ -37,6 +37,7 @@ test.each<[string, LeaseSpan[], string | null]>([
   ['DIPESAN', [lease({ status: 'DIPESAN', startOn: inDays(-2) })], null], // has not come yet
   ['PERBAIKAN', [lease()], 'PERBAIKAN'],
   ['NONAKTIF', [], 'NONAKTIF'],
+  ['TERISI', [lease()], 'NONAKTIF'],
 ])('%s from leases %j', (status, leases, stored) => {
   expect(unitStatusOf(stored, leases, today)).toBe(status)
 })

@@ -39,7 +39,9 @@ export const openLeaseSpansOfUnit = (db: LocalDb, unitId: string, today: Day) =>
   )
 
 export function unitStatusOf(stored: string | null, leases: LeaseSpan[], today: Day): RoomStatus {
-  if (isClosed(stored)) return stored
+  // Only a room without an open lease is put out of use: somebody has moved in on another phone.
+  const isUsedAgain = stored === 'NONAKTIF' && leases.length > 0
+  if (isClosed(stored) && !isUsedAgain) return stored
   const soon = addDays(today, ENDS_SOON_DAYS)
   const started = leases.filter(
     ({ status, startOn }) => status !== 'DIPESAN' && !(startOn && startOn > today),
