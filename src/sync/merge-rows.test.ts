@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ContractTableName } from '../db/schema/tables'
-import { mergeRows } from './merge-rows'
+import { mergeRows, withAllEntries } from './merge-rows'
 
 type Column = [name: string, before: unknown, here: unknown, sent: unknown, merged: unknown]
 
@@ -72,6 +72,20 @@ test('what is as in any version that the cloud had was not set by the other phon
       sentIsLater: true,
     }).code
   expect(['1', '2', '3', '5'].map(merged)).toEqual(['4', '4', '4', '5'])
+})
+
+test('a fee that was waived once is listed once, however another application writes it', () => {
+  const bill = (...waived: object[]) => ({ late_fee_waived_json: JSON.stringify(waived) })
+  const [one, other] = [
+    { amount: 5, at: '1' },
+    { amount: 5, at: '2' },
+  ]
+  const standing = bill({ at: '1', amount: 5 })
+  expect(withAllEntries('bill_invoices', standing, bill(one))).toBe(standing)
+  expect(withAllEntries('bill_invoices', bill(one), bill(one, other))).toEqual(bill(one, other))
+  expect(withAllEntries('bill_invoices', bill(one), { late_fee_waived_json: null })).toEqual(
+    bill(one),
+  )
 })
 
 test('a damaged text takes the place of nothing that can be read', () => {
