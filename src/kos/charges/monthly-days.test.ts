@@ -97,6 +97,26 @@ test('of a month whose bill was cancelled nothing is given back', () => {
   expect(linesOf('2025-03')).toEqual([])
 })
 
+test('of a first period that is longer than a month no more comes back than was paid', () => {
+  priceParking(220_000)
+  changeSetting(store.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 28 })
+  at('2025-09-16')
+  const { leaseId } = store.core.leases.create(newLease(unitId, { startOn: '2025-09-16' }))
+  const car = park(leaseId, '2025-09-16')
+  sendOn('2025-09-16')
+  expect(linesOf('2025-09')).toEqual([['Parkir mobil (B 1)', 220_000]])
+  at('2025-10-20')
+  store.core.leases.stopVehicle(car, '2025-10-20')
+  sendOn('2025-10-25')
+  const back = (days: number) => `Parkir mobil berhenti, kembali ${days} hari (B 1)`
+  expect(linesOf('2025-10')).toEqual([[back(7), -51_333]])
+  // Another phone had noted that it left long before.
+  const noted = "to_on = '2025-09-24', updated_at = '2025-11-01T03:00:00.000Z'"
+  store.db.execute(`UPDATE kos_lease_vehicles SET ${noted}`)
+  sendOn('2025-11-25')
+  expect(linesOf('2025-11')).toEqual([[back(26), 51_333 - 220_000]])
+})
+
 test('a fixed price for water counts from the day on which it holds, and to the last one', async () => {
   const water = { mode: 'TETAP', amount_idr: 31_000, per: 'UNIT' }
   const { id } = addRunningLease(store.app, unitId, { start_on: '2025-01-01' })

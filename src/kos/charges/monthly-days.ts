@@ -66,8 +66,12 @@ export function daysToMakeUp(
   if (days === 0 || (days > 0 && !isOwed)) return []
   const priceIdr = billed?.monthlyIdr ?? use.monthlyIdr ?? use.cameFor ?? 0
   const count = Math.abs(days)
-  const amountIdr =
+  const shareIdr =
     count % length === 0 ? (count / length) * priceIdr : shareOfMonth(priceIdr, window.from, count)
+  // The first period may have more days than the month that was paid for it.
+  const askedIdr = use.isCancelled ? 0 : (billed?.count ?? 0) * priceIdr
+  const paidIdr = standing.reduce((sum, line) => sum + line.amountIdr, askedIdr)
+  const amountIdr = days > 0 ? shareIdr : Math.min(shareIdr, Math.max(0, paidIdr))
   const on = days > 0 ? use.from : use.until
   const { leaseId, kind, code, name, plate } = item
   const suffix = plate ? ` (${plate})` : ''
@@ -98,6 +102,7 @@ export interface MadeUpDays {
   on: Day
   /** Below 0: given back. */
   days: number
+  amountIdr: number
   plate: string | undefined
   /** The bill was cancelled: another one has to make up for them. */
   isCancelled: boolean
@@ -147,6 +152,7 @@ export function loadMadeUpDays(db: LocalDb, leaseIds: readonly string[], scope: 
       on,
       plate,
       days: amountIdr < 0 ? -days : days,
+      amountIdr,
       isCancelled: line.isCancelled === 1,
     }
   })
