@@ -151,9 +151,12 @@ test.each<[string, Reading[], string[]]>([
     ['2025-02 Listrik 150 → 150, 0 kWh', '2025-03 Listrik 150 → 210, 60 kWh'],
   ],
   [
-    'values that were read in another order than their bills are cut between them',
+    'of values that were read in another order than their bills, the first bill takes all use',
     [movedIn, reading('2025-02-10', 140, { period: '2025-03' }), february],
-    ['2025-02 Listrik 140 → 150, 10 kWh', '2025-03 Listrik 100 → 140, 40 kWh'],
+    [
+      '2025-02 Listrik 100 → 150, 50 kWh',
+      '2025-03 Listrik 100 → 140, 0 kWh (40 kWh sudah ditagih)',
+    ],
   ],
 ])('%s', (_, readings, lines) => expect(linesOf({ readings })).toEqual(lines))
 

@@ -119,7 +119,10 @@ function utilityLines(stay: MeteredStay, utility: Utility) {
 
   const usages = [...stay.usages[utility]]
   let doubt: MeterProblem | undefined
-  for (const { bill, value, conflict } of found.sort((a, b) => inOrder(a.value, b.value))) {
+  // In the order of the bills: once one is out, all use up to its value counts as billed.
+  const placeOf = ({ bill }: BillValue) => bills.indexOf(bill)
+  found.sort((a, b) => placeOf(a) - placeOf(b) || inOrder(a.value, b.value))
+  for (const { bill, value, conflict } of found) {
     const use = conflict || doubt ? undefined : account.take(value)
     if (conflict) doubt = 'CONFLICT'
     else if (use && use.milli === undefined) doubt = 'SMALLER'
