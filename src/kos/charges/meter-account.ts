@@ -177,7 +177,7 @@ function firstValue({ own, movedInOn, before, leftOn }: MeterHistory) {
   const opening = openingValue(readings, movedInOn)
   if (opening && opening.takenOn >= leftOn) return opening
   const onFirstDay = readings.findLast(
-    ({ context, takenOn }) => context === 'BULANAN' && takenOn <= movedInOn,
+    ({ context, takenOn }) => context === 'BULANAN' && leftOn <= takenOn && takenOn <= movedInOn,
   )
   // Another phone may have put the first one right.
   const [first] = readings

@@ -1,6 +1,6 @@
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, dayBefore } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isObject, isText, readJsonObject } from '../../values/json'
 import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
@@ -200,7 +200,9 @@ function ownerOf({ tenancy, since = '' }: HeldMeter) {
   const [first, last] = [tenancy[0], tenancy.at(-1)]
   if (!first || !last) {
     const isOwn = ({ takenOn }: UseReading) => takenOn >= since
-    return { from: since, firstLease: '', key: [since, '', '', ''], isOwn }
+    // What others read until the day before: nobody's values are among them.
+    const others = [since && dayBefore(since), null]
+    return { from: since, others, key: [since, '', '', ''], isOwn }
   }
   const leaseIds = new Set(tenancy.map(({ leaseId }) => leaseId)).add(first.previousId ?? '')
   const end = last.leaseStatus === 'SELESAI' ? lastDayOf(last) : null
@@ -213,7 +215,7 @@ function ownerOf({ tenancy, since = '' }: HeldMeter) {
   ]
   return {
     from: first.movedInOn,
-    firstLease: first.leaseId,
+    others: [first.movedInOn, first.leaseId],
     key: [first.signedOn, ...around],
     isOwn: ({ leaseId, takenOn }: UseReading) =>
       leaseId === null
@@ -238,8 +240,7 @@ function loadValuesBefore(
   if (places.length === 0) return new Map()
   const keys = places.map((place) => {
     const { unitId, meter } = meters[place]!
-    const { from, firstLease } = owners[place]!
-    return [place, unitId, meter, from, firstLease]
+    return [place, unitId, meter, ...owners[place]!.others]
   })
   const rows = selectMeterReadings<ReadingRow & { leftOn: Day }>(
     db,
@@ -261,6 +262,11 @@ function loadValuesBefore(
   )
 }
 
+/** Who had left by then may have been read out only afterwards: up to that value they pay. */
 const othersUntilThen = `kos_meter_readings r
   WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.deleted_at IS NULL
-    AND r.taken_on <= place.moved_in_on AND coalesce(r.lease_id, '') <> place.lease`
+    AND coalesce(r.lease_id, '') IS NOT place.lease
+    AND (r.taken_on <= place.moved_in_on OR (r.context = 'KELUAR' AND EXISTS (
+      SELECT 1 FROM kos_leases gone WHERE gone.id = r.lease_id
+        AND coalesce(gone.move_out_on, gone.end_on) <= place.moved_in_on)
+      AND NOT ${isUndone('r.lease_id')}))`

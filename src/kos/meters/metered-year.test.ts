@@ -95,6 +95,13 @@ class Room {
     this.meter = new Meter(rate, shown)
   }
 
+  /** Before the first value nobody knows that the meter began again from zero since. */
+  canTellLast(tenant: Tenant) {
+    const days = this.values.map(({ day }) => day).sort()
+    const last = lastDay(tenant)
+    return days[0]! <= last || this.meter.shownOn(last) <= this.meter.shownOn(days[0]!)
+  }
+
   /** The day of the value with which the use of a tenant begins, as the house promises it. */
   beginningOf(tenant: Tenant): Day | undefined {
     const { startOn } = tenant
@@ -103,7 +110,11 @@ class Room {
         .map(({ day }) => day)
         .sort()
         .at(-1)
-    const until = this.values.filter(({ day, opens }) => day <= startOn && opens !== tenant)
+    // Who had left by then may have been read out only afterwards.
+    const until = this.values.filter(
+      ({ day, opens, closes }) =>
+        (day <= startOn || (closes && lastDay(closes) <= startOn)) && opens !== tenant,
+    )
     const left = latest(until.filter(({ closes }) => closes)) ?? ''
     const opening = this.values.find(({ opens }) => opens === tenant)?.day
     if (opening && opening <= addDays(startOn, 14) && opening >= left) return opening
@@ -227,7 +238,8 @@ test('over a year each tenant pays for what the meter counted between their firs
       const isFull = room.tenants.length > 1
       if (!last) {
         if (one(10)) read(room)
-        if (one(10)) moveIn(room, addDays(today, random.from(0, 20)))
+        const late = Math.min(20, daysBetween(room.leftOn, today) - 1)
+        if (one(10)) moveIn(room, addDays(today, random.from(one(3) ? -Math.max(0, late) : 0, 20)))
       } else if (!isFull && daysBetween(today, lastDay(last)) < 20 && one(25)) {
         // Some are written down weeks after they came.
         const isLate = lastDay(last) < today && lastDay(last) > room.leftOn && one(4)
@@ -296,7 +308,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     } else if (isSure && !next && left > 0 && one(10)) {
       delete tenant.leavesOn
       validateMoveOutCancel(store(), tenant.leaseId)
-    } else if (left < 0 && one(8)) settle(room, tenant)
+    } else if (left < 0 && room.canTellLast(tenant) && one(8)) settle(room, tenant)
   }
 
   /** What the meter counts while the tenant pays by token is nobody's. */

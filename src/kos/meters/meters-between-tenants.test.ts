@@ -80,10 +80,10 @@ function settle(leaseId: string) {
 }
 
 /** Somebody was there before, and left the room with this value. */
-function leftWith(kwh: number, day: Day) {
+function leftWith(kwh: number, day: Day, readOn = day) {
   const leaseId = moveIn('2026-01-05')
   read('2026-01-05', 100, { context: 'MASUK' })
-  atDay(day)
+  atDay(readOn)
   app.core.leases.giveNotice(leaseId, day)
   closeWith(leaseId, kwh)
   settle(leaseId)
@@ -117,6 +117,21 @@ test('without an opening value the use begins with what the room showed last', (
   expect(line()).toMatchObject({ lastMilli: 160_000, isDone: false })
   read('2026-02-27', 220)
   expect(usesOn('2026-02-27', leaseId)).toEqual(['2026-03 Listrik 160 → 220, 60 kWh = 100000'])
+})
+
+test('who came before the closing value of the last tenant was read pays from that value on', () => {
+  leftWith(205, '2026-01-31', '2026-02-03')
+  const budi = moveIn('2026-02-01', { name: 'Budi', phone: '0812' })
+  read('2026-02-27', 280)
+  expect(usesOn('2026-02-27', budi)).toEqual(['2026-03 Listrik 205 → 280, 75 kWh = 122500'])
+})
+
+test('in an empty room a value has to follow that of the month before', () => {
+  read('2026-02-01', 1_600)
+  read('2026-03-01', 1_605)
+  atDay('2026-03-02')
+  expect(line()).toMatchObject({ lastMilli: 1_600_000, currentText: '1.605 kWh' })
+  expect(() => read('2026-04-01', 161)).toThrow('Angka lebih kecil dari bulan lalu (1.605)')
 })
 
 test('one value ends all bills that wait for it, and is put right for all of them', () => {
