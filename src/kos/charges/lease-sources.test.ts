@@ -271,4 +271,17 @@ test('the next tenant gets no number that a bill of the last one has, also for t
   expect(bills.slice(-2)).toEqual([{ number: 'A1-2503' }, { number: 'A1-2503-KS2' }])
 })
 
+test('nor one that a bill of somebody has who never came', () => {
+  const never = addRunningLease(store.app, unitId, { start_on: '2025-02-03', number: 'KS1' })
+  planOn('2025-02-01')
+  issue()
+  const left = { status: 'SELESAI', move_out_on: '2025-02-02' }
+  updateRow(store.db, 'kos_leases', left, 'id = ?', [never.id])
+  addRunningLease(store.app, unitId, { start_on: '2025-02-10', number: 'KS2' })
+  planOn('2025-02-10')
+  const bills = store.db.select('SELECT number FROM bill_invoices ORDER BY created_at, period')
+  expect(bills).toContainEqual({ number: 'A1-2502' })
+  expect(bills).toContainEqual({ number: 'A1-2502-KS2' })
+})
+
 type Lease = { start_on: Day; status?: string; inTwin?: boolean }

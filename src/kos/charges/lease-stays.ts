@@ -255,8 +255,10 @@ export class StayTerms {
   /** Whether both have a bill of one month. */
   shareMonth(one: Stay, other: Neighbour) {
     const [first, second] = [monthsOf(this.windowsOf(one)), monthsOf(this.windowsOf(other))]
+    // Somebody who never came has no periods any more, but maybe a bill that had gone out.
+    const from = second.to ? second.from : other.startOn.slice(0, 7)
     const lastOfOther = [second.to, other.lastSent ?? ''].sort().at(-1)!
-    return first.from <= lastOfOther && second.from <= first.to
+    return first.from <= lastOfOther && from <= first.to
   }
 }
 
