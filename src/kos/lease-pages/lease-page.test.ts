@@ -135,6 +135,19 @@ test('what can become of a lease follows its status, its renewal and the person'
   expect(page(leaseId)).toMatchObject({ canManage: false, canOpenTenants: false })
 })
 
+test('how to undo a lease is told in the first weeks only, and of a renewal only how to undo that', () => {
+  const create = (startOn: string, periodMonths: number) =>
+    app.core.leases.create(newLease(unitId, { startOn, periodMonths })).leaseId
+  const leaseId = create('2025-05-01', 12)
+  const told = (id: string) => page(id).leaving?.undoText
+  expect(told(leaseId)).toMatch('Isi hari pertama, 1 Mei 2025: tidak ada yang ditagih.')
+  setAppClock(() => new Date('2026-05-14T03:00:00Z'))
+  expect(told(leaseId)).toBeUndefined()
+  app.core.leases.renew(leaseId, { months: 12, depositTopUpIdr: 0 })
+  const { id } = page(leaseId).leaving!.renewal!
+  expect(told(id)).toMatch('Isi hari sebelum mulai, 30 Apr 2026: perpanjangan ini tidak ditagih.')
+})
+
 test('damaged terms, or a tenant whose record was taken away, leave the rest of a lease readable', () => {
   onDamagedJson(() => {})
   const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-01-15' })

@@ -2,7 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
-import { addDays, type Day, dayBefore, daysBetween, shortDateText } from '../../values/days'
+import { type Day, dayBefore, daysBetween, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { leaseContract } from '../contracts/contract-agreement'
 import { listFeeCatalog } from '../fees/fee-catalog'
@@ -10,12 +10,11 @@ import { leaseGuests } from '../guests/lease-guests'
 import { moveInCheck } from '../inspections/move-in-check'
 import { billCardsOf, listLeaseInvoices, payableBillId } from '../leases/lease-bills'
 import { type LeaseBundle, loadLeaseBundle } from '../leases/lease-bundle'
-import { leaseEndDate } from '../leases/lease-period'
 import { leasePeriodLabel } from '../leases/lease-period-text'
 import { leaseStanding } from '../leases/lease-standing'
 import { billsProblemOf, leaseTermRows } from '../leases/lease-term-rows'
 import { leaseStatusLabel } from '../leases/lease-texts'
-import { otherTenantUntil, roomTakenText } from '../leases/room-availability'
+import { roomTakenText, tenantInTheWay } from '../leases/room-availability'
 import { leaseLinks } from '../link/lease-link'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { loadMoveOutOfLease } from '../move-out/move-out-notice'
@@ -176,6 +175,16 @@ function proposedLastDay(lease: KosLease, today: Day) {
 const firstDayOf = (db: LocalDb, { id, start_on }: KosLease) =>
   leasesOfTenancy(db, id)[0]?.start_on ?? start_on ?? businessToday(db)
 
+const UNDO_DAYS = 60
+
+/** How to undo what was typed wrongly: all goes back, so nobody is told who has lived there for long. */
+function undoText({ start_on, prev_lease_id, created_at }: KosLease, today: Day) {
+  if (!start_on || daysBetween(created_at.slice(0, 10), today) > UNDO_DAYS) return undefined
+  return prev_lease_id
+    ? `Tidak jadi diperpanjang, atau perpanjangan salah ketik? Isi hari sebelum mulai, ${shortDateText(dayBefore(start_on))}: perpanjangan ini tidak ditagih.`
+    : `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(start_on)}: tidak ada yang ditagih.`
+}
+
 function renewalText({ number, start_on, move_out_on }: KosLease) {
   return move_out_on && start_on && move_out_on < start_on
     ? `Tidak jadi diperpanjang: kontrak ${number}`
@@ -192,8 +201,7 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   const today = businessToday(db)
   const isLast = isRunning(lease) && !renewal
   // Where a month fits in before them, the lease can still be renewed.
-  const isInTheWay =
-    isLast && lease.end_on && otherTenantUntil(db, lease, leaseEndDate(addDays(lease.end_on, 1), 1))
+  const isInTheWay = isLast && tenantInTheWay(db, lease)
   const next = isInTheWay || (isLast && movedInAfter(db, lease.id, today))
   const firstDay = firstDayOf(db, lease)
   const settlement = loadMoveOutOfLease(db, lease.id)
@@ -213,7 +221,7 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
     canLeave: isStaying,
     lastDay: proposedLastDay(lease, today),
     daysSinceFirst: Math.max(0, daysBetween(firstDay, today)),
-    undoText: `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(firstDay)}: tidak ada yang ditagih.`,
+    undoText: undoText(lease, today),
     canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,
     canRenew: isStaying && lease.end_on !== null && !isInTheWay,
     /** Who has the room after them; null: nobody yet. */

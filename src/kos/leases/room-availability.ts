@@ -1,13 +1,14 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { AppError } from '../../values/app-error'
-import { type Day, shortDateText } from '../../values/days'
+import { addDays, type Day, shortDateText } from '../../values/days'
 import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
 import type { KosUnit } from '../rooms/rooms'
 import type { KosLease } from '../tenancies/lease-records'
 import { OPEN } from '../tenancies/lease-statuses'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
+import { leaseEndDate } from './lease-period'
 
 type OpenLease = Pick<
   KosLease,
@@ -59,6 +60,10 @@ export function otherTenantUntil(
   )
   return other && { ...other, isComing: other.status === 'DIPESAN' || other.startOn > today }
 }
+
+/** Who has the room before a tenant could have renewed for a month. */
+export const tenantInTheWay = (db: LocalDb, lease: KosLease) =>
+  lease.end_on ? otherTenantUntil(db, lease, leaseEndDate(addDays(lease.end_on, 1), 1)) : undefined
 
 /** Refuses a tenant longer days on which the room is somebody else's. */
 export function checkStaysLonger(db: LocalDb, lease: KosLease, lastDay: Day | null) {

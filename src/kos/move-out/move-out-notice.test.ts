@@ -76,6 +76,15 @@ test.each([
   expect(lease()?.status).toBe('AKTIF')
 })
 
+test('who stays a few days longer before the next tenant comes pays them in the settlement', () => {
+  addLease(app, unitId, { number: 'KS0002', start_on: '2026-07-25' }, { name: 'Budi' })
+  const leave = (day: string) => () => app.core.leases.giveNotice(leaseId, day)
+  expect(leave('2026-07-20')).toThrow(
+    'Isi 14 Jul 2026, lalu tagih hari tambahannya dengan "Potongan lain" di Hitung keluar.',
+  )
+  expect(leave('2026-07-25')).toThrow('Kamar 101 sudah dipesan Budi mulai 25 Jul 2026')
+})
+
 test('the first and the last day are fine, and a new day takes the place of the old one', () => {
   app.core.leases.giveNotice(leaseId, '2026-01-15')
   expect(periods()).toEqual(['2026-01'])

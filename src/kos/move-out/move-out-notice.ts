@@ -13,7 +13,7 @@ import {
   restoreWrittenLines,
 } from '../billing/refresh-invoices'
 import { reopenMoveOutCheck } from '../inspections/start-inspection'
-import { checkStaysLonger } from '../leases/room-availability'
+import { checkStaysLonger, tenantInTheWay } from '../leases/room-availability'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { type KosLease, loadKosLease } from '../tenancies/lease-records'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
@@ -51,10 +51,8 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
       throw new AppError('INVALID', 'Tanggal keluar sebelum tanggal masuk').at('day')
     }
     if (end_on && day > end_on) {
-      throw new AppError(
-        'INVALID',
-        `Tanggal keluar sesudah kontrak habis (${shortDateText(end_on)}). Perpanjang dulu.`,
-      ).at('day')
+      checkStaysLonger(db, lease, day)
+      throw afterTheEnd(db, lease, end_on)
     }
     refuseWhenSettled(db, leaseId)
     checkStaysLonger(db, lease, day)
@@ -73,6 +71,17 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
     refreshUnitStatus(db, lease.unit_id)
     writeAudit(store, 'KOS_MOVE_OUT_SET', 'kos_leases', leaseId, { moveOutOn: day })
   })
+}
+
+/** Before the next tenant comes there may be days left, but no month for which to renew. */
+function afterTheEnd(db: LocalDb, lease: KosLease, lastDay: Day) {
+  const end = shortDateText(lastDay)
+  const whatToDo = tenantInTheWay(db, lease)
+    ? `Isi ${end}, lalu tagih hari tambahannya dengan "Potongan lain" di Hitung keluar.`
+    : 'Perpanjang dulu.'
+  return new AppError('INVALID', `Tanggal keluar sesudah kontrak habis (${end}). ${whatToDo}`).at(
+    'day',
+  )
 }
 
 /** A lease that is over because it was renewed stays so. */
