@@ -42,11 +42,12 @@ export async function restoreQuestion(store: StoreService, source: BackupSource)
     ? 'Data yang rusak tetap disimpan.'
     : 'Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".'
   const staysInSync = !hasDamage && loadSyncSettings(store.db).enabled
+  const lost = hasDamage ? ' Yang dicatat sesudah backup itu perlu dicatat lagi.' : ''
   return `${storeName ?? '-'} · ${recordCount} kontrak · ${salesCount} transaksi.
 
 Data di HP ini akan DIGANTI isi backup. ${kept} Aplikasi akan ditutup; buka lagi setelahnya.${
     staysInSync ? '' : ' Bila memakai sinkronisasi, nyalakan lagi sesudahnya.'
-  }`
+  }${lost}`
 }
 
 /** The next start opens the copy; the database that it replaces lies there for a month. */

@@ -177,7 +177,7 @@ test.each([
   addRoom(store, { code: 'A2' })
   damagePage(store.db, table)
   expect(await store.core.backups.restoreQuestion(name)).toMatch(
-    /Data yang rusak tetap disimpan\..* nyalakan lagi sesudahnya\.$/,
+    /Data yang rusak tetap disimpan\..* nyalakan lagi sesudahnya\. Yang dicatat .* lagi\.$/,
   )
   await store.core.backups.restore(name)
   store = await reopen(store)
