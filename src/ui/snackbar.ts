@@ -1,4 +1,4 @@
-import { AppError, errorText } from '../values/app-error'
+import { AppError, errorText, isNotLoaded } from '../values/app-error'
 import { inTurn } from './in-turn'
 import { sharedValue } from './shared-value'
 
@@ -77,7 +77,7 @@ export const showDone = (text: string) => void show(text, { isDone: true })
 export const showErrorSnack = (error: unknown) =>
   show(errorText(error), {
     details: error instanceof AppError ? error.details : undefined,
-    isUnexpected: !(error instanceof AppError),
+    isUnexpected: !(error instanceof AppError) && !isNotLoaded(error),
     atTop: Boolean(document.activeElement?.closest('.MuiDialog-root')),
   })
 

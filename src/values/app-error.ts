@@ -27,5 +27,14 @@ export class AppError extends Error {
 
 export const notFound = (what: string) => new AppError('NOT_FOUND', `${what} tidak ditemukan`)
 
-export const errorText = (error: unknown) =>
-  error instanceof AppError ? error.message : `Terjadi kesalahan: ${String(error)}`
+/** In the first minutes on a phone not all of the app is there yet; each browser has its own words. */
+export const isNotLoaded = (error: unknown) =>
+  error instanceof Error &&
+  /dynamically imported module|importing a module script/i.test(error.message)
+
+export function errorText(error: unknown) {
+  if (error instanceof AppError) return error.message
+  return isNotLoaded(error)
+    ? 'Bagian aplikasi ini belum diunduh. Sambungkan HP ke internet sebentar, lalu coba lagi.'
+    : `Terjadi kesalahan: ${String(error)}`
+}
