@@ -40,6 +40,9 @@ test('the sentence with the account goes while none is set', () => {
   )
   expect(fill('bill', null)).toMatch(/5 Mar\.\nRincian dan kirim bukti\.$/)
   expect(fill('reminderDue', null)).toMatch(/sebesar \{sisa\}\. Rincian\.$/)
+  // In the owner's own words it may be the only one.
+  const own = 'Halo kak, transfer {total} ke {rekening} ya, sebelum {jatuh_tempo}. {tautan}'
+  expect(fillWaTemplate(own, values)).toBe('Halo kak, transfer Rp1 ke ya, sebelum 5 Mar.')
 })
 
 test('a new tenant is welcomed in the words of the owner, with the link to their page', () => {

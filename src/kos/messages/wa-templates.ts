@@ -22,12 +22,14 @@ export const NO_ACCOUNT = '-'
 
 /**
  * A place that the values don't name stays. Without a link or an account, the sentence that holds it
- * goes.
+ * goes, unless the owner wrote nothing else.
  */
 export function fillWaTemplate(template: string, values: WaTextValues): string {
-  const withAccount =
-    values.rekening === NO_ACCOUNT ? withoutPlace(template, '{rekening}') : template
-  const text = values.tautan ? withAccount : withoutPlace(withAccount, '{tautan}')
+  const empty = [
+    ...(values.rekening === NO_ACCOUNT ? ['{rekening}'] : []),
+    ...(values.tautan ? [] : ['{tautan}']),
+  ]
+  const text = empty.reduce(withoutPlace, template) || empty.reduce(withoutWord, template)
   return text.replace(/\{(\w+)\}/g, (place, key: string) =>
     Object.hasOwn(values, key) ? (values[key] ?? '') : place,
   )
@@ -41,6 +43,12 @@ const withoutPlace = (template: string, place: string) =>
         .filter((line) => line.trim())
         .join('\n')
     : template
+
+const withoutWord = (template: string, place: string) =>
+  template
+    .replaceAll(place, '')
+    .replace(/ +(?=[ .,!?]|$)/gm, '')
+    .trim()
 
 const withoutSentence = (line: string, place: string) =>
   line
