@@ -23,6 +23,21 @@ offlineTest(
   },
 )
 
+test('on the first day a page may still need the internet, and the app stays open without', async ({
+  page,
+  context,
+}) => {
+  await createStore(page)
+  await context.setOffline(true)
+  await openFromHome(page, 'home-new-lease')
+  const again = page.getByRole('button', { name: 'Coba lagi' })
+  await again.click()
+  await expect(page.getByText('belum tersambung ke internet')).toBeVisible()
+  await context.setOffline(false)
+  await again.click()
+  await expect(page.getByText('Siapa yang bertugas?')).toBeVisible()
+})
+
 test('who opens the app finds the names before the core has started', async ({ page }) => {
   await createStore(page)
   await page.goto('/')
