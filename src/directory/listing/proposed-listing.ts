@@ -5,7 +5,9 @@ import {
   defaultStoreCategoryForBusinessType,
   storeCategoryTypeByCode,
 } from '../categories/store-categories'
+import { readCareSettings } from './care-settings'
 import { type DirectoryListing, emptyListing, type LocationRow } from './directory-listing'
+import { readPetSettings } from './pet-settings'
 import { readTripServiceSettings } from './trip-service'
 
 const { lodging, rental, pet, care, storeCategories } = directoryCatalog
@@ -89,17 +91,21 @@ function storeTypesOfBusiness(db: LocalDb, businessType: string | null): string[
         ({ code }) => typesByRentalSegment[code]!,
       )
     case 'PET':
-      return chosenOf('pet', 'serviceTypes', pet.serviceTypes).flatMap(
-        ({ storeCategories }): string[] => storeCategories,
-      )
+      return categoriesOf(pet.serviceTypes, readPetSettings(db).serviceTypes)
     case 'SALON':
-      return chosenOf('care', 'serviceTypes', care.serviceTypes).flatMap(
-        ({ storeCategories }): string[] => storeCategories,
-      )
+      return categoriesOf(care.serviceTypes, readCareSettings(db).serviceTypes)
     default:
       return []
   }
 }
+
+const categoriesOf = (
+  services: readonly { code: string; storeCategories: string[] }[],
+  chosen: readonly string[],
+) =>
+  services
+    .filter(({ code }) => chosen.includes(code))
+    .flatMap(({ storeCategories }) => storeCategories)
 
 /** The first type names the group; a few of other groups stand beside it. */
 export function splitStoreTypes(codes: readonly string[]) {
