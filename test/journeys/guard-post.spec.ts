@@ -71,7 +71,6 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   // A motorbike comes while the guard is on another page.
   await scanByHand(page, 'DK1.aB3_-xYzQw9LmNoP')
   await expect(page.getByTestId('gate-sticker-plate')).toContainText('B 3157 TZE')
-  await page.getByTestId('gate-driver-one').click()
   await page.getByTestId('gate-sticker-KELUAR').click()
   await expect(page.getByTestId('gate-sticker-plate')).toBeHidden()
   await lookUp(page)

@@ -54,7 +54,9 @@ const UNKNOWN = 'none'
 
 function Passage({ passage, onClose }: PassageProps) {
   const { vehicleLabel, unitCode, drivers, direction, ...sticker } = passage
-  const [driver, setDriver] = useState(UNKNOWN)
+  const [only, another] = drivers
+  // A guard who taps the direction at once has most likely seen who drives.
+  const [driver, setDriver] = useState(only && !another ? only.value : UNKNOWN)
   const record = useAction(
     (core) => core.gatePost.recordScan,
     (text) => text,
@@ -65,7 +67,6 @@ function Passage({ passage, onClose }: PassageProps) {
     await record.run({ ...sticker, direction: chosen, driverId })
     onClose()
   }
-  const [only] = drivers
   return (
     <>
       <div>
@@ -74,7 +75,7 @@ function Passage({ passage, onClose }: PassageProps) {
         </Typography>
         <Typography color="textSecondary">Kamar {unitCode}</Typography>
       </div>
-      {drivers.length > 1 ? (
+      {another ? (
         <Box>
           <Typography sx={{ pb: 1 }}>{gateTexts.whoDrove}</Typography>
           <OptionChips
