@@ -11,6 +11,7 @@ import {
   shortDateTimeText,
 } from './days'
 import { amountOf, editAmount, groupDigits, rupiahText } from './money'
+import { cleanDisplayName } from './texts'
 
 test.each([
   [0, 'Rp0'],
@@ -48,6 +49,14 @@ test.each([
   const { text, caret: next } = editAmount(left + before.slice(caret + 1), left.length)
   expect(`${text.slice(0, next)}|${text.slice(next)}`).toBe(after)
 })
+
+test.each([
+  [' Sari\u200B\n  Dewi\u202E ', 'Sari Dewi'],
+  ['\u200B\uFEFF', undefined],
+  [null, undefined],
+  ['😀'.repeat(45), '😀'.repeat(40)],
+  [`${'a'.repeat(39)} b`, 'a'.repeat(39)],
+])('the name %j is shown as %j', (name, shown) => expect(cleanDisplayName(name)).toBe(shown))
 
 test('days are read, moved and shown without time-zone shifts', () => {
   expect(shortDateText('2026-03-05')).toBe('5 Mar 2026')

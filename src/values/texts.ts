@@ -9,6 +9,13 @@ export const cleanPublicText = (typed: string | null | undefined, max: number) =
 /** "  Dewi   Lestari " → "Dewi Lestari" */
 export const singleBlanks = (typed: string) => typed.trim().replace(/\s+/g, ' ')
 
+/** Of a person, as other phones show it: without signs that nobody sees; undefined when nothing is left. */
+export function cleanDisplayName(name: string | null | undefined): string | undefined {
+  const invisible = /[\p{Cc}\u00AD\u200B-\u200F\u2028-\u202E\u2060-\u2064\uFEFF]+/gu
+  const signs = [...singleBlanks((name ?? '').replace(invisible, ' '))]
+  return signs.slice(0, 40).join('').trim() || undefined
+}
+
 /** "Kamar {kamar}" with the room in its place; a place without a value stays as written. */
 export const fillPlaceholders = (
   template: string,

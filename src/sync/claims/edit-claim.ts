@@ -2,6 +2,7 @@ import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { isText, type JsonObject } from '../../values/json'
+import { cleanDisplayName } from '../../values/texts'
 import { callSync } from '../sync-call'
 import { isSyncRunning, runSync } from '../sync-run'
 
@@ -40,7 +41,7 @@ export async function withClaim<Result>(
 
 async function claim(store: StoreService, key: string): Promise<boolean> {
   const answer = await callSync(store, 'POST', '/api/v1/sync/claims', {
-    body: { key, ttlSeconds: CLAIM_SECONDS, holderName: store.session.name },
+    body: { key, ttlSeconds: CLAIM_SECONDS, holderName: cleanDisplayName(store.session.name) },
     timeoutMs: PATIENCE_MS,
   }).catch(() => undefined)
   if (answer && answer.granted !== true) throw claimedElsewhere(answer)
