@@ -384,7 +384,9 @@ export class HouseYears {
 
   #replaceMeter(unitId: string) {
     this.#read(unitId, 'LISTRIK', 'GANTI_METER_TUTUP', null)
-    this.#replacedAt.set(`${unitId} LISTRIK`, this.countedOn(unitId, 'LISTRIK', this.today))
+    // No two new meters begin alike: what phones tell of one meter is taken for the same.
+    const counted = this.countedOn(unitId, 'LISTRIK', this.today)
+    this.#replacedAt.set(`${unitId} LISTRIK`, counted - ++this.#number)
     this.#read(unitId, 'LISTRIK', 'GANTI_METER_BUKA', null)
   }
 
