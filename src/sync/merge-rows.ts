@@ -1,4 +1,4 @@
-import type { ContractTableName, Row } from '../db/schema/tables'
+import type { CodeIn, ContractTableName, Row } from '../db/schema/tables'
 import { isObject, type JsonObject, readJson, readJsonList } from '../values/json'
 import type { StoredRow } from './synced-tables'
 import { usualSettings } from './usual-settings'
@@ -18,8 +18,16 @@ export interface TwoVersions<Value> {
 }
 
 /** What was set by hand holds against what another phone works out from leases. */
-const setByHand: Record<string, readonly string[]> = {
-  'kos_units.status': ['PERBAIKAN', 'NONAKTIF'],
+const isRoomSetByHand: Readonly<Record<CodeIn<'kos_units', 'status'>, boolean>> = {
+  KOSONG: false,
+  DIPESAN: false,
+  TERISI: false,
+  AKAN_KOSONG: false,
+  PERBAIKAN: true,
+  NONAKTIF: true,
+}
+const setByHand: Readonly<Record<string, Readonly<Record<string, boolean>>>> = {
+  'kos_units.status': isRoomSetByHand,
 }
 
 /** Columns that mean something only together. */
@@ -141,7 +149,7 @@ function mergeColumns(
   const { here, sent } = values
   if (here === sent) return sent
   if (!column.endsWith('_json')) {
-    const isByHand = (value: StoredValue) => setByHand[column]?.includes(String(value)) ?? false
+    const isByHand = (value: StoredValue) => setByHand[column]?.[String(value)] === true
     const sentIsLater = isByHand(here) === isByHand(sent) ? values.sentIsLater : isByHand(sent)
     return mergeValues({ ...values, sentIsLater }, 0) as StoredValue
   }

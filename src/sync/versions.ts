@@ -1,5 +1,5 @@
 import { outranks } from '../billing/invoices/invoice-status'
-import type { ContractTableName } from '../db/schema/tables'
+import type { CodeIn, ContractTableName, Row } from '../db/schema/tables'
 import { sha256Hex } from '../values/hash'
 import type { StoredRow, SyncedTable } from './synced-tables'
 
@@ -43,17 +43,23 @@ export function afterMerging(one: unknown, other: unknown, deviceId: string) {
   return afterBoth(later, undefined, SOON_MS + 1 + pause)
 }
 
-/** How far a row has come, by its status: these go one way only. A status that is not listed is 0. */
-const stages: { [T in ContractTableName]?: Record<string, number> } = {
+type Stages = {
+  [T in ContractTableName]?: 'status' extends keyof Row<T>
+    ? Readonly<Record<Extract<CodeIn<T, 'status' & keyof Row<T>>, string>, number>>
+    : never
+}
+
+/** How far a row has come, by its status: these go one way only. */
+const stages: Stages = {
   // Who has moved in lives there, even if somebody called the booking off elsewhere.
-  kos_leases: { BATAL: 1, AKTIF: 2, AKAN_KELUAR: 2, SELESAI: 3 },
-  kos_moveouts: { SELESAI: 1 },
+  kos_leases: { DIPESAN: 0, BATAL: 1, AKTIF: 2, AKAN_KELUAR: 2, SELESAI: 3 },
+  kos_moveouts: { DRAFT: 0, DIKIRIM: 0, DISETUJUI: 0, SELESAI: 1 },
   // Who was stopped from seeing a tenant doesn't see them again.
-  kos_guardians: { DICABUT: 1 },
-  receivables: { CANCELLED: 1 },
+  kos_guardians: { MENUNGGU: 0, AKTIF: 0, DITOLAK: 0, SELESAI: 0, DICABUT: 1 },
+  receivables: { OPEN: 0, PAID: 0, CANCELLED: 1 },
   // Who was woken up has been, although another phone gave it up later.
-  kos_guard_tasks: { DIKERJAKAN: 1, TIDAK_TERJAWAB: 2, DIBATALKAN: 3, SELESAI: 4 },
-  kos_guest_stays: { BATAL: 1 },
+  kos_guard_tasks: { BARU: 0, DIKERJAKAN: 1, TIDAK_TERJAWAB: 2, DIBATALKAN: 3, SELESAI: 4 },
+  kos_guest_stays: { MENUNGGU: 0, DILAPOR: 0, MENGINAP: 0, SELESAI: 0, DITOLAK: 0, BATAL: 1 },
 }
 
 /** Some things are not undone by a phone that has not heard of them yet: that version stands whole. */
@@ -61,7 +67,9 @@ export function hasComeFurther({ name, terminal }: SyncedTable, row: StoredRow, 
   if (name === 'bill_invoices') return outranks(billState(row), billState(other))
   // Issuing a bill raises the version of its planned lines, and nothing else does.
   if (name === 'bill_invoice_lines') return Number(row.version ?? 1) > Number(other.version ?? 1)
-  const stage = ({ status }: StoredRow) => stages[name]?.[String(status)] ?? 0
+  // A newer app may have sent a status that this one doesn't know.
+  const known: Readonly<Record<string, number>> = stages[name] ?? {}
+  const stage = ({ status }: StoredRow) => known[String(status)] ?? 0
   if (stage(row) !== stage(other)) return stage(row) > stage(other)
   const isFinal = (version: StoredRow) =>
     terminal?.values.includes(String(version[terminal.column] ?? '')) ?? false
