@@ -5,6 +5,7 @@ import { foldText } from '../../values/letter-case'
 import { rupiahText } from '../../values/money'
 import { leaseEndDate } from '../leases/lease-period'
 import { unitStatusLabel } from '../rooms/room-status'
+import { isClosed } from '../rooms/room-uses'
 import type { KosUnit } from '../rooms/rooms'
 import { firstBillDate } from './first-bill-date'
 import { type HouseNow, monthlyPriceOf, type RunningLease } from './house-now'
@@ -194,7 +195,7 @@ function checkNewLease(
 ) {
   const { errors, notes, unit } = row
   const { months, depositIdr, debtIdr } = tenant
-  if (unit && (unit.status === 'PERBAIKAN' || unit.status === 'NONAKTIF')) {
+  if (unit && isClosed(unit.status)) {
     errors.push(`Kamar ${unit.code} sedang ${unitStatusLabel(unit.status).toLowerCase()}`)
   }
   const firstBillOn = firstBillDate(tenant, due, today)
