@@ -4,6 +4,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { isRunning } from '../tenancies/lease-statuses'
 import { type RevokeReason, revokeStickerCard, type StickerCard } from './sticker-cards'
 import { requireStickerPrintRight } from './sticker-rights'
 import { isParkedOn, vehicleToday } from './sticker-vehicle'
@@ -67,8 +68,7 @@ function judged(db: LocalDb, cards: readonly StickerCard[], today: Day): JudgedC
       return { card, vehicleId, reason: 'KENDARAAN_BERHENTI' }
     }
     const lease = leases.get(vehicle?.lease_id ?? '')
-    const isLivedIn = lease?.status === 'AKTIF' || lease?.status === 'AKAN_KELUAR'
-    return isLivedIn && !lease.deleted_at
+    return lease && isRunning(lease.status) && !lease.deleted_at
       ? { card, vehicleId }
       : { card, vehicleId, reason: 'KELUAR_KOS' }
   })

@@ -14,6 +14,7 @@ import { currentNight } from '../gate/gate-closing'
 import { nextKosDocumentNumber } from '../leases/kos-document-numbers'
 import { loadKosUnit } from '../rooms/room-records'
 import { loadKosLease } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 import { leaseWithRenewals } from '../tenancies/same-tenancy'
 import { refundGuestOverpayment } from './guest-payments'
 import { checkGuestStay, type PlannedStay } from './guest-quote'
@@ -40,7 +41,7 @@ export function recordGuestStay(
   return db.transaction(() => {
     if (findRow(db, 'kos_guest_stays', id)) return id
     const lease = loadKosLease(db, stay.leaseId)
-    if (lease.status !== 'AKTIF' && lease.status !== 'AKAN_KELUAR') {
+    if (!isRunning(lease.status)) {
       throw new AppError('INVALID', 'Tamu menginap hanya untuk kamar yang terisi')
     }
     const unit = loadKosUnit(db, lease.unit_id)

@@ -2,6 +2,7 @@ import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
 import { periodRangeText } from '../charges/period-range-text'
 import type { KosLease } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { guestStayUnpaid } from './guest-payments'
 import { type GuestStay, guestStayStatusLabel, isCalledOff } from './guest-records'
@@ -23,7 +24,7 @@ export function leaseGuests(store: StoreService, lease: KosLease) {
     [JSON.stringify(tenancy), lease.id, lease.start_on],
   )
   return {
-    canAdd: canChange && (lease.status === 'AKTIF' || lease.status === 'AKAN_KELUAR'),
+    canAdd: canChange && isRunning(lease.status),
     rows: stays.map((stay) => {
       const { id, number, guest_name: name, guest_count, from_on, to_on, nights } = stay
       const isUnpaid = guestStayUnpaid(store.db, stay) > 0

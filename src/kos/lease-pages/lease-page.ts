@@ -26,6 +26,7 @@ import {
   depositStillUnpaid,
 } from '../tenancies/held-money'
 import { type KosLease, loadRenewalOf } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { movedInAfter } from '../tenancies/who-lives-there'
 
@@ -51,7 +52,7 @@ export function leasePage(store: StoreService, leaseId: string) {
     period: periodText(lease),
     ...leaseStanding(lease, { invoices, isRenewed: Boolean(leaving?.renewal), today }),
     terms: leaseTermRows(db, lease),
-    billsProblem: isRunning(lease) ? billsProblemOf(db, lease) : undefined,
+    billsProblem: isRunning(lease.status) ? billsProblemOf(db, lease) : undefined,
     bookingMoney: bookingMoney > 0 ? rupiahText(bookingMoney) : null,
     bookedUntil: lease.booked_until,
     canManage: store.hasPermission('services.manage'),
@@ -94,7 +95,7 @@ function vehiclesOf(store: StoreService, { lease, unit, vehicles }: LeaseBundle)
   const { db } = store
   const canManage = store.hasPermission('services.manage')
   const isOver = lease.status === 'SELESAI' || lease.status === 'BATAL'
-  const canAdd = canManage && isRunning(lease)
+  const canAdd = canManage && isRunning(lease.status)
   const parking = listFeeCatalog(db, unit.location_id ?? resolveCurrentLocationId(db)).filter(
     ({ needs_plate }) => needs_plate === 1,
   )
@@ -124,8 +125,6 @@ function vehiclesOf(store: StoreService, { lease, unit, vehicles }: LeaseBundle)
   }
 }
 
-const isRunning = ({ status }: KosLease) => status === 'AKTIF' || status === 'AKAN_KELUAR'
-
 const depositLabels: Record<DepositMovementKind, string> = {
   MASUK: 'Masuk',
   TAGIHAN: 'Dipakai untuk tagihan',
@@ -142,7 +141,7 @@ function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
   const { db } = store
   const ledger = depositLedger(db, lease.id)
   // Once a lease is over, what its deposit paid is not asked for again. A renewal asks for its own.
-  const unpaidIdr = isRunning(lease) && !isRenewed ? depositStillUnpaid(ledger) : 0
+  const unpaidIdr = isRunning(lease.status) && !isRenewed ? depositStillUnpaid(ledger) : 0
   const zone = businessZone(db)
   return {
     held: rupiahText(ledger.heldIdr),
@@ -196,10 +195,10 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
   const { db } = store
   const renewal = loadRenewalOf(db, lease.id)
-  const mayChange = store.hasPermission('services.manage') && isRunning(lease) && !renewal
-  const isStaying = mayChange && lease.status === 'AKTIF'
+  const mayChange = store.hasPermission('services.manage') && isRunning(lease.status) && !renewal
+  const isStaying = mayChange && lease.status !== 'AKAN_KELUAR'
   const today = businessToday(db)
-  const isLast = isRunning(lease) && !renewal
+  const isLast = isRunning(lease.status) && !renewal
   // Where a month fits in before them, the lease can still be renewed.
   const isInTheWay = isLast && tenantInTheWay(db, lease)
   const next = isInTheWay || (isLast && movedInAfter(db, lease.id, today))

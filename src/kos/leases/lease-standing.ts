@@ -3,6 +3,7 @@ import { rupiahText } from '../../values/money'
 import type { KosInvoiceRow } from '../billing/kos-invoices'
 import { ENDS_SOON_DAYS } from '../tenancies/ends-soon'
 import type { KosLease } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 
 interface Standing {
   /** As the statuses of rooms are coloured. */
@@ -50,7 +51,7 @@ function nextText({ status, start_on, end_on, move_out_on }: KosLease, today: Da
       ? pastEndText(status, move_out_on, today)
       : `Rencana keluar ${daysAwayText(today, move_out_on)}`
   }
-  const isEnding = status === 'AKTIF' && end_on && daysBetween(today, end_on) <= ENDS_SOON_DAYS
+  const isEnding = isRunning(status) && end_on && daysBetween(today, end_on) <= ENDS_SOON_DAYS
   return isEnding ? `Kontrak habis ${daysAwayText(today, end_on)}` : null
 }
 

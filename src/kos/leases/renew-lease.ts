@@ -14,6 +14,7 @@ import { AppError } from '../../values/app-error'
 import type { Day } from '../../values/days'
 import { isObject } from '../../values/json'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 import { createLease } from './create-lease'
 import { FURTHER_PERSON } from './default-lease-terms'
 import { type LeaseBundle, loadLeaseBundle } from './lease-bundle'
@@ -48,7 +49,7 @@ export function validateRenewal(
   if (status === 'AKAN_KELUAR') {
     throw new AppError('INVALID', 'Penghuni ini akan keluar. Batalkan keluar dulu.')
   }
-  if (status !== 'AKTIF') {
+  if (!isRunning(status)) {
     throw new AppError('INVALID', 'Hanya kontrak berjalan yang bisa diperpanjang')
   }
   if (loadRenewalOf(db, leaseId)) throw new AppError('INVALID', 'Kontrak ini sudah diperpanjang')

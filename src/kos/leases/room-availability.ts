@@ -4,6 +4,7 @@ import { AppError } from '../../values/app-error'
 import { addDays, type Day, shortDateText } from '../../values/days'
 import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
+import { isClosed } from '../rooms/room-uses'
 import type { KosUnit } from '../rooms/rooms'
 import type { KosLease } from '../tenancies/lease-records'
 import { OPEN } from '../tenancies/lease-statuses'
@@ -87,7 +88,7 @@ export function checkUnitFree(
   { id, code, status }: KosUnit,
   { from, to, exceptLeaseId = null }: WantedStay,
 ) {
-  if (status === 'PERBAIKAN' || status === 'NONAKTIF') {
+  if (isClosed(status)) {
     const label = unitStatusLabel(status).toLowerCase()
     throw new AppError('INVALID', `Kamar ${code} sedang ${label}`)
   }

@@ -10,6 +10,7 @@ import type { LeaseBundle, LeaseOccupant } from '../leases/lease-bundle'
 import { newTrackCode } from '../leases/lease-occupants'
 import { seesTenantLinks, tenantLinkSyncNote, tenantLinkUrl } from '../messages/tenant-link'
 import { type KosLease, loadKosLease } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 
 export type LeaseLinks = NonNullable<ReturnType<typeof leaseLinks>>
 export type OccupantLink = LeaseLinks['occupants'][number]
@@ -26,7 +27,7 @@ export function leaseLinks(store: StoreService, { lease, occupants }: LeaseBundl
       lease.status !== 'DIPESAN' && store.hasPermission('services.manage')
         ? {
             text: agreementLine(store, lease),
-            canPublish: lease.status === 'AKTIF' || lease.status === 'AKAN_KELUAR',
+            canPublish: isRunning(lease.status),
           }
         : null,
   }

@@ -13,6 +13,7 @@ import { jsonMapOrEmpty, type LinkRequest, publicTextOf } from '../link-requests
 import type { KosUnit } from '../rooms/rooms'
 import { effectiveKosSettings } from '../settings/effective-settings'
 import type { KosLease } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import type { LinkPlan } from './link-plan'
 
@@ -62,8 +63,7 @@ function decisionOn(
 ): Pick<LinkGuest, 'status' | 'note'> {
   if (decision === 'REJECTED') return { status: 'DITOLAK', note: textOrNull(reason) }
   const endOn = move_out_on ?? end_on
-  const isLivedIn = status === 'AKTIF' || status === 'AKAN_KELUAR'
-  if (!isLivedIn || (endOn && String(toOn) > endOn)) {
+  if (!isRunning(status) || (endOn && String(toOn) > endOn)) {
     return { status: 'DITOLAK', note: LEASE_ENDS_SOONER }
   }
   const isApproved = decision === 'ACCEPTED' || !guestsNeedApproval(db, room)

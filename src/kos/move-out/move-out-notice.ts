@@ -16,6 +16,7 @@ import { reopenMoveOutCheck } from '../inspections/start-inspection'
 import { checkStaysLonger, tenantInTheWay } from '../leases/room-availability'
 import { refreshUnitStatus } from '../rooms/room-status'
 import { type KosLease, loadKosLease } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 
 export type MoveOut = Row<'kos_moveouts'>
@@ -30,8 +31,6 @@ export function loadMoveOutOfLease(db: LocalDb, leaseId: string): MoveOut | unde
 const leasesToLeave = (db: LocalDb, { id, unit_id }: KosLease) =>
   leasesOfTenancy(db, id).filter((lease) => lease.unit_id === unit_id)
 
-const isRunning = ({ status }: KosLease) => status === 'AKTIF' || status === 'AKAN_KELUAR'
-
 /**
  * Notes the last day of somebody who will leave; a second notice moves it. It ends every lease that
  * would run longer, also a renewal that begins only after it.
@@ -42,7 +41,7 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
   db.transaction(() => {
     const lease = loadKosLease(db, leaseId)
     const { end_on } = lease
-    if (!isRunning(lease)) {
+    if (!isRunning(lease.status)) {
       throw new AppError('INVALID', 'Hanya kontrak berjalan yang bisa keluar')
     }
     const leases = leasesToLeave(db, lease)
@@ -61,7 +60,7 @@ export function validateMoveOutNotice(store: StoreService, leaseId: string, day:
       const runsLonger = one.end_on === null || one.end_on >= day
       setLastDay(db, one, runsLonger ? day : null)
     }
-    const running = leases.filter(isRunning)
+    const running = leases.filter(({ status }) => isRunning(status))
     for (const { schedule_id } of running) {
       // An earlier notice may have taken back more.
       restoreWrittenLines(db, schedule_id, day)
@@ -86,7 +85,7 @@ function afterTheEnd(db: LocalDb, lease: KosLease, lastDay: Day) {
 
 /** A lease that is over because it was renewed stays so. */
 function setLastDay(db: LocalDb, lease: KosLease, move_out_on: Day | null) {
-  const status = !isRunning(lease) ? lease.status : move_out_on ? 'AKAN_KELUAR' : 'AKTIF'
+  const status = !isRunning(lease.status) ? lease.status : move_out_on ? 'AKAN_KELUAR' : 'AKTIF'
   const reason = move_out_on && { move_out_reason: null }
   changeRow(db, 'kos_leases', lease, { status, move_out_on, ...reason })
 }
@@ -107,7 +106,7 @@ export function validateMoveOutCancel(store: StoreService, leaseId: string) {
     for (const one of leases) setLastDay(db, one, null)
     const draft = loadMoveOutOfLease(db, leaseId)
     if (draft) changeRow(db, 'kos_moveouts', draft, { deleted_at: nowIso() })
-    const running = leases.filter(isRunning)
+    const running = leases.filter(({ status }) => isRunning(status))
     for (const { schedule_id } of running) restoreWrittenLines(db, schedule_id)
     for (const one of running) replanLeaseInvoices(db, one)
     refreshUnitStatus(db, lease.unit_id)

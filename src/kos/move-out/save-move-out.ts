@@ -8,6 +8,7 @@ import { AppError } from '../../values/app-error'
 import { insertSignedAgreement } from '../inspections/inspection-agreement'
 import { saveKosPhoto } from '../photos/kos-photos'
 import { loadKosLease } from '../tenancies/lease-records'
+import { isRunning } from '../tenancies/lease-statuses'
 import { computeMoveOut, settlementHash } from './compute-move-out'
 import type { MoveOutChoices } from './move-out-choices'
 import { readMoveOutLines } from './move-out-lines'
@@ -32,7 +33,7 @@ export function saveMoveOut(
   store.requirePermission('services.manage')
   return db.transaction(() => {
     const { status } = loadKosLease(db, leaseId)
-    if (status !== 'AKTIF' && status !== 'AKAN_KELUAR') {
+    if (!isRunning(status)) {
       throw new AppError('INVALID', 'Kontrak ini sudah selesai')
     }
     checkRefundMethod(refundMethod)

@@ -12,6 +12,7 @@ import {
   unitSpecs,
   unitTypeSpecs,
 } from '../rooms/rooms'
+import { RUNNING } from '../tenancies/lease-statuses'
 import type { ReportSpan } from './report-span'
 import { percentText, type ReportTable } from './report-table'
 
@@ -115,7 +116,7 @@ function occupiedNights(db: LocalDb, from: Day, to: Day) {
     `SELECT unit_id AS unitId, max(start_on, ?1) AS first,
        min(coalesce(move_out_on, end_on, ?2), ?2) AS last
      FROM kos_leases
-     WHERE deleted_at IS NULL AND status IN ('AKTIF', 'AKAN_KELUAR', 'SELESAI')
+     WHERE deleted_at IS NULL AND (status IN ${RUNNING} OR status = 'SELESAI')
        AND start_on <= ?2 AND coalesce(move_out_on, end_on, ?2) >= ?1`,
     [from, to],
   )

@@ -2,6 +2,7 @@ import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
 import { kosFeatureOn } from '../settings/kos-settings'
 import { listRoomBoard, type RoomBoardRow, roomStatusText, roomTone } from './room-listing'
+import { isClosed } from './room-uses'
 import { unitFloor } from './rooms'
 
 const filters: { key: string; label: string; matches: (row: RoomBoardRow) => boolean }[] = [
@@ -17,7 +18,7 @@ const filters: { key: string; label: string; matches: (row: RoomBoardRow) => boo
   {
     key: 'PERBAIKAN',
     label: 'Perbaikan',
-    matches: ({ unit }) => unit.status === 'PERBAIKAN' || unit.status === 'NONAKTIF',
+    matches: ({ unit }) => isClosed(unit.status),
   },
   { key: 'AC', label: 'AC', matches: ({ specs }) => specs.ac === 'AC' },
   { key: 'KM_DALAM', label: 'KM dalam', matches: ({ specs }) => specs.bathroom === 'DALAM' },

@@ -12,7 +12,11 @@ const stages: Record<LeaseStatus, 'BOOKED' | 'RUNNING' | 'ENDED'> = {
   BATAL: 'ENDED',
 }
 
-/** For queries: `status IN ${RUNNING}`. Somebody lives there, or has signed. */
+/** Somebody lives there, or has signed. A newer app may have sent a status that this one doesn't know. */
+export const isRunning = (status: string | null | undefined) =>
+  stages[status as LeaseStatus] === 'RUNNING'
+
+/** For queries: `status IN ${RUNNING}`. */
 export const RUNNING = codesThatMean(stages, 'RUNNING')
 /** Also who has only booked. */
 export const OPEN = codesThatMean(stages, 'BOOKED', 'RUNNING')

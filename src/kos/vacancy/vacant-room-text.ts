@@ -10,6 +10,7 @@ import { typePhotoIds } from '../room-types/type-photos'
 import { roomPrices } from '../rooms/room-prices'
 import { loadKosUnit, unitTypeProfileForUnit } from '../rooms/room-records'
 import { type LeaseSpan, openLeaseSpansOfUnit } from '../rooms/room-status'
+import { isClosed } from '../rooms/room-uses'
 import { type KosUnit, unitTypeDescription } from '../rooms/rooms'
 import { houseRuleLabels } from '../settings/house-rule-labels'
 import { effectiveHouseRules } from '../settings/house-rules'
@@ -42,7 +43,7 @@ export function vacantRoomText(store: StoreService, unitId: string): string {
 
 function availabilityText(db: LocalDb, { id, status }: KosUnit) {
   if (status === 'KOSONG') return 'Kamar kosong, bisa langsung masuk.'
-  if (status === 'PERBAIKAN' || status === 'NONAKTIF') return null
+  if (isClosed(status)) return null
   const today = businessToday(db)
   const spans = openLeaseSpansOfUnit(db, id, today)
   const from = unitFreeFromDate(spans, today)
