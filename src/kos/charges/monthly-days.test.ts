@@ -115,6 +115,10 @@ test('of a first period that is longer than a month no more comes back than was 
   store.db.execute(`UPDATE kos_lease_vehicles SET ${noted}`)
   sendOn('2025-11-25')
   expect(linesOf('2025-11')).toEqual([[back(26), 51_333 - 220_000]])
+  // Nobody has paid the first bill after all.
+  store.db.execute("UPDATE bill_invoices SET status = 'VOID' WHERE period = '2025-09'")
+  sendOn('2025-12-25')
+  expect(linesOf('2025-12')).toEqual([['Parkir mobil prorata 33 hari (B 1)', 220_000]])
 })
 
 test('a fixed price for water counts from the day on which it holds, and to the last one', async () => {

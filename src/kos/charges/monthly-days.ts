@@ -68,10 +68,13 @@ export function daysToMakeUp(
   const count = Math.abs(days)
   const shareIdr =
     count % length === 0 ? (count / length) * priceIdr : shareOfMonth(priceIdr, window.from, count)
-  // The first period may have more days than the month that was paid for it.
+  // The first period may have more days than the month that is paid for it: no more comes back than was
+  // paid, nor is more asked for again than came back.
   const askedIdr = use.isCancelled ? 0 : (billed?.count ?? 0) * priceIdr
-  const paidIdr = standing.reduce((sum, line) => sum + line.amountIdr, askedIdr)
-  const amountIdr = days > 0 ? shareIdr : Math.min(shareIdr, Math.max(0, paidIdr))
+  const madeUpIdr = standing.reduce((sum, line) => sum + line.amountIdr, 0)
+  const mostIdr =
+    days < 0 ? askedIdr + madeUpIdr : madeUpDays < 0 ? -madeUpIdr : Number.POSITIVE_INFINITY
+  const amountIdr = Math.min(shareIdr, Math.max(0, mostIdr))
   const on = days > 0 ? use.from : use.until
   const { leaseId, kind, code, name, plate } = item
   const suffix = plate ? ` (${plate})` : ''
