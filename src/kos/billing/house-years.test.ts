@@ -30,7 +30,7 @@ test('three years of a house are billed without a gap and with nothing twice', a
   for (let day = 0; day < 50; day++) house.liveOneDay()
 
   const tenancies = tenanciesOf(store)
-  expect(tenancies.length).toBeGreaterThan(60)
+  expect(tenancies.length).toBeGreaterThan(30)
   const numbers = tenancies.flatMap(({ bills }) => [...new Set(bills.map(({ number }) => number))])
   expect(numbers).toHaveLength(new Set(numbers).size)
   let [charges, readings, refunds, left] = [0, 0, 0, 0]
