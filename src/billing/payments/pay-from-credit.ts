@@ -95,7 +95,8 @@ export function payBillFromCredit(
 
 /**
  * The day on which the credit came that is spent next, as the oldest goes first: it counts from then on,
- * whenever it gets to pay. What a transfer left over came with that transfer.
+ * whenever it gets to pay. What a bill had too much came with its payment, also where somebody says so weeks
+ * later, and what a transfer left over with that transfer.
  */
 function creditDay(
   db: LocalDb,
@@ -105,9 +106,11 @@ function creditDay(
   const zone = businessZone(db)
   const came = db
     .select<{ amount: number; at: string; alloc_json: string | null }>(
-      `SELECT c.amount, c.at, p.alloc_json FROM customer_credits c
-       LEFT JOIN bill_payments p ON c.ref_type = 'bill_invoice' AND p.invoice_id = c.ref_id
-         AND p.at = c.at AND p.amount_idr > 0
+      `SELECT c.amount, coalesce(p.at, c.at) AS at, p.alloc_json FROM customer_credits c
+       LEFT JOIN bill_payments p ON c.ref_type = 'bill_invoice' AND p.id = (
+         SELECT id FROM bill_payments WHERE invoice_id = c.ref_id AND at <= c.at AND amount_idr > 0
+           AND iif(json_valid(alloc_json), alloc_json ->> 'excess', 0) > 0
+         ORDER BY at DESC, id DESC LIMIT 1)
        WHERE c.customer_id IN (SELECT value FROM json_each(?)) AND c.amount > 0
          AND coalesce(c.ref_type, '') NOT IN (SELECT value FROM json_each(?))
          AND NOT ${isCancelled('p')}`,

@@ -138,6 +138,21 @@ test('early rent on one phone pays the bill that another one sends, however late
   both((phone) => moneyOf(phone, customerId).credit, 0)
 })
 
+test('rent that two phones took pays the next bill from the day on which it came, once somebody says so', async () => {
+  const { first, second, meet, both, march, scheduleId } = await twoPhones()
+  setMoment(noon('2026-03-10'))
+  pay(first, { invoiceIds: [march] })
+  pay(second, { invoiceIds: [march], method: 'TRANSFER' })
+  await meet()
+  setMoment(noon('2026-04-08'))
+  const april = billFor(first, scheduleId, '2026-04')
+  first.core.payments.issueInvoices([april])
+  setMoment(noon('2026-04-25'))
+  first.core.payments.keepBothPayments(first.core.bills.detail(march).payments[1]!.id)
+  await meet()
+  both((phone) => billOf(phone, april), paid)
+})
+
 test('a bill whose payment by credit was cancelled waits that day on all phones, and is paid once', async () => {
   const { first, second, meet, both, march, customerId } = await twoPhones()
   const credit = { customerId, amount: 1_000_000, kind: 'ADJUST', note: null } as const
