@@ -120,7 +120,10 @@ export function followParcelHistory(db: LocalDb, packageIds: readonly string[]) 
     const history = histories.get(parcel.id) ?? []
     const state = parcelState(history)
     if (!state) continue
-    const isOld = parcel.status !== state.status && isTold(parcel, history)
+    const { status, leftWith } = state
+    // Several phones may each have given it away, and every one would stand by its own.
+    const isOther = parcel.status !== status || (leftWith && parcel.picked_at !== leftWith.at)
+    const isOld = isOther && isTold(parcel, history)
     const changes = {
       ...(isOld && stateColumns(db, parcel.id, state)),
       ...recipientColumns(db, parcel, history, state),
