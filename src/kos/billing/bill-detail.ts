@@ -72,6 +72,8 @@ export function billDetail(store: StoreService, id: string) {
       lateFee: pendingLateFeeIdr > 0 ? rupiahText(pendingLateFeeIdr) : null,
       /** Such as booking money: a tenant who has paid that is not asked for it again. */
       credit: creditIdr > 0 ? rupiahText(creditIdr) : null,
+      /** Beside an open bill there is some only on the day on which a payment was cancelled. */
+      creditLabel: `Saldo penghuni, ${isPending ? 'belum dipakai' : 'dipakai mulai besok'}`,
     },
     sentText: item.sentText,
     isPending,

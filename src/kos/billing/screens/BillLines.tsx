@@ -9,7 +9,7 @@ import { AddLineDialog, RemoveLineDialog, WaiveLateFeeDialog } from './line-dial
 export function BillLines({ bill }: { bill: BillDetail }) {
   const [dialog, setDialog] = useState<ReactNode>()
   const asked = { invoiceId: bill.id, onClose: () => setDialog(undefined) }
-  const { total, paid, balance, lateFee, credit } = bill.totals
+  const { total, paid, balance, lateFee, credit, creditLabel } = bill.totals
   return (
     <>
       <PaddedSectionTitle>Rincian</PaddedSectionTitle>
@@ -51,7 +51,7 @@ export function BillLines({ bill }: { bill: BillDetail }) {
         {paid && <KeyValueRow label="Sudah dibayar" value={paid} />}
         {balance && <KeyValueRow label="Sisa" value={balance} strong />}
         {lateFee && <KeyValueRow label="Denda sampai hari ini" value={lateFee} />}
-        {credit && <KeyValueRow label="Saldo penghuni, belum dipakai" value={credit} />}
+        {credit && <KeyValueRow label={creditLabel} value={credit} />}
       </Card>
       {bill.sentText && (
         <Typography
