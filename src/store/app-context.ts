@@ -20,6 +20,7 @@ export class AppContext {
   /** In the sample store: the phone's own one, which waits underneath. */
   readonly own: AppContext | undefined
   #session: UserSession | undefined
+  #isFollowing = false
 
   constructor(parts: { db: LocalDb; phone: Phone; device: DeviceInfo; own?: AppContext }) {
     this.db = parts.db
@@ -34,9 +35,18 @@ export class AppContext {
       const { db, session } = this
       if (session && changed.has('users') && !maySignIn(db, session.userId)) this.setUser(undefined)
     })
-    this.db.onChange((changed) => {
+    this.db.onChange((changed) => this.#followRules(changed))
+  }
+
+  #followRules(changed: ReadonlySet<string>) {
+    // One that fails and is undone would otherwise start itself for ever.
+    if (this.#isFollowing) return
+    this.#isFollowing = true
+    try {
       for (const rule of changeRules) rule(this, changed)
-    })
+    } finally {
+      this.#isFollowing = false
+    }
   }
 
   get session() {

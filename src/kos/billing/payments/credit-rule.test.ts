@@ -106,6 +106,25 @@ test('what comes back to a tenant pays what a bill lacks, and the page after a p
   ])
 })
 
+test('a bill that can’t be paid is told in the error log, and holds up no other', async () => {
+  setMoment(noon('2026-03-09'))
+  const house = await testStore()
+  const [ani, budi] = [rentsFromMarch(house, '101'), rentsFromMarch(house, '102')]
+  // Late, when much of the payment is written already.
+  house.db.execute(
+    `CREATE TEMP TRIGGER broken BEFORE INSERT ON bill_payments WHEN new.invoice_id = '${ani.march}'
+     BEGIN SELECT raise(ABORT, 'broken'); END`,
+  )
+  const credit = { amount: 1_000_000, kind: 'ADJUST', note: null } as const
+  house.db.transaction(() => {
+    for (const { customerId } of [ani, budi]) {
+      postCustomerCredit(house.app.store(), { ...credit, customerId })
+    }
+  })
+  expect([ani, budi].map(({ march }) => billOf(house, march).status)).toEqual(['ISSUED', 'PAID'])
+  expect(house.app.errorLog.recentSnapshot()).toMatchObject([{ source: 'credit' }])
+})
+
 test('bills that credit paid are sent like all others, those with a receipt are not', async () => {
   setMoment(noon('2026-03-09'))
   const house = await testStore()
