@@ -11,7 +11,7 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { type BillingApp, billingAppFor } from '../billing-apps'
-import type { BillInvoice } from '../invoices/invoice-rows'
+import { type BillInvoice, loadBillInvoice } from '../invoices/invoice-rows'
 import { computeLateFee } from '../invoices/late-fee'
 import { isCancelled, parseAllocJson } from '../invoices/payment-record'
 import { cancelledToday } from './cancelled-today'
@@ -45,7 +45,10 @@ export function payFromCredit(store: StoreService, app: string, onError: Log) {
     for (const own of byPayer.values()) {
       try {
         db.transaction(() => {
-          for (const bill of own) payBillFromCredit(store, bill)
+          for (const { id } of own) {
+            // A late fee may turn out to be due with the payment.
+            while (payBillFromCredit(store, loadBillInvoice(db, id)));
+          }
         })
       } catch (error) {
         onError(error)
@@ -67,18 +70,18 @@ function billsToPay(db: LocalDb, app: string, customerIds: readonly string[]) {
     .filter(({ id }) => !isLeftAlone.has(id))
 }
 
-/** An ordinary payment by "Saldo", of at most what the bill needs. */
+/** An ordinary payment by "Saldo", of at most what the bill needs; says whether that still lacks something. */
 export function payBillFromCredit(
   store: StoreService,
   bill: BillInvoice,
   mostIdr = Number.POSITIVE_INFINITY,
-) {
+): boolean {
   const { db } = store
   const { heldCreditRefs } = billingAppFor(bill.app)
   const { id: invoiceId, customer_id, subtotal_idr, late_fee_idr, paid_idr } = bill
   const freeIdr = freeCustomerCredit(db, customer_id, heldCreditRefs)
   const usableIdr = Math.min(freeIdr, mostIdr)
-  if (usableIdr < 1) return
+  if (usableIdr < 1) return false
   const day = businessToday(db)
   const openIdr = subtotal_idr - (late_fee_idr ?? 0) - paid_idr
   const neededIdr = Math.min(usableIdr, Math.max(1, openIdr))
@@ -88,9 +91,10 @@ export function payBillFromCredit(
   const amountIdr = Math.min(usableIdr, openIdr + feeIdr)
   const idempotencyKey = `bill-credit|${invoiceId}|${creditPaymentsOf(db, invoiceId)}`
   // Another phone has paid it with the same credit, and not all rows of that are here yet.
-  if (amountIdr < 1 || isBegun(db, idempotencyKey)) return
+  if (amountIdr < 1 || isBegun(db, idempotencyKey)) return false
   const payment = { invoiceId, amountIdr, method: 'SALDO', idempotencyKey, day, sentOn }
-  withIdsFrom(idempotencyKey, () => payInvoice(store, { ...payment, isAutomatic: true }))
+  const pay = () => payInvoice(store, { ...payment, isAutomatic: true })
+  return withIdsFrom(idempotencyKey, pay).status === 'PART'
 }
 
 /**
