@@ -115,11 +115,12 @@ function openBillsPaidByCredit(
   app: string,
   customerId: string,
   lackingIdr: () => number,
+  since = '',
 ) {
   const { db } = store
   let opened: string | undefined
   while (lackingIdr() > 0) {
-    const last = lastCreditPayment(db, app, customerId)
+    const last = lastCreditPayment(db, app, customerId, since)
     if (!last) break
     voidBillPayment(store, last.id, 'Saldonya berasal dari pembayaran yang dibatalkan')
     opened = last.invoice_id
@@ -147,16 +148,19 @@ export function cancelMissingCredit(
   if (!store.hasPermission('settings.manage')) return
   const balancesOf = (ids: readonly string[]) =>
     freeBalances(db, ids, billingAppFor(app).heldCreditRefs)
+  const since = sinceAllHeard()
   const payers = db.select<{ id: string }>(
     `SELECT DISTINCT i.customer_id AS id FROM bill_payments p JOIN bill_invoices i ON i.id = p.invoice_id
      WHERE p.at >= ? AND p.method = 'SALDO' AND p.amount_idr > 0 AND i.app = ?`,
-    [sinceAllHeard(), app],
+    [since, app],
   )
   for (const [customerId, balanceIdr] of balancesOf(payers.map(({ id }) => id))) {
     if (balanceIdr >= 0) continue
     const lackingIdr = () => -(balancesOf([customerId]).get(customerId) ?? 0)
     try {
-      db.transaction(() => openBillsPaidByCredit(store, app, customerId, lackingIdr).payAgain())
+      db.transaction(() =>
+        openBillsPaidByCredit(store, app, customerId, lackingIdr, since).payAgain(),
+      )
     } catch (error) {
       onError(error)
     }
@@ -170,17 +174,18 @@ const unreturnedIdr = (db: LocalDb, saleId: string | null) =>
   )?.sum ?? 0
 
 /** One that brings anything back. */
-const lastCreditPayment = (db: LocalDb, app: string, customerId: string) =>
+const lastCreditPayment = (db: LocalDb, app: string, customerId: string, since: string) =>
   db.selectOne<BillPayment>(
     `SELECT p.* FROM sales s JOIN bill_payments p ON p.sale_id = s.id
        JOIN bill_invoices i ON i.id = p.invoice_id
      WHERE s.customer_id IN (SELECT value FROM json_each(?)) AND i.app = ? AND i.deleted_at IS NULL
        AND p.method = 'SALDO' AND p.amount_idr > 0 AND p.deleted_at IS NULL AND s.status = 'COMPLETED'
+       AND p.at >= ?
        AND s.grand_total - s.refunded_total >
          iif(json_valid(p.alloc_json), coalesce(p.alloc_json ->> 'excess', 0), 0)
        AND NOT ${isCancelled('p')}
      ORDER BY p.at DESC, p.id DESC LIMIT 1`,
-    [JSON.stringify(allMergedCustomerIds(db, customerId)), app],
+    [JSON.stringify(allMergedCustomerIds(db, customerId)), app, since],
   )
 
 function takeBackExcess(
