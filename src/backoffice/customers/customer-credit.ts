@@ -6,11 +6,7 @@ import type { Actor } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { groupDigits } from '../../values/money'
-import {
-  mergedCustomerIds,
-  resolveMergedCustomerId,
-  resolveMergedCustomerIds,
-} from './merged-customers'
+import { headsOf, mergedCustomerIds, resolveMergedCustomerId } from './merged-customers'
 
 /** What a customer has with the store: deposits, overpayments and top-ups, less what was used. */
 export const customerCreditBalance = (db: LocalDb, customerId: string) =>
@@ -60,8 +56,7 @@ export function freeBalances(
   customerIds: readonly string[],
   heldRefs: readonly string[],
 ): ReadonlyMap<string, number> {
-  const merged = resolveMergedCustomerIds(db, customerIds)
-  const now = (id: string) => merged.get(id) ?? id
+  const now = headsOf(db, customerIds)
   const rows = db.select<{ id: string; sum: number; held: number }>(
     `SELECT coalesce(c.merged_into, c.id) AS id, sum(cc.amount) AS sum,
        sum(iif(cc.ref_type IN (SELECT value FROM json_each(?2)), cc.amount, 0)) AS held

@@ -32,6 +32,12 @@ export function resolveMergedCustomerIds(db: LocalDb, customerIds: readonly stri
   return new Map(merged.map(({ id }) => [id, resolveMergedCustomerId(db, id)]))
 }
 
+/** The same as a function that knows all of them. */
+export function headsOf(db: LocalDb, customerIds: readonly string[]) {
+  const merged = resolveMergedCustomerIds(db, customerIds)
+  return (id: string) => merged.get(id) ?? id
+}
+
 /** The customer as they are now, followed by the records merged into them. */
 export function mergedCustomerIds(db: LocalDb, customerId: string): string[] {
   const head = resolveMergedCustomerId(db, customerId)

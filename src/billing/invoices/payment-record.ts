@@ -70,6 +70,12 @@ export function findTwicePaidPairs(payments: readonly PaymentRow[]) {
   )
 }
 
+/** Of such a pair: one was brought for the next bill, so that both may well be meant. */
+export const isOneForNext = (
+  payments: readonly PaymentRow[],
+  pair: readonly string[] | undefined,
+) => payments.some((payment) => pair?.includes(payment.id) && isEarlyPayment(payment))
+
 /** What came in beyond a paid bill, on phones that had not heard of each other, and is nobody's credit yet. */
 export function paidBeyond(
   { status, subtotal_idr }: Pick<Row<'bill_invoices'>, 'status' | 'subtotal_idr'>,

@@ -1,8 +1,5 @@
 import { freeCustomerCredit, freeCustomerCredits } from '../../backoffice/customers/customer-credit'
-import {
-  allMergedCustomerIds,
-  resolveMergedCustomerIds,
-} from '../../backoffice/customers/merged-customers'
+import { allMergedCustomerIds, headsOf } from '../../backoffice/customers/merged-customers'
 import { isBegun } from '../../db/deeds'
 import { withIdsFrom } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
@@ -39,8 +36,8 @@ export function payFromCredit(store: StoreService, app: string, onError: Log) {
   )
   const bills = credits.size > 0 ? billsToPay(db, app, [...credits.keys()]) : []
   if (bills.length === 0) return
-  const heads = resolveMergedCustomerIds(db, [...credits.keys()])
-  const byPayer = groupBy(bills, ({ customer_id: id }) => heads.get(id) ?? id)
+  const heads = headsOf(db, [...credits.keys()])
+  const byPayer = groupBy(bills, ({ customer_id }) => heads(customer_id))
   db.transaction(() => {
     for (const own of byPayer.values()) {
       try {
@@ -60,8 +57,8 @@ export function payFromCredit(store: StoreService, app: string, onError: Log) {
 function billsToPay(db: LocalDb, app: string, customerIds: readonly string[]) {
   const isLeftAlone = cancelledToday(db)
   return db
-    .select<BillInvoice>(
-      `SELECT * FROM bill_invoices
+    .select<Pick<BillInvoice, 'id' | 'customer_id'>>(
+      `SELECT id, customer_id FROM bill_invoices
        WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
          AND customer_id IN (SELECT value FROM json_each(?))
        ORDER BY due_on, period_from, id`,

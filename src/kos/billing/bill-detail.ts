@@ -13,7 +13,7 @@ import {
 } from '../../billing/invoices/invoice-view'
 import {
   findTwicePaidPairs,
-  isEarlyPayment,
+  isOneForNext,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
 import { whoCancelsPayments } from '../../pos/sale-records/bill-of-sale'
@@ -115,15 +115,12 @@ function paymentsView(payments: readonly BillPayment[], canCancel: boolean) {
   })
   const [twice] = findTwicePaidPairs(payments)
   const later = twice && views.find(({ id }) => id === twice[1])
-  const isForNext = payments.some(
-    (payment) => twice?.includes(payment.id) && isEarlyPayment(payment),
-  )
   return {
     payments: views,
     /** The later of two payments that look like one. */
     twicePaid: later && {
       ...later,
-      text: `Mungkin dicatat dua kali: ${sameAmountText(isForNext)}`,
+      text: `Mungkin dicatat dua kali: dua ${sameAmountText(isOneForNext(payments, twice))}`,
     },
   }
 }

@@ -6,6 +6,7 @@ import type { StoreService } from '../../store/store-service'
 import { monthYearText } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
+import { sumOf } from '../../values/sum-of'
 import { compareFloorThenCode } from '../rooms/rooms'
 import { invoiceStatusLabels } from './bill-status-labels'
 import { type InvoiceReviewItem, invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
@@ -132,6 +133,3 @@ const statusCounts = (items: readonly InvoiceReviewItem[]) =>
       count: items.filter((item) => item.status === status).length,
     }))
     .filter(({ count }) => count > 0)
-
-const sumOf = <Item>(items: readonly Item[], amountOf: (item: Item) => number) =>
-  items.reduce((total, item) => total + amountOf(item), 0)

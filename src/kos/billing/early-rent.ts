@@ -1,8 +1,5 @@
 import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
-import {
-  resolveMergedCustomerId,
-  resolveMergedCustomerIds,
-} from '../../backoffice/customers/merged-customers'
+import { headsOf, resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
@@ -55,12 +52,6 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
     if (!byPayer.has(head)) byPayer.set(head, { ...row, customerId: head })
   }
   return [...byPayer.values()].filter((payer) => !customerId || payer.customerId === customerId)
-}
-
-/** Records of one person may have been merged since. */
-export function headsOf(db: LocalDb, customerIds: readonly string[]) {
-  const merged = resolveMergedCustomerIds(db, customerIds)
-  return (id: string) => merged.get(id) ?? id
 }
 
 export function creditOf(db: LocalDb, customerIds: readonly string[]) {

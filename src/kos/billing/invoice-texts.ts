@@ -27,7 +27,7 @@ export function invoiceTemplateValues(store: StoreService, row: KosInvoiceRow) {
 
 /** Of two payments that look like one; whoever brings two months on one day may mean both. */
 export const sameAmountText = (isForNext: boolean) =>
-  `dua pembayaran sama besar dalam 24 jam${isForNext ? ', satu untuk tagihan berikutnya' : ''}.`
+  `pembayaran sama besar dalam 24 jam${isForNext ? ', satu untuk tagihan berikutnya' : ''}.`
 
 /** "Sewa 1 bulan: Rp1.000.000", one line for each that costs or saves something. */
 export const invoiceLinesText = (db: LocalDb, invoiceId: string) =>

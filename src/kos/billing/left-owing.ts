@@ -9,10 +9,11 @@ export interface LeftOwing {
 /** What the deposits of those who left did not cover, by name. */
 export const leftOwing = (db: LocalDb): LeftOwing[] =>
   db.select<LeftOwing>(
-    `SELECT c.id AS customerId, c.name, sum(r.amount - r.paid_amount) AS owedIdr
+    `SELECT coalesce(c.id, r.customer_id) AS customerId, coalesce(c.name, '-') AS name,
+       sum(r.amount - r.paid_amount) AS owedIdr
      FROM receivables r CROSS JOIN sales s ON s.id = r.sale_id
-       JOIN customers payer ON payer.id = r.customer_id
-       JOIN customers c ON c.id = coalesce(payer.merged_into, payer.id)
+       LEFT JOIN customers payer ON payer.id = r.customer_id
+       LEFT JOIN customers c ON c.id = coalesce(payer.merged_into, payer.id)
      WHERE r.status = 'OPEN' AND s.note LIKE 'Hitung keluar %'
-     GROUP BY c.id HAVING owedIdr > 0 ORDER BY c.name, c.id`,
+     GROUP BY 1 HAVING owedIdr > 0 ORDER BY 2, 1`,
   )

@@ -1,10 +1,12 @@
+import { headsOf } from '../../backoffice/customers/merged-customers'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { type Day, shortDateText } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
+import { sumOf } from '../../values/sum-of'
 import { invoiceStatusLabels } from './bill-status-labels'
-import { creditOf, headsOf, listEarlyPayers } from './early-rent'
+import { creditOf, listEarlyPayers } from './early-rent'
 import type { KosInvoiceRow } from './kos-invoices'
 import { listUnissuedKosInvoices } from './ready-bills'
 import { dueNow, listPayableKosInvoices, type PayableBill } from './unpaid-bills'
@@ -45,9 +47,6 @@ export function payers(store: StoreService): Payer[] {
     }
   })
 }
-
-const sumOf = <Row>(rows: readonly Row[], amountOf: (row: Row) => number) =>
-  rows.reduce((sum, row) => sum + amountOf(row), 0)
 
 const dueText = (day: Day) => `jatuh tempo ${shortDateText(day)}`
 

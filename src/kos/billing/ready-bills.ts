@@ -1,4 +1,5 @@
 import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
+import { headsOf } from '../../backoffice/customers/merged-customers'
 import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { draftDay } from '../../billing/plan/rent-plan'
 import { loadTermsOfSchedules, termsInEffect } from '../../billing/terms/schedule-terms'
@@ -8,7 +9,6 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
-import { headsOf } from './early-rent'
 import { KOS } from './kos-billing-app'
 import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 

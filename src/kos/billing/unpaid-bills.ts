@@ -5,6 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { type Day, daysBetween } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
+import { sumOf } from '../../values/sum-of'
 import { invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
 import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 import { leftOwing } from './left-owing'
@@ -71,7 +72,7 @@ export function unpaidBills(store: StoreService) {
   const byAge = groupBy(rows, ({ invoice }) => agingBucket(invoice.due_on, today))
   return {
     unissued: unissued[0] && {
-      text: `${unissued.length} tagihan lewat jatuh tempo belum terbit · ${rupiahText(sumOf(unissued))}`,
+      text: `${unissued.length} tagihan lewat jatuh tempo belum terbit · ${rupiahText(sumOf(unissued, ({ owedIdr }) => owedIdr))}`,
       month: unissued[0].row.invoice.period,
     },
     /** What people still owe beside their bills after they have left; only some may see their page. */
@@ -81,7 +82,7 @@ export function unpaidBills(store: StoreService) {
       details: rupiahText(owedIdr),
       path: store.hasPermission('customers.view') ? `/penghuni/${customerId}` : undefined,
     })),
-    totalText: rupiahText(rows.reduce((total, row) => total + dueNow(row), 0)),
+    totalText: rupiahText(sumOf(rows, dueNow)),
     ages: (Object.keys(ageLabels) as Age[]).flatMap((age) => {
       const group = byAge.get(age)
       if (!group) return []
@@ -93,9 +94,6 @@ export function unpaidBills(store: StoreService) {
     }),
   }
 }
-
-const sumOf = (owed: readonly { owedIdr: number }[]) =>
-  owed.reduce((sum, { owedIdr }) => sum + owedIdr, 0)
 
 /** With today's late fee, which the total above the list counts as well. */
 function unpaidCard(db: LocalDb, row: KosInvoiceRow) {

@@ -1,7 +1,7 @@
 import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
 import {
   findTwicePaidPairs,
-  isEarlyPayment,
+  isOneForNext,
   paidBeyond,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
@@ -91,7 +91,7 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
         : overpaidIdr > 0 && lastValidPayment(ofInvoice)
       if (!later) return []
       const { id, number, amount_idr } = later
-      const isForNext = ofInvoice.some((one) => pair?.includes(one.id) && isEarlyPayment(one))
+      const isForNext = isOneForNext(ofInvoice, pair)
       return { row, overpaidIdr, isForNext, payment: { id, number, amountIdr: amount_idr } }
     })
 }

@@ -181,7 +181,7 @@ function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
       details:
         overpaidIdr > 0
           ? `Tagihan ${row.invoice.number} dibayar lebih ${rupiahText(overpaidIdr)}.`
-          : `Tagihan ${row.invoice.number}: ${sameAmountText(isForNext)}`,
+          : `Tagihan ${row.invoice.number}. Dua ${sameAmountText(isForNext)}`,
       payment: {
         id: payment.id,
         number: payment.number,

@@ -2,6 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { groupBy } from '../../values/group-by'
+import { sumOf } from '../../values/sum-of'
 import { KOS } from '../billing/kos-billing-app'
 import { leftOwing } from '../billing/left-owing'
 import { ageLabels, agingBucket, dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
@@ -43,10 +44,10 @@ export function unpaidTable(store: StoreService) {
   )
   const ages = (Object.keys(ageLabels) as (keyof typeof ageLabels)[]).map((age) => {
     const bills = byAge.get(age) ?? []
-    const owed = bills.reduce((sum, bill) => sum + dueNow(bill), 0)
+    const owed = sumOf(bills, dueNow)
     return { label: ageLabels[age], count: bills.length, owed }
   })
-  const leftOver = leftOwing(store.db).reduce((sum, { owedIdr }) => sum + owedIdr, 0)
+  const leftOver = sumOf(leftOwing(store.db), ({ owedIdr }) => owedIdr)
   const table: ReportTable = {
     title: 'Belum bayar',
     headers: ['Umur', 'Tagihan', { money: 'Jumlah' }],

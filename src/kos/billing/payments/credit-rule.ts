@@ -4,15 +4,18 @@ import type { AppContext } from '../../../store/app-context'
 import { changeRules } from '../../../store/change-rules'
 import { KOS } from '../kos-billing-app'
 
+/** What people did stands, also where credit can't pay for it. */
+const logTo = (app: AppContext) => (error: unknown) => app.errorLog.record(error, 'credit')
+
 /** Free credit never lies beside an open bill. */
 export function followCredit(app: AppContext) {
-  if (app.session) payFromCredit(app.store(), KOS, (error) => app.errorLog.record(error, 'credit'))
+  if (app.session) payFromCredit(app.store(), KOS, logTo(app))
 }
 
 /** Also credit that another phone took back, or spent as well. */
 export function followCreditEverywhere(app: AppContext) {
   if (!app.session) return
-  cancelMissingCredit(app.store(), KOS, (error) => app.errorLog.record(error, 'credit'))
+  cancelMissingCredit(app.store(), KOS, logTo(app))
   followCredit(app)
 }
 
@@ -25,7 +28,6 @@ changeRules.add((app, tables) => {
   try {
     followCredit(app)
   } catch (error) {
-    // What people did stands all the same.
-    app.errorLog.record(error, 'credit')
+    logTo(app)(error)
   }
 })

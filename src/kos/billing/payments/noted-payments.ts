@@ -66,12 +66,12 @@ export function storeNotedPayment(store: OpenStore, key: string): BillPaymentRes
   const note = readPaymentNotes(db).find(({ idempotencyKey }) => idempotencyKey === key)
   waitingIn(db).delete(key)
   if (!note) return storedKosPayments(db, key)
+  let paid: BillPaymentResult[]
   try {
-    const paid = db.transaction(() => {
+    paid = db.transaction(() => {
       writePaymentNote(db, key, undefined)
       return payKosBills(new StoreService(store, loadSession(db, note.userId)), note, note.day)
     })
-    return paidAsOfNow(db, paid)
   } catch (error) {
     if (isStorageFailure(error)) {
       waitingForSpace.set(db, waitingIn(db).add(key))
@@ -89,6 +89,7 @@ export function storeNotedPayment(store: OpenStore, key: string): BillPaymentRes
     }
     throw error
   }
+  return paidAsOfNow(db, paid)
 }
 
 /** At the start: the app was closed before it could store them. */

@@ -83,11 +83,13 @@ test('one month noted by two people is told, also where the second is for the ne
   payInFull(house, [march])
   setMoment('2026-03-08T09:00:00Z')
   pay(house, { invoiceIds: [march], isEarly: true })
-  const ending = /dua pembayaran sama besar dalam 24 jam, satu untuk tagihan berikutnya\.$/
+  const ending = 'ua pembayaran sama besar dalam 24 jam, satu untuk tagihan berikutnya.'
   expect(house.core.kosHome.view().house?.money?.twicePaid).toMatchObject([
-    { details: expect.stringMatching(ending) },
+    { details: `Tagihan 101-2603. D${ending}` },
   ])
-  expect(house.core.bills.detail(march).twicePaid?.text).toMatch(ending)
+  expect(house.core.bills.detail(march).twicePaid?.text).toBe(
+    `Mungkin dicatat dua kali: d${ending}`,
+  )
 })
 
 test('late rent that waits for its meter is seen wherever somebody looks for it', async () => {

@@ -20,6 +20,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import { rupiahText } from '../../../values/money'
+import { sumOf } from '../../../values/sum-of'
 import type { EarlyRent } from '../early-rent'
 import type { BillToPay, PayFor, PayForm } from '../pay-form'
 import { PaidBills } from './PaidBills'
@@ -44,8 +45,6 @@ export function PayBills({ payFor }: { payFor: PayFor }) {
   )
 }
 
-const sumOf = (bills: readonly BillToPay[], amountOf: (bill: BillToPay) => number) =>
-  bills.reduce((sum, bill) => sum + amountOf(bill), 0)
 const dueOf = (bills: readonly BillToPay[]) => sumOf(bills, ({ dueIdr }) => dueIdr)
 
 interface BillsFormProps {
