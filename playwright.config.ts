@@ -7,11 +7,12 @@ export default defineConfig({
   testDir: 'test/journeys',
   globalSetup: './test/journeys/make-databases.ts',
   fullyParallel: true,
-  workers: availableParallelism(),
+  // Each has a browser of several processes.
+  workers: Math.ceil(availableParallelism() / 2),
   reporter: 'list',
-  // Wide, for busy machines: storage in a private window is slow.
+  // Wide, for busy machines.
   timeout: 240_000,
-  expect: { timeout: 20_000 },
+  expect: { timeout: 60_000 },
   use: {
     ...devices['Pixel 5'],
     viewport: { width: 360, height: 740 },

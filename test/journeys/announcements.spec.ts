@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { fillPhone, houseOfTwoBuildings } from './filled-phone'
-import { lookUp, signIn } from './people'
+import { signIn } from './people'
 import { test } from './thumb'
 
 test('an emergency reaches the silent rooms one after another, until it is over', async ({
@@ -20,7 +20,6 @@ test('an emergency reaches the silent rooms one after another, until it is over'
 
   const write = page.getByTestId('ack-next-wa')
   for (const name of ['Wulan', 'Rizky']) {
-    await lookUp(page)
     const chat = page.waitForEvent('popup')
     await write.click()
     const text = new URL((await chat).url()).searchParams.get('text')
@@ -32,14 +31,12 @@ test('an emergency reaches the silent rooms one after another, until it is over'
   await page.evaluate(() => {
     window.open = () => null
   })
-  await lookUp(page)
   await write.click()
   await expect(page.getByText('WhatsApp tidak bisa dibuka')).toBeVisible()
   await expect(write).toHaveText('Kirim WA ke berikutnya (2 terkirim)')
 
   await page.goBack()
   await page.getByText('DARURAT: Kebakaran', { exact: true }).click()
-  await lookUp(page)
   await page.getByTestId('ack-close').click()
   await expect(page.getByTestId('ack-banner')).toBeHidden()
   // Nothing is left here that would warn people again.

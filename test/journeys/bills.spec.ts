@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, expect } from '@playwright/test'
 import { fillPhone, houseWithBills } from './filled-phone'
-import { lookUp, openFromHome, signIn } from './people'
+import { openFromHome, signIn } from './people'
 import { test } from './thumb'
 
 test('bills are issued and sent, one is paid, and its receipt goes to the tenant', async ({
@@ -32,7 +32,6 @@ test('bills are issued and sent, one is paid, and its receipt goes to the tenant
   await page.evaluate(() => {
     window.open = () => null
   })
-  await lookUp(page)
   await page.getByTestId('queue-next').click()
   await expect(page.getByText('WhatsApp tidak bisa dibuka')).toBeVisible()
   await expect(page.getByTestId('queue-progress')).toHaveText('1 dari 3 sudah dikirim')

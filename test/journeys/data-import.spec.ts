@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { csvText } from '../../src/data_io/csv-writer'
-import { createStore, lookUp } from './people'
+import { createStore } from './people'
 import { test } from './thumb'
 
 async function pickFile(page: Page, rows: (string | number)[][]) {
@@ -33,7 +33,6 @@ test('an owner brings the customers of an old program in, with what they are owe
   await expect(page.getByTestId('import-save')).toBeDisabled()
   await page.getByTestId('import-pages').getByRole('button', { name: 'Kembali' }).click()
 
-  await lookUp(page)
   await pickFile(page, [header, rina, ['Budi', '081234567802', '']])
   await expect(page.getByText('Memakai pasangan kolom yang sama')).toBeVisible()
   await page.getByTestId('import-save').click()
@@ -41,7 +40,6 @@ test('an owner brings the customers of an old program in, with what they are owe
   await expect(page.getByTestId('import-result')).toContainText('2 data baru')
   await expect(page.getByTestId('import-result')).toContainText('1 saldo awal dicatat')
   await page.getByTestId('import-done').click()
-  await lookUp(page)
   await pickFile(page, [header, rina])
   await expect(page.getByTestId('import-blocked')).toContainText('Semua data sudah sama')
 })

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { createStore, lookUp, openFromHome } from './people'
+import { createStore, openFromHome } from './people'
 import { test } from './thumb'
 
 test('the gas of a new house is checked with a photo and bought from the drawer', async ({
@@ -17,7 +17,6 @@ test('the gas of a new house is checked with a photo and bought from the drawer'
   await page.getByTestId('ftpl-GAS').click()
   await page.getByTestId('ftpl-ok').click()
   await expect(page.getByText('Normal · cadangan 2')).toBeVisible()
-  await lookUp(page)
 
   const due = page.getByText('Cek gas & bersih dapur')
   await due.click()

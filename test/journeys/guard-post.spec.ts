@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { fillPhone, guardPostPhone } from './filled-phone'
-import { lookUp, openFromHome, typePin } from './people'
+import { openFromHome, typePin } from './people'
 import { test } from './thumb'
 
 /** Its name tells where the tenant is. */
@@ -47,9 +47,8 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await expect(page.getByTestId('gate-toast-text')).toHaveText(/^Maya keluar/)
   await page.getByTestId('gate-undo').click()
   await expect(tile(page, 'Maya')).toContainText('belum ada catatan')
-  await lookUp(page)
   await tile(page, 'Maya').click()
-  await lookUp(page)
+  await expect(tile(page, 'Maya')).toContainText(/keluar \d/)
   await tile(page, 'Maya').click()
   await expect(page.getByTestId('gate-toast-text')).toHaveText('Maya: dibatalkan')
   await expect(tile(page, 'Maya')).toContainText('belum ada catatan')
@@ -73,7 +72,6 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   await expect(page.getByTestId('gate-sticker-plate')).toContainText('B 3157 TZE')
   await page.getByTestId('gate-sticker-KELUAR').click()
   await expect(page.getByTestId('gate-sticker-plate')).toBeHidden()
-  await lookUp(page)
   await page.getByRole('button', { name: 'Kembali' }).click()
   await expect(page.getByTestId('gate-guests')).toHaveText('Tamu di dalam 1')
   await expect(page.getByTestId('gate-closing')).toBeVisible()
@@ -90,7 +88,6 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
     .click()
   await page.getByTestId('gate-log-turn').click()
   await expect(page.getByTestId('gate-log')).toContainText('Keluar · arah diubah')
-  await lookUp(page)
   await page.getByRole('button', { name: 'Kembali' }).click()
   await expect(tile(page, 'Budi')).toContainText('Di luar')
 
@@ -110,6 +107,7 @@ test("a guard's evening: who leaves and comes home, a visitor, a sticker and the
   // Whoever has looked at the home finds the post again at the next sign-in.
   await page.getByTestId('gate-menu').click()
   await page.getByTestId('gate-menu-home').click()
+  await expect(page).toHaveURL('/')
   await openFromHome(page, 'home-lock')
   await signIn(page, 'joko')
 })

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { fillPhone, sampleHouseWithStaff } from './filled-phone'
-import { lookUp, typePin } from './people'
+import { typePin } from './people'
 import { test } from './thumb'
 
 test('a guard finds whose vehicle it is, notes a guest and looks for a parcel', async ({
@@ -25,7 +25,6 @@ test('a guard finds whose vehicle it is, notes a guest and looks for a parcel', 
 
   await page.getByTestId('satpam-guest').click()
   await page.getByRole('link', { name: 'Kamar 003' }).click()
-  await lookUp(page)
   await page.getByTestId('guest-name').fill('Rina')
   await page.getByTestId('guest-save').click()
   await expect(page.getByText('Kamar 003: Rina')).toBeVisible()

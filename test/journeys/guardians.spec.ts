@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { lookUp, openFromHome } from './people'
+import { openFromHome } from './people'
 import { test } from './thumb'
 
 test('a tenant lets her father see when she comes home, and calls her mother back', async ({
@@ -26,7 +26,6 @@ test('a tenant lets her father see when she comes home, and calls her mother bac
   await page.getByTestId('wali-agree').click()
   const father = page.getByTestId('wali-screen').locator('> *', { hasText: 'Bambang' })
   await expect(father).toContainText('Bisa melihat jam keluar-masuk sejak')
-  await lookUp(page)
   await father.getByRole('button', { name: 'Hentikan akses' }).click()
   await page.getByTestId('wali-stop-SALAH_ORANG').click()
   await expect(father).toContainText('Akses dihentikan')
@@ -37,7 +36,6 @@ test('a tenant lets her father see when she comes home, and calls her mother bac
   await task.click()
   await page.getByTestId('task-take').click()
   await expect(task).toContainText('Dikerjakan')
-  await lookUp(page)
   await task.click()
   await page.getByTestId('task-result-DISAMPAIKAN').click()
   await expect(task).toContainText('Sudah disampaikan')

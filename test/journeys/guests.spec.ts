@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { lookUp, openFromHome } from './people'
+import { openFromHome } from './people'
 import { test } from './thumb'
 
 test('one guest pays cash and gets a receipt, another one goes on the next bill', async ({
@@ -19,7 +19,6 @@ test('one guest pays cash and gets a receipt, another one goes on the next bill'
   await page.getByTestId('guest-pay-LANGSUNG').click()
   await page.getByTestId('guest-save').dblclick()
   await expect(page.getByText('Bayar tamu Rp100.000')).toBeVisible()
-  await lookUp(page)
   await page.getByTestId('guest-pay-CASH').dblclick()
   await expect(page.getByTestId('guest-receipt')).toContainText('Diterima dari Maya Anggraini')
   await page.getByTestId('guest-receipt-done').click()

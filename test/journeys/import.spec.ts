@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { type CellValue, writeXlsx } from '../../src/data_io/xlsx-writer'
-import { createStore, lookUp, openFromHome } from './people'
+import { createStore, openFromHome } from './people'
 import { test } from './thumb'
 
 const columns = [
@@ -43,10 +43,8 @@ test('an owner moves a house in from its spreadsheet once every row is right', a
   await expect(row).toContainText('Tanggal masuk tidak ada di kalender: "31/02/2026"')
   await expect(page.getByTestId('kimp-save')).toHaveCount(0)
 
-  await lookUp(page)
   await pickSheet(page, 'kos-lama.xlsx', tenants)
   await expect(page.getByTestId('kimp-summary')).toContainText('30 baris siap disimpan')
-  await lookUp(page)
   await page.getByRole('button', { name: 'Simpan 30 baris' }).dblclick()
   await expect(page.getByTestId('kimp-done')).toContainText(
     '30 kamar baru, 1 jenis kamar baru, 30 penghuni baru, 30 kontrak.',

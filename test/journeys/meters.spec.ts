@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { createStore, lookUp, openFromHome, typePin } from './people'
+import { createStore, openFromHome, typePin } from './people'
 import { offlineTest } from './thumb'
 
 async function typeValue(page: Page, value: string) {
@@ -55,7 +55,8 @@ offlineTest(
     await typeValue(page, '1')
     await page.getByTestId('meter-save').tap()
     await expect(room).toHaveText(/2 · Listrik$/)
-    await lookUp(page)
+    // Sooner, it would be the second half of a double tap.
+    await page.waitForTimeout(500)
     await page.getByTestId('meter-prev').tap()
     await expect(page.getByText('Sudah diisi 351 m³')).toBeVisible()
     await typeValue(page, '36')
@@ -64,7 +65,6 @@ offlineTest(
 
     await page.goBack()
     await openFromHome(page, 'home-board')
-    await lookUp(page)
     await page.getByText(/^\d*1$/).click()
     await expect(page.getByTestId('room-meter-AIR')).toContainText('Air: 36 m³')
     await page.getByTestId('room-meter-AIR').click()

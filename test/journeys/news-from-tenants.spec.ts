@@ -3,7 +3,7 @@ import { nowIso } from '../../src/db/clock'
 import { cloudOfOwner, newOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, sampleHouseWithStaff } from './filled-phone'
-import { lookUp, signIn } from './people'
+import { signIn } from './people'
 import { test } from './thumb'
 
 test('what tenants and guardians ask for on their pages appears by itself', async ({
@@ -16,12 +16,10 @@ test('what tenants and guardians ask for on their pages appears by itself', asyn
   await signIn(page)
   await page.getByTestId('home-sync').click()
   await page.getByTestId('owner-sign-in').click()
-  await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')
   await page.getByTestId('owner-password').fill(newOwner.password)
   await page.getByTestId('owner-login-submit').click()
   await page.getByTestId('sync-enable').click()
-  await lookUp(page)
   await page.getByTestId('sync-enable-ok').click()
   await expect(page.getByTestId('sync-pending')).toHaveText('0 perubahan')
   await page.goBack()

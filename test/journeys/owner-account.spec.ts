@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test'
 import { StandInCloud } from '../cloud/cloud'
 import { reach } from './cloud-line'
-import { createStore, lookUp } from './people'
+import { createStore } from './people'
 import { test } from './thumb'
 
 test('an owner follows the home until the house is in the cloud, and signs out and in again', async ({
@@ -56,13 +56,10 @@ test('an owner follows the home until the house is in the cloud, and signs out a
 
   await page.getByTestId('home-menu').click()
   await page.getByTestId('home-menu-settings').click()
-  await lookUp(page)
   await page.getByTestId('owner-manage').click()
   await page.getByTestId('owner-logout').click()
   await page.getByTestId('owner-logout-ok').click()
-  await lookUp(page)
   await page.getByTestId('owner-sign-in').click()
-  await lookUp(page)
   await page.getByTestId('owner-login').fill('0812-3456-7890')
   await page.getByTestId('owner-password').fill('melati-8-kamar')
   // Who goes back while the line is slow stays there, though the e-mail waits for its confirmation.
@@ -71,6 +68,6 @@ test('an owner follows the home until the house is in the cloud, and signs out a
   await page.getByTestId('owner-login-submit').click()
   await page.goBack()
   await expect(page.getByText('E-mail belum dikonfirmasi')).toBeVisible()
-  await lookUp(page)
+  await page.waitForTimeout(500)
   await expect(page.getByTestId('owner-manage')).toBeVisible()
 })

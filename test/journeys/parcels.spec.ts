@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { fillPhone, houseWithParcels } from './filled-phone'
-import { lookUp, openFromHome, signIn } from './people'
+import { openFromHome, signIn } from './people'
 import { test } from './thumb'
 
 test('a parcel is fetched with its code and paid for, one whose code nobody told by who signs', async ({
@@ -21,7 +21,6 @@ test('a parcel is fetched with its code and paid for, one whose code nobody told
   await expect(page.getByTestId('package-out')).toBeHidden()
   await expect(page.getByTestId('package-trail')).toContainText('Diambil')
 
-  await lookUp(page)
   await page.goBack()
   await page.getByText('P-0002').click()
   await expect(page.getByTestId('package-out-other')).toBeHidden()
@@ -40,7 +39,6 @@ test('a parcel is fetched with its code and paid for, one whose code nobody told
   await page.getByTestId('package-other-ok').click()
   await expect(page.getByTestId('package-summary')).toContainText('oleh Budi')
   await expect(page.getByRole('img', { name: 'Foto paket' })).toBeVisible()
-  await lookUp(page)
   await page.goBack()
   await expect(page.getByText('Tidak ada paket menunggu')).toBeVisible()
 

@@ -32,8 +32,8 @@ const homeParts = ['/', '/beranda/kamar', '/beranda/tagihan', '/beranda/lainnya'
 export async function openFromHome(page: Page, key: string) {
   const isSetting = key.startsWith('settings-')
   const path = () => new URL(page.url()).pathname
-  // The page that was opened last may still be on its way.
-  await lookUp(page)
+  // A page that saves may go back by itself afterwards.
+  await expect(page.getByRole('button', { name: 'Menyimpan…' })).toHaveCount(0)
   while (!homeParts.includes(path()) && !(isSetting && path() === '/pengaturan')) {
     await page.goBack()
   }
@@ -46,6 +46,3 @@ export async function openFromHome(page: Page, key: string) {
   }
   await page.getByTestId(key).click()
 }
-
-/** Between two taps at one place: the app takes a quicker second one for a double tap. */
-export const lookUp = (page: Page) => page.waitForTimeout(500)

@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test'
 import { fillPhone, houseWithBills } from './filled-phone'
 import { paper, placePrinter } from './nearby-printer'
-import { createStore, lookUp, openFromHome, signIn } from './people'
+import { createStore, openFromHome, signIn } from './people'
 import { test } from './thumb'
 
 test('a printer is chosen and tried out, and prints the recap of a closed shift', async ({
@@ -10,7 +10,6 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
   await page.addInitScript(placePrinter)
   await createStore(page)
   await openFromHome(page, 'settings-printer')
-  await lookUp(page)
   await page.getByTestId('printer-find').click()
   await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
   await page.getByTestId('printer-test').click()
@@ -20,7 +19,6 @@ test('a printer is chosen and tried out, and prints the recap of a closed shift'
   await page.goBack()
   await openFromHome(page, 'more-cash')
   await page.getByTestId('shift-open').click()
-  await lookUp(page)
   await page.getByTestId('shift-close').click()
   await page.getByTestId('shift-counted').fill('0')
   await page.getByTestId('shift-close-ok').click()
@@ -38,7 +36,6 @@ test('only the first receipt of a payment opens the cash drawer', async ({ page 
   await expect(page.getByTestId('queue-progress')).toBeVisible()
   await signIn(page)
   await openFromHome(page, 'settings-printer')
-  await lookUp(page)
   await page.getByTestId('printer-find').click()
   await expect(page.getByTestId('printer-current')).toContainText('RPP02N')
   await page.goBack()

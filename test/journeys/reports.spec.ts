@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, type Page } from '@playwright/test'
-import { lookUp, openFromHome } from './people'
+import { openFromHome } from './people'
 import { test } from './thumb'
 
 test('an owner reads how the month went, whose deposits lie there, and reports newcomers', async ({
@@ -14,7 +14,6 @@ test('an owner reads how the month went, whose deposits lie there, and reports n
   await expect(page.getByTestId('report-Deposit yang Anda pegang')).toContainText('Rp2.000.000')
   const name = (await savedAs(page, 'report-xlsx')).name
   expect(name).toMatch(/^laporan-kos-\d{4}-\d\d\.xlsx$/)
-  await lookUp(page)
   // Three quick taps lead three months back.
   for (let tap = 0; tap < 3; tap++) await page.getByTestId('report-prev').click()
   await expect(costs).toContainText('Rp0')

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test'
-import { lookUp, openFromHome } from './people'
+import { openFromHome } from './people'
 import { test } from './thumb'
 
 test('a room is checked with its tenant, broken off, finished and signed', async ({ page }) => {
@@ -28,7 +28,6 @@ test('a room is checked with its tenant, broken off, finished and signed', async
   await expect(page.getByTestId('insp-row-meter_listrik')).toContainText('1.250,5')
   await page.getByTestId('insp-finish').click()
   await expect(page.getByText('Cek selesai')).toBeVisible()
-  await lookUp(page)
   await page.getByTestId('insp-sign').click()
   await expect(page.getByTestId('sign-name')).toHaveValue('Fajar Nugroho')
   const pad = (await page.getByTestId('signature-area').boundingBox())!

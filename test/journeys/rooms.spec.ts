@@ -1,6 +1,6 @@
 import { expect, type Locator } from '@playwright/test'
 import { fillPhone, houseOfTwoBuildings } from './filled-phone'
-import { createStore, lookUp, openFromHome, signIn, typePin } from './people'
+import { createStore, openFromHome, signIn, typePin } from './people'
 import { test } from './thumb'
 
 /** As a hurried thumb does on a slow phone: the page has saved, but still stands there. */
@@ -51,6 +51,7 @@ test('what was typed waits for its owner, and only the button saves', async ({ p
   await expect(rooms).toHaveValue('8')
   await page.goBack()
   await page.getByTestId('form-leave').click()
+  await expect(page.getByTestId('settings-add-rooms')).toBeVisible()
   await openFromHome(page, 'settings-add-rooms')
   await expect(rooms).toHaveValue('5')
 })
@@ -78,7 +79,6 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await openFromHome(page, 'home-board')
   await expect(page.getByTestId('board-filter-KOSONG')).toHaveText('Kosong 40')
   await page.getByText('002', { exact: true }).click()
-  await lookUp(page)
   await page.getByTestId('room-repair').click()
   await expect(page.getByTestId('room-status')).toContainText('Perbaikan')
   await page.goBack()

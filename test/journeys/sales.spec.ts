@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { expect } from '@playwright/test'
 import { fillPhone, storeWithSales } from './filled-phone'
-import { lookUp, openFromHome, typePin } from './people'
+import { openFromHome, typePin } from './people'
 import { test } from './thumb'
 
 test('a sale is found again, given back in part, and another one cancelled', async ({ page }) => {
@@ -40,7 +40,6 @@ test('a sale is found again, given back in part, and another one cancelled', asy
   await page.getByTestId('sale-void').click()
   await page.getByTestId('void-ok').click()
   await page.getByTestId('void-reason').fill('Salah input')
-  await lookUp(page)
   await page.getByTestId('void-ok').click()
   await expect(page.getByTestId('sale-voided')).toContainText('Alasan: Salah input')
   await expect(page.getByTestId('sale-refund')).toBeHidden()

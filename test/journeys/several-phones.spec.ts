@@ -2,11 +2,10 @@ import { expect, type Page } from '@playwright/test'
 import { cloudOfOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, storeWithSale } from './filled-phone'
-import { lookUp, openFromHome, signIn, typePin } from './people'
+import { openFromHome, signIn, typePin } from './people'
 import { test } from './thumb'
 
 async function signInOwner(page: Page) {
-  await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')
   await page.getByTestId('owner-password').fill('melati-8-kamar')
   await page.getByTestId('owner-login-submit').click()
@@ -38,7 +37,6 @@ test('a second phone joins the store, works without a network and tells the firs
   await first.getByTestId('owner-sign-in').click()
   await signInOwner(first)
   await first.getByTestId('sync-enable').click()
-  await lookUp(first)
   await first.getByTestId('sync-enable-ok').click()
   await expect(first.getByTestId('sync-pending')).toHaveText('0 perubahan')
   await addProof(first)
@@ -52,7 +50,6 @@ test('a second phone joins the store, works without a network and tells the firs
   const second = await phone.newPage()
   await second.goto('/')
   await second.getByTestId('welcome-join').click()
-  await lookUp(second)
   await second.getByTestId('join-owner').click()
   await signInOwner(second)
   await second.getByTestId('device-code').fill('h1')
@@ -72,7 +69,6 @@ test('a second phone joins the store, works without a network and tells the firs
   const reconnect = cloud.fail('*', { breaks: 'before' }, { times: 1000 })
   await second.getByTestId('sale-void').click()
   await second.getByTestId('void-reason').fill('Salah input')
-  await lookUp(second)
   await second.getByTestId('void-ok').click()
   await expect(second.getByText('HP lain baru tahu')).toBeVisible()
   reconnect()

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { fillPhone, houseWithVehicles } from './filled-phone'
 import { paper, placePrinter } from './nearby-printer'
-import { lookUp, openFromHome, signIn } from './people'
+import { openFromHome, signIn } from './people'
 import { test } from './thumb'
 
 /** Without its menu entry, which only a house with a guard post shows. */
@@ -18,12 +18,10 @@ test('stickers are printed as a sheet and on the receipt printer, replaced and s
   await fillPhone(page, await houseWithVehicles())
   await signIn(page)
   await openFromHome(page, 'settings-printer')
-  await lookUp(page)
   await page.getByTestId('printer-find').click()
   await expect(page.getByTestId('printer-current')).toBeVisible()
 
   await openStickers(page)
-  await lookUp(page)
   const motorbike = page.getByTestId('sticker-D 4821 KQ')
   await expect(motorbike).toContainText('Rina · 101 · Belum punya stiker')
   const sheet = page.waitForEvent('download')
@@ -35,11 +33,8 @@ test('stickers are printed as a sheet and on the receipt printer, replaced and s
   await expect(motorbike).toContainText('Rina · 101 · KM-M-001')
 
   const choose = async (key: string) => {
-    await lookUp(page)
     await page.getByTestId('sticker-menu-D 4821 KQ').click()
-    await lookUp(page)
     await page.getByTestId(`sticker-${key}`).click()
-    await lookUp(page)
   }
   await choose('replace')
   await page.getByTestId('sticker-lost').click()

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { fillPhone, houseWithGuard } from './filled-phone'
-import { lookUp, openFromHome, signIn, typePin } from './people'
+import { openFromHome, signIn, typePin } from './people'
 import { test } from './thumb'
 
 test('a technician is handed a repair, and finds it first thing', async ({ page }) => {
@@ -14,11 +14,9 @@ test('a technician is handed a repair, and finds it first thing', async ({ page 
   await page.getByTestId('ticket-area-DAPUR').click()
   await page.getByTestId('ticket-save').click()
   await page.getByText('G-0001').click()
-  await lookUp(page)
   await page.getByTestId('ticket-assign').click()
   await page.getByRole('button', { name: 'Budi' }).click()
   await expect(page.getByTestId('ticket-assign')).toContainText('Budi')
-  await lookUp(page)
   await page.getByTestId('ticket-cost').click()
   await page.getByTestId('cost-amount').fill('75000')
   await page.getByTestId('cost-ok').click()
@@ -30,7 +28,6 @@ test('a technician is handed a repair, and finds it first thing', async ({ page 
   await expect(page.getByText('Halo, Budi · Teknisi')).toBeVisible()
   await expect(page.getByTestId('home-nav').getByRole('link')).toHaveText(['Beranda', 'Lainnya'])
   await page.getByText('G-0001 · Lampu & listrik').click()
-  await lookUp(page)
   await page.getByTestId('ticket-move-SELESAI').click()
   await page.getByTestId('note-ok').click()
   await expect(page.getByTestId('ticket-summary')).toContainText('Selesai')

@@ -2,7 +2,7 @@ import { expect } from '@playwright/test'
 import { cloudOfOwner, newOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, houseWithBills } from './filled-phone'
-import { lookUp, openFromHome, signIn } from './people'
+import { openFromHome, signIn } from './people'
 import { test } from './thumb'
 
 test.use({ permissions: ['clipboard-read', 'clipboard-write'] })
@@ -18,12 +18,10 @@ test('a tenant gets a new link and the agreement; free rooms get a page', async 
   await signIn(page)
   await page.getByTestId('home-sync').click()
   await page.getByTestId('owner-sign-in').click()
-  await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')
   await page.getByTestId('owner-password').fill(newOwner.password)
   await page.getByTestId('owner-login-submit').click()
   await page.getByTestId('sync-enable').click()
-  await lookUp(page)
   await page.getByTestId('sync-enable-ok').click()
   await expect(page.getByTestId('sync-pending')).toHaveText('0 perubahan')
 

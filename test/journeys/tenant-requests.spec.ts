@@ -2,7 +2,7 @@ import { expect } from '@playwright/test'
 import { cloudOfOwner, newOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, sampleHouseWithStaff } from './filled-phone'
-import { lookUp, openFromHome, signIn } from './people'
+import { openFromHome, signIn } from './people'
 import { test } from './thumb'
 
 test('what a tenant asks for reaches the house, and the answer the tenant', async ({ page }) => {
@@ -12,12 +12,10 @@ test('what a tenant asks for reaches the house, and the answer the tenant', asyn
   await signIn(page)
   await openFromHome(page, 'home-sync')
   await page.getByTestId('owner-sign-in').click()
-  await lookUp(page)
   await page.getByTestId('owner-login').fill('sari@kos.example')
   await page.getByTestId('owner-password').fill(newOwner.password)
   await page.getByTestId('owner-login-submit').click()
   await page.getByTestId('sync-enable').click()
-  await lookUp(page)
   await page.getByTestId('sync-enable-ok').click()
   await expect(page.getByTestId('sync-pending')).toHaveText('0 perubahan')
 

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { fillPhone, houseWithGuard } from './filled-phone'
-import { lookUp, openFromHome, typePin } from './people'
+import { openFromHome, typePin } from './people'
 import { test } from './thumb'
 
 async function addPhoto(page: Page, testId: string) {
@@ -31,11 +31,9 @@ test('a guard reports a fault, and it is late until somebody mends it', async ({
   await expect(page.getByTestId('ticket-late')).toHaveText('Lewat target respons darurat.')
   await expect(page.getByTestId('ticket-photos').getByAltText('Foto 1')).toBeVisible()
 
-  await lookUp(page)
   await page.getByTestId('ticket-move-DIKERJAKAN').click()
   await page.getByTestId('note-ok').click()
   await expect(page.getByTestId('ticket-late')).toBeHidden()
-  await lookUp(page)
   await page.getByTestId('ticket-move-SELESAI').click()
   await addPhoto(page, 'note-photo')
   // A thumb beside the dialog must not throw the photo away.
@@ -44,7 +42,6 @@ test('a guard reports a fault, and it is late until somebody mends it', async ({
   await page.getByTestId('note-ok').click()
   await expect(page.getByText('1 foto laporan · 1 foto sesudah')).toBeVisible()
   await expect(page.getByTestId('ticket-history')).toContainText('AC sudah dingin lagi')
-  await lookUp(page)
   await page.getByTestId('ticket-move-BERES').click()
   await page.getByTestId('note-ok').click()
   await expect(page.getByTestId('ticket-summary')).toContainText('Sudah beres')

@@ -2,7 +2,7 @@ import { expect } from '@playwright/test'
 import { cloudOfOwner, newOwner } from '../cloud/owner'
 import { reach } from './cloud-line'
 import { fillPhone, houseWithBills } from './filled-phone'
-import { lookUp, openFromHome, signIn } from './people'
+import { openFromHome, signIn } from './people'
 import { test } from './thumb'
 
 test('a tenant sends a photo of a transfer, and the bill is paid once it was seen in the bank', async ({
@@ -47,7 +47,6 @@ test('a tenant sends a photo of a transfer, and the bill is paid once it was see
   await page.getByTestId('link-file-large').getByRole('button', { name: 'Kembali' }).click()
   await page.getByTestId('proof-amount').fill('1000000')
   await page.getByTestId('proof-accept').click()
-  await lookUp(page)
   await page.getByTestId('proof-accept-ok').dblclick()
   await expect(page.getByText('Pembayaran dicatat')).toBeVisible()
   await expect(page.getByText('Tidak ada bukti yang menunggu')).toBeVisible()
