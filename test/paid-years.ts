@@ -3,6 +3,7 @@ import type { BillPayment } from '../src/billing/invoices/invoice-rows'
 import { voidBillPayment } from '../src/billing/payments/void-payment'
 import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
+import { listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { payForm } from '../src/kos/billing/pay-form'
 import { followCreditEverywhere } from '../src/kos/billing/payments/credit-rule'
 import { type BillsPayment, payKosBills } from '../src/kos/billing/payments/pay-kos-bills'
@@ -12,6 +13,7 @@ import { addDays } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
 import { isCancelledOn } from './bills'
 import type { HouseYears } from './house-years'
+import { lacksOnlyFine, leastRentBesideFines } from './next-rent'
 
 type Bill = Row<'bill_invoices'>
 
@@ -60,16 +62,24 @@ export class PaidYears {
 
   lateDaysOf = (billId: string) => this.#lateDays.get(billId) ?? 0
 
-  /** Tenants whose money lies beside what they owe, though it wasn't today that a payment was cancelled. */
+  /**
+   * Tenants whose money lies beside what they owe, though it wasn't today that a payment was cancelled and
+   * it isn't the next rent beside a fine.
+   */
   withIdleCredit() {
     const { store } = this.#house
     const today = businessToday(store.db)
-    const owing = new Set(
-      this.#openBills()
-        .filter(({ id }) => !isCancelledOn(store, id, today))
-        .map(({ customer_id }) => customer_id),
+    const open = listKosInvoices(store.app.store(), { statuses: ['ISSUED', 'PART'] }).filter(
+      ({ invoice }) => !isCancelledOn(store, invoice.id, today),
     )
-    return [...owing].filter((id) => freeCustomerCredit(store.db, id, []) > 0)
+    return [...groupBy(open, ({ invoice }) => invoice.customer_id)]
+      .filter(([id, bills]) => {
+        const creditIdr = freeCustomerCredit(store.db, id, [])
+        const isForNext = () =>
+          bills.every(lacksOnlyFine) && creditIdr >= leastRentBesideFines(store, id)
+        return creditIdr > 0 && !isForNext()
+      })
+      .map(([id]) => id)
   }
 
   /** What late bills lack that are not out, whatever holds them up, beyond the credit of their tenants. */
@@ -120,7 +130,10 @@ export class PaidYears {
     this.#count('booking money')
   }
 
-  /** All that is due, a part of it, two months at once, or the rent of a bill that is not there yet. */
+  /**
+   * All that is due, a part of it, two months at once, or the rent of a bill that is not there yet. Some
+   * never bring more than their rent, whatever they are fined.
+   */
   #pay(customerId: string) {
     const { below, store } = this.#house
     const { bills, early } = payForm(store.app.store(), { customerId })
@@ -128,6 +141,15 @@ export class PaidYears {
     if (early && below(6) === 0) {
       this.#take({ invoiceIds: [early.billId], amountIdr: 900_000, isEarly: true })
       this.#count('early rent')
+    } else if (dueIdr > 0 && this.#tenants().indexOf(customerId) % 3 === 0) {
+      const rents = listKosInvoices(store.app.store(), { ids: bills.map(({ id }) => id) })
+      const rentIdr = rents.reduce(
+        (sum, { invoice, balanceIdr }) =>
+          sum + Math.max(0, balanceIdr - (invoice.late_fee_idr ?? 0)),
+        0,
+      )
+      this.#take({ invoiceIds: bills.map(({ id }) => id), amountIdr: rentIdr || 900_000 })
+      this.#count(rentIdr > 0 ? 'rent without fines' : 'rent beside fines')
     } else if (dueIdr > 0) {
       const amountIdr = [dueIdr, dueIdr, dueIdr + 1_000_000, Math.ceil(dueIdr / 2)][below(4)]!
       this.#take({ invoiceIds: bills.map(({ id }) => id), amountIdr })

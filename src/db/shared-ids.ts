@@ -33,6 +33,8 @@ export const sharedIds = {
   linkTicketAnswer: shared<[requestId: string]>('kos-ticket-answer'),
   linkParcelClaim: shared<[requestId: string]>('kos-pkg-claim'),
   linkGuest: shared<[requestId: string]>('kos-guest'),
+  /** The tenant's credit for what a bill needs no more of a payment, after what it had given before. */
+  overpaid: shared<[paymentId: string, creditedIdr: number, overpaidIdr: number]>('bill-overpaid'),
   /** The tenant's credit for what a guest paid who was called off. */
   guestRefund: shared<[saleId: string]>('kos-guest-back'),
   guardTask: shared<[requestId: string]>('kos-guard-task'),

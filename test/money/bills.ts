@@ -10,6 +10,7 @@ import { businessToday } from '../../src/store/business-zone'
 import { addDays, type Day } from '../../src/values/days'
 import '../../src/kos/billing/kos-billing-app'
 import { isDailyDrawerRow, type Shift } from '../../src/pos/cash/open-shifts'
+import { lacksOnlyFine, leastRentBesideFines } from '../next-rent'
 import { creditOf, headOf } from './credit'
 import { cancelledAfterCount } from './faults'
 import { anyRow, type House, type Operation, type Plan } from './house'
@@ -126,8 +127,14 @@ const payment: Operation = {
       dueIdr,
       random.from(1, dueIdr),
       dueIdr + random.from(1, 90_000),
+      dueIdr + random.from(1, 1_500_000),
     ])
-    const excess = Math.max(0, amountIdr - dueIdr)
+    const fined = bills.filter(lacksOnlyFine)
+    const fineIdr = fined.reduce((sum, row) => sum + owed(row), 0)
+    const besideRentIdr = amountIdr - (dueIdr - fineIdr)
+    const isForNext =
+      fineIdr > 0 && isMoney(method) && besideRentIdr >= leastRentBesideFines(house, payer)
+    const excess = Math.max(0, isForNext ? besideRentIdr : amountIdr - dueIdr)
 
     const moves: Plan['moves'] = {}
     const ids = bills.map(({ invoice }) => invoice.id)

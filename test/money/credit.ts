@@ -2,7 +2,9 @@ import { postCustomerCredit } from '../../src/backoffice/customers/customer-cred
 import { listKosInvoices } from '../../src/kos/billing/kos-invoices'
 import { freeKosCredit } from '../../src/kos/billing/payments/pay-methods'
 import { businessToday } from '../../src/store/business-zone'
+import { groupBy } from '../../src/values/group-by'
 import { isCancelledOn } from '../bills'
+import { lacksOnlyFine, leastRentBesideFines } from '../next-rent'
 import { anyCustomerId, type House, type Operation } from './house'
 
 /** The record that stands for a customer since they were merged. */
@@ -19,13 +21,24 @@ export const creditOf = (house: House, customerId: string) =>
     [headOf(house, customerId)],
   )!.sum
 
-/** Tenants whose money lies beside what they owe, though it wasn't today that a payment was cancelled. */
-export function idleCredit({ app, db }: House) {
+/**
+ * Tenants whose money lies beside what they owe, though it wasn't today that a payment was cancelled and it
+ * isn't the next rent beside a fine.
+ */
+export function idleCredit(house: House) {
+  const { app, db } = house
   const today = businessToday(db)
-  const owing = listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] })
-    .filter(({ invoice }) => !isCancelledOn({ db }, invoice.id, today))
-    .map(({ invoice }) => invoice.customer_id)
-  return [...new Set(owing)].filter((id) => freeKosCredit(db, id) > 0)
+  const open = listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] }).filter(
+    ({ invoice }) => !isCancelledOn({ db }, invoice.id, today),
+  )
+  return [...groupBy(open, ({ invoice }) => headOf(house, invoice.customer_id))]
+    .filter(([id, bills]) => {
+      const creditIdr = freeKosCredit(db, id)
+      const isForNext = () =>
+        bills.every(lacksOnlyFine) && creditIdr >= leastRentBesideFines(house, id)
+      return creditIdr > 0 && !isForNext()
+    })
+    .map(([id]) => id)
 }
 
 const credit: Operation = {

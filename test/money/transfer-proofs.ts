@@ -7,6 +7,7 @@ import { acceptTransferProof, rejectTransferProof } from '../../src/kos/link/tra
 import { businessToday } from '../../src/store/business-zone'
 import { addDays } from '../../src/values/days'
 import { receiveRequest } from '../cloud/tenants'
+import { lacksOnlyFine, leastRentBesideFines } from '../next-rent'
 import { headOf } from './credit'
 import type { Operation } from './house'
 import { withoutShift } from './sales'
@@ -22,14 +23,19 @@ const transfer: Operation = {
     const { invoice, leaseId, balanceIdr, pendingLateFeeIdr } = bill
     const { status, customer_id, subtotal_idr, late_fee_idr, paid_idr } = invoice
     const owedIdr = Math.max(0, balanceIdr + pendingLateFeeIdr)
-    const amountIdr = random.oneOf([owedIdr, random.from(1, owedIdr + 1), owedIdr + 90_000])
+    const amountIdr = random.oneOf([
+      owedIdr,
+      random.from(1, owedIdr + 1),
+      ...[owedIdr + 90_000, owedIdr + 1_000_000],
+    ])
     // Some wait for days until somebody looks; the late fee doesn't grow meanwhile.
     const day = businessToday(db)
     const sentOn = addDays(day, -random.oneOf([0, random.below(10)]))
     const feeDay = lateFeeDay(db, invoice, { amountIdr, day, sentOn })
     const feeIdr = computeLateFee(db, invoice.id, feeDay).amountIdr
     const dueIdr = Math.max(0, subtotal_idr - (late_fee_idr ?? 0) + feeIdr - paid_idr)
-    const excess = Math.max(0, amountIdr - dueIdr)
+    const isForNext = lacksOnlyFine(bill) && amountIdr >= leastRentBesideFines(house, customer_id)
+    const excess = isForNext ? amountIdr : Math.max(0, amountIdr - dueIdr)
     const hasArrived = random.percent(90)
     const id = newId()
     const isPayable = (status === 'ISSUED' || status === 'PART') && amountIdr > 0

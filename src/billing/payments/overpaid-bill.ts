@@ -1,5 +1,7 @@
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { newIdInVersion } from '../../db/ids'
 import { changeRowInPlace } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
 import { allocatePayments } from '../invoices/allocation'
 import { type BillInvoice, listBillPayments, listInvoiceLines } from '../invoices/invoice-rows'
@@ -26,14 +28,19 @@ export function creditOverpaid(store: StoreService, { id, number, customer_id }:
     const credited = allocationPayment(row).creditedIdr
     const overpaid = payments[index]!.excessIdr - credited
     if (row.amount_idr < 1 || cancelled.has(row.id) || overpaid < 1) return
-    postCustomerCredit(store, {
-      customerId: customer_id,
-      amount: overpaid,
-      kind: 'TOPUP',
-      note: `Kelebihan bayar ${number}, periksa`,
-      refType: 'bill_invoice',
-      refId: id,
-    })
+    const creditId = newIdInVersion(sharedIds.overpaid(row.id, credited, overpaid))
+    // Another phone's may be here before what it says of the payment.
+    if (!db.selectOne('SELECT 1 FROM customer_credits WHERE id = ?', [creditId])) {
+      postCustomerCredit(store, {
+        id: creditId,
+        customerId: customer_id,
+        amount: overpaid,
+        kind: 'TOPUP',
+        note: `Kelebihan bayar ${number}, periksa`,
+        refType: 'bill_invoice',
+        refId: id,
+      })
+    }
     const alloc: AllocJson = { ...parseAllocJson(row), excess: credited + overpaid }
     // The sale has brought this money into the accounts: nobody has to decide about it.
     if (credited === 0) alloc.excessFix = 'SETOR'

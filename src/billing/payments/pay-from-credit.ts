@@ -13,14 +13,15 @@ import { computeLateFee } from '../invoices/late-fee'
 import { isCancelled, parseAllocJson } from '../invoices/payment-record'
 import { cancelledToday } from './cancelled-today'
 import { lateFeeDay } from './late-fee-line'
+import { nextRentFrom, nextRentWaits } from './next-rent'
 import { payInvoice } from './pay-invoice'
 
 type Log = (error: unknown) => void
 
 /**
  * Whoever has free credit and an open bill pays the one with the other, the bill that was due first before
- * the others: nobody is asked for money, or fined for want of it, that the house has already. One tenant
- * for whom it fails is told and holds up no other.
+ * the others and mere fines last: nobody is asked for money, or fined for want of it, that the house has
+ * already. One tenant for whom it fails is told and holds up no other.
  */
 export function payFromCredit(store: StoreService, app: string, onError: Log) {
   const { db } = store
@@ -37,9 +38,13 @@ export function payFromCredit(store: StoreService, app: string, onError: Log) {
   const bills = credits.size > 0 ? billsToPay(db, app, [...credits.keys()]) : []
   if (bills.length === 0) return
   const heads = headsOf(db, [...credits.keys()])
-  const byPayer = groupBy(bills, ({ customer_id }) => heads(customer_id))
+  const waits = nextRentWaits(db, bills)
+  const byPayer = [...groupBy(bills, ({ customer_id }) => heads(customer_id)).values()].filter(
+    (own) => !waits(own, credits.get(own[0]!.customer_id) ?? 0),
+  )
+  if (byPayer.length === 0) return
   db.transaction(() => {
-    for (const own of byPayer.values()) {
+    for (const own of byPayer) {
       try {
         db.transaction(() => {
           for (const { id } of own) {
@@ -57,17 +62,20 @@ export function payFromCredit(store: StoreService, app: string, onError: Log) {
 function billsToPay(db: LocalDb, app: string, customerIds: readonly string[]) {
   const isLeftAlone = cancelledToday(db)
   return db
-    .select<Pick<BillInvoice, 'id' | 'customer_id'>>(
-      `SELECT id, customer_id FROM bill_invoices
+    .select<BillInvoice>(
+      `SELECT * FROM bill_invoices
        WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
          AND customer_id IN (SELECT value FROM json_each(?))
-       ORDER BY due_on, period_from, id`,
+       ORDER BY paid_idr >= subtotal_idr - coalesce(late_fee_idr, 0), due_on, period_from, id`,
       [app, JSON.stringify(customerIds)],
     )
     .filter(({ id }) => !isLeftAlone.has(id))
 }
 
-/** An ordinary payment by "Saldo", of at most what the bill needs; says whether that still lacks something. */
+/**
+ * An ordinary payment by "Saldo", of at most what the bill needs; says whether that still lacks something.
+ * The next rent stays where it is, beside a mere fine.
+ */
 export function payBillFromCredit(
   store: StoreService,
   bill: BillInvoice,
@@ -78,7 +86,7 @@ export function payBillFromCredit(
   const { id: invoiceId, customer_id, subtotal_idr, late_fee_idr, paid_idr } = bill
   const freeIdr = freeCustomerCredit(db, customer_id, heldCreditRefs)
   const usableIdr = Math.min(freeIdr, mostIdr)
-  if (usableIdr < 1) return false
+  if (usableIdr < 1 || usableIdr >= nextRentFrom(db, bill)) return false
   const day = businessToday(db)
   const openIdr = subtotal_idr - (late_fee_idr ?? 0) - paid_idr
   const neededIdr = Math.min(usableIdr, Math.max(1, openIdr))

@@ -16,6 +16,7 @@ import {
   isOneForNext,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
+import { nextRentFrom } from '../../billing/payments/next-rent'
 import { whoCancelsPayments } from '../../pos/sale-records/bill-of-sale'
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
@@ -45,6 +46,10 @@ export function billDetail(store: StoreService, id: string) {
   const lateFeeIdr = pendingLateFeeIdr + (invoice.late_fee_idr ?? 0)
   const creditIdr =
     isPending || isOpenDisplayStatus(status) ? freeKosCredit(store.db, invoice.customer_id) : 0
+  const creditUse =
+    (isPending && 'belum dipakai') ||
+    (creditIdr >= nextRentFrom(store.db, invoice) && 'untuk tagihan berikutnya') ||
+    'dipakai mulai besok'
   return {
     id,
     number: item.number,
@@ -72,8 +77,8 @@ export function billDetail(store: StoreService, id: string) {
       lateFee: pendingLateFeeIdr > 0 ? rupiahText(pendingLateFeeIdr) : null,
       /** Such as booking money: a tenant who has paid that is not asked for it again. */
       credit: creditIdr > 0 ? rupiahText(creditIdr) : null,
-      /** Beside an open bill there is some only on the day on which a payment was cancelled. */
-      creditLabel: `Saldo penghuni, ${isPending ? 'belum dipakai' : 'dipakai mulai besok'}`,
+      /** Beside an open bill: the next rent, or some on the day on which a payment was cancelled. */
+      creditLabel: `Saldo penghuni, ${creditUse}`,
     },
     sentText: item.sentText,
     isPending,

@@ -82,7 +82,10 @@ test('over two years nobody is asked or fined for money that the house has, and 
     fined.map(({ id }) => [id, paid.lateDaysOf(id) * FINE_A_DAY]),
   )
   expect(daysWithLateRent).toBeGreaterThan(30)
-  const ways = ['booking money', 'early rent', 'two months', 'cancelled', 'noted anew']
+  const ways = [
+    ...['booking money', 'early rent', 'two months', 'cancelled', 'noted anew'],
+    ...['rent without fines', 'rent beside fines'],
+  ]
   for (const way of ways) expect([way, paid.done[way]]).not.toEqual([way, undefined])
 }, 300_000)
 

@@ -12,6 +12,7 @@ import {
   invoiceDisplayStatus,
 } from '../../billing/invoices/invoice-view'
 import { lateFeeQuote, parseLateFeeRule } from '../../billing/invoices/late-fee'
+import { openFine } from '../../billing/payments/next-rent'
 import { businessToday, businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
@@ -82,6 +83,16 @@ export function kosInvoiceById(store: StoreService, id: string, asOf?: Day): Kos
   const [row] = listKosInvoices(store, { ids: [id] }, asOf)
   if (!row) throw notFound('Tagihan')
   return row
+}
+
+/** undefined: the bill lacks more than its late fee, or nothing. */
+export const openFineOf = ({ invoice, pendingLateFeeIdr }: KosInvoiceRow) =>
+  openFine(invoice, pendingLateFeeIdr)
+
+/** As they are paid: the one that was due first before the others, mere fines last. */
+export function inTurn(rows: readonly KosInvoiceRow[]) {
+  const turnOf = (row: KosInvoiceRow) => `${openFineOf(row) ? 1 : 0} ${row.invoice.due_on}`
+  return rows.toSorted((a, b) => (turnOf(a) < turnOf(b) ? -1 : Number(turnOf(a) > turnOf(b))))
 }
 
 function selectInvoices(

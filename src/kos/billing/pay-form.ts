@@ -4,7 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { type Day, monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { earlyRent } from './early-rent'
-import { kosInvoiceById } from './kos-invoices'
+import { kosInvoiceById, openFineOf } from './kos-invoices'
 import { billsByPayer, heldUpBills, isIssued, joined } from './payers'
 import { lastPaidText } from './payments/last-paid'
 import { payMethods } from './payments/pay-methods'
@@ -37,8 +37,10 @@ export function payForm(store: StoreService, payFor: PayFor) {
     early,
     /** "Menunggu meteran · jatuh tempo 14 Des 2026" */
     heldUpText: early && heldUpBills(store)(customerId),
-    /** Whoever noted the same payment before finds it here: nothing that went out is open. */
-    lastPaidText: rows.some(isIssued) ? undefined : lastPaidText(db, customerId),
+    /** Whoever noted the same payment before finds it here: of what went out only fines are open. */
+    lastPaidText: rows.some((row) => isIssued(row) && !openFineOf(row))
+      ? undefined
+      : lastPaidText(db, customerId),
     bills: rows.map(billToPay),
     chosenIds:
       'invoiceId' in payFor
@@ -48,10 +50,12 @@ export function payForm(store: StoreService, payFor: PayFor) {
   }
 }
 
-/** What was asked for or is late; who owes nothing of that pays the next bill. */
+/** What was asked for or is late; who owes no more of that than fines pays the next bill. */
 function chosenAtFirst(rows: readonly PayableBill[], today: Day) {
-  const due = rows.filter((row) => isIssued(row) || row.invoice.due_on < today)
-  return (due.length > 0 ? due : rows.slice(0, 1)).map(({ invoice }) => invoice.id)
+  const isDue = (row: PayableBill) => isIssued(row) || row.invoice.due_on < today
+  const due = rows.filter(isDue)
+  const next = due.every(openFineOf) ? rows.find((row) => !isDue(row)) : undefined
+  return [...due, ...(next ? [next] : [])].map(({ invoice }) => invoice.id)
 }
 
 export type BillToPay = PayForm['bills'][number]

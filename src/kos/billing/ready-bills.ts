@@ -1,6 +1,7 @@
 import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
 import { headsOf } from '../../backoffice/customers/merged-customers'
 import type { BillInvoice } from '../../billing/invoices/invoice-rows'
+import { leastNextRent } from '../../billing/payments/next-rent'
 import { draftDay } from '../../billing/plan/rent-plan'
 import { loadTermsOfSchedules, termsInEffect } from '../../billing/terms/schedule-terms'
 import type { Month } from '../../billing/terms/terms'
@@ -9,8 +10,9 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import { KOS } from './kos-billing-app'
-import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
+import { inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from './kos-invoices'
 
 type PlannedBill = Pick<BillInvoice, 'schedule_id' | 'period_from'>
 
@@ -48,29 +50,33 @@ export function lateUnissued(db: LocalDb, unissued: readonly KosInvoiceRow[]) {
   return lessCredit(db, late).filter(({ owedIdr }) => owedIdr > 0)
 }
 
-/** What is still to come in for each bill, the oldest first: credit of their tenants pays in that order. */
+/**
+ * What is still to come in for each bill, the oldest first and mere fines last: credit of their tenants pays
+ * in that order, but no fine with the next rent.
+ */
 export function lessCredit(db: LocalDb, bills: readonly KosInvoiceRow[]) {
   const heads = headsOf(
     db,
     bills.map(({ invoice }) => invoice.customer_id),
   )
+  const payerOf = ({ invoice }: KosInvoiceRow) => heads(invoice.customer_id)
   const credit = new Map(
-    freeCustomerCredits(
-      db,
-      [...new Set(bills.map(({ invoice }) => heads(invoice.customer_id)))],
-      moduleCatalog.kos.heldCreditRefs,
-    ),
+    freeCustomerCredits(db, [...new Set(bills.map(payerOf))], moduleCatalog.kos.heldCreditRefs),
   )
-  return bills
-    .toSorted((a, b) => (a.invoice.due_on < b.invoice.due_on ? -1 : 1))
-    .map((row) => {
-      const payer = heads(row.invoice.customer_id)
-      const left = credit.get(payer) ?? 0
-      // One that waits for its meter may come to less than nothing, as parking comes back.
-      const owedIdr = Math.max(0, row.balanceIdr + row.pendingLateFeeIdr) - left
-      credit.set(payer, Math.max(0, -owedIdr))
-      return { row, owedIdr: Math.max(0, owedIdr) }
-    })
+  const fined = groupBy(bills.filter(openFineOf), payerOf)
+  const nextRentFrom = (payer: string) =>
+    leastNextRent((fined.get(payer) ?? []).flatMap((row) => openFineOf(row) ?? []))
+  return inTurn(bills).map((row) => {
+    const payer = payerOf(row)
+    const creditIdr = credit.get(payer) ?? 0
+    // One that waits for its meter may come to less than nothing, as parking comes back.
+    const dueIdr = Math.max(0, row.balanceIdr + row.pendingLateFeeIdr)
+    if (creditIdr > 0 && openFineOf(row) && creditIdr >= nextRentFrom(payer)) {
+      return { row, owedIdr: dueIdr }
+    }
+    credit.set(payer, Math.max(0, creditIdr - dueIdr))
+    return { row, owedIdr: Math.max(0, dueIdr - creditIdr) }
+  })
 }
 
 /** Months to come of which some bills are made by now, not only the first one of a new lease. */

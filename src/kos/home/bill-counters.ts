@@ -88,7 +88,7 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
       const overpaidIdr = paidBeyond(row.invoice, ofInvoice)
       const later = pair
         ? ofInvoice.find(({ id }) => id === pair[1])
-        : overpaidIdr > 0 && lastValidPayment(ofInvoice)
+        : overpaidIdr > 0 && cancellablePayment(ofInvoice)
       if (!later) return []
       const { id, number, amount_idr } = later
       const isForNext = isOneForNext(ofInvoice, pair)
@@ -96,9 +96,11 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
     })
 }
 
-function lastValidPayment(payments: readonly BillPayment[]) {
+/** Credit that paid beside somebody's money rather than that money, which lies in a drawer. */
+function cancellablePayment(payments: readonly BillPayment[]) {
   const cancelled = voidedPaymentIds(payments)
-  return payments.findLast(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
+  const valid = payments.filter(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
+  return valid.findLast(({ method }) => method === 'SALDO') ?? valid.at(-1)
 }
 
 export interface KosOverpayment {

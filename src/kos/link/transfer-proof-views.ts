@@ -1,3 +1,4 @@
+import { nextRentFrom } from '../../billing/payments/next-rent'
 import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
 import type { StoreService } from '../../store/store-service'
@@ -48,6 +49,8 @@ export function transferProofPage(store: StoreService, requestId: string) {
     amountIdr,
     problem: problem && adviceOn(db, invoiceId, problem),
     dueIdr,
+    /** From this sum on it is rent for the next bill, and leaves the old fine open. */
+    nextRentFromIdr: bill ? nextRentFrom(db, bill.invoice) : Number.POSITIVE_INFINITY,
     open: bill && `Sisa tagihan ${rupiahText(dueIdr)}`,
     fileIds: [...new Set(linkRequestFileIds(db, requestId))],
   }

@@ -21,13 +21,14 @@ export type WaTextValues = Record<string, string | null | undefined>
 export const NO_ACCOUNT = '-'
 
 /**
- * A place that the values don't name stays. Without a link or an account, the sentence that holds it
- * goes, unless the owner wrote nothing else.
+ * A place that the values don't name stays. Without a link, an account or a rest, the sentence that holds
+ * it goes, unless the owner wrote nothing else.
  */
 export function fillWaTemplate(template: string, values: WaTextValues): string {
   const empty = [
     ...(values.rekening === NO_ACCOUNT ? ['{rekening}'] : []),
     ...(values.tautan ? [] : ['{tautan}']),
+    ...(values.sisa === null ? ['{sisa}'] : []),
   ]
   const text = empty.reduce(withoutPlace, template) || empty.reduce(withoutWord, template)
   return text.replace(/\{(\w+)\}/g, (place, key: string) =>

@@ -75,6 +75,7 @@ test('a finished repair stays so, with its photos and what the tenant pays, whoe
   const photos = { pictures: [Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 0, 0])], showOnLink: true }
   await changeTicketStatus(first.app.store(), id, 'SELESAI', notes, photos)
   const charge = { amountIdr: 350_000, mode: 'PENGHUNI', reason: 'Remot hilang' }
+  setMoment('2026-02-27T03:01:00Z')
   addTicketCost(first.app.store(), id, charge)
   const done = ticketOf(first)
   expect(done).toMatchObject({ status: 'SELESAI', photos: 1, cost_idr: 350_000 })

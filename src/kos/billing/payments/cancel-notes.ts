@@ -4,6 +4,7 @@ import {
   isEarlyPayment,
   parseAllocJson,
 } from '../../../billing/invoices/payment-record'
+import { nextRentFrom } from '../../../billing/payments/next-rent'
 import { openDrawerOf } from '../../../billing/payments/noted-cash'
 import { moduleCatalog } from '../../../catalog/module-catalog'
 import { findRow, requireRow } from '../../../db/rows'
@@ -16,15 +17,17 @@ export function cancelNotes(store: StoreService, paymentId: string): string[] {
   store.requirePermission('services.operate')
   const { db } = store
   const payment = requireRow(db, 'bill_payments', paymentId, 'Pembayaran')
-  const { customer_id } = kosInvoiceById(store, payment.invoice_id).invoice
-  const freeIdr = freeCustomerCredit(db, customer_id, moduleCatalog.kos.heldCreditRefs)
+  const { invoice } = kosInvoiceById(store, payment.invoice_id)
+  const freeIdr = freeCustomerCredit(db, invoice.customer_id, moduleCatalog.kos.heldCreditRefs)
   const excessIdr = creditedExcess(parseAllocJson(payment))
   const isSpent = excessIdr > freeIdr
   const leftIdr = freeIdr - excessIdr + (payment.method === 'SALDO' ? payment.amount_idr : 0)
+  const paid_idr = invoice.paid_idr - (payment.amount_idr - excessIdr)
+  const paysTomorrow = leftIdr > 0 && leftIdr < nextRentFrom(db, { ...invoice, paid_idr })
   return [
     ...(payment.method === 'CASH' ? [drawerNote(store, paymentId)] : []),
     ...(isSpent ? ['Tagihan lain yang sudah dibayar dari kelebihannya jadi terbuka lagi.'] : []),
-    ...(leftIdr > 0 && !isEarlyPayment(payment)
+    ...(paysTomorrow && !isEarlyPayment(payment)
       ? [
           `Penghuni ini punya saldo ${rupiahText(leftIdr)}. Besok saldo itu otomatis membayar tagihan ini, jadi catat pembayaran yang benar hari ini.`,
         ]

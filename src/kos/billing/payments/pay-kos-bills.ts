@@ -1,12 +1,14 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
 import { type BillPayment, loadBillInvoices } from '../../../billing/invoices/invoice-rows'
 import { issueWithPayment } from '../../../billing/invoices/issue-invoices'
+import { nextRentFrom } from '../../../billing/payments/next-rent'
 import {
   type BillPaymentResult,
   payInvoice,
   paymentIdOfKey,
   paymentResult,
 } from '../../../billing/payments/pay-invoice'
+import { isCreditMethod } from '../../../billing/payments/payment-methods'
 import type { LocalDb } from '../../../db/local-db'
 import { kosEnsureCashShift } from '../../../pos/cash/kos-cash'
 import { businessToday } from '../../../store/business-zone'
@@ -14,7 +16,7 @@ import type { StoreService } from '../../../store/store-service'
 import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
 import { storedKosSetting } from '../../settings/kos-settings'
-import { type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
+import { inTurn, type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
 
 export interface BillsPayment {
   /** Open bills of one tenant. */
@@ -43,8 +45,8 @@ export const takesOnlyCash = (store: StoreService) =>
 export const onlyCash = () => new AppError('FORBIDDEN', 'Penjaga hanya menerima tunai')
 
 /**
- * Pays a tenant's bills out of one sum, all or none, the one that was due first before the others. Those
- * that are ready are issued with it.
+ * Pays a tenant's bills out of one sum, all or none, the one that was due first before the others and mere
+ * fines last. Those that are ready are issued with it.
  */
 export function payKosBills(
   store: StoreService,
@@ -63,24 +65,26 @@ export function payKosBills(
     const earlier = storedKosPayments(db, idempotencyKey)
     if (earlier.length > 0) return earlier
     const invoices = chosenInvoices(store, invoiceIds, day)
-    const shares = isEarly
-      ? [{ invoiceId: invoices[0]!.invoice.id, shareIdr: amountIdr }]
-      : splitKosPayment(invoices, amountIdr)
-    if (!isEarly) {
-      issueWithPayment(
-        store,
-        shares.map(({ invoiceId }) => invoiceId),
-      )
-    }
+    const shares: PaymentShare[] = isEarly
+      ? [{ invoiceId: invoices[0]!.invoice.id, shareIdr: amountIdr, isEarly }]
+      : splitKosPayment(invoices, amountIdr, ({ invoice }) =>
+          isCreditMethod(method) ? Number.POSITIVE_INFINITY : nextRentFrom(db, invoice),
+        )
+    issueWithPayment(
+      store,
+      shares.flatMap((share) => (share.isEarly ? [] : share.invoiceId)),
+    )
     kosEnsureCashShift(store)
-    return shares.map(({ invoiceId, shareIdr }) =>
+    return shares.map((share) =>
       payInvoice(store, {
-        invoiceId,
-        amountIdr: shareIdr,
+        invoiceId: share.invoiceId,
+        amountIdr: share.shareIdr,
         method,
-        idempotencyKey: isEarly ? earlyKey(idempotencyKey) : `${idempotencyKey}|${invoiceId}`,
+        idempotencyKey: share.isEarly
+          ? earlyKey(idempotencyKey)
+          : `${idempotencyKey}|${share.invoiceId}`,
         day,
-        isEarly,
+        isEarly: share.isEarly,
       }),
     )
   })
@@ -106,12 +110,12 @@ export const storedKosPayments = (db: LocalDb, key: string): BillPaymentResult[]
       // "}" follows "|": between them lie the keys of all bills.
       `SELECT * FROM bill_payments WHERE id = ? OR sale_id IN
          (SELECT id FROM sales WHERE idempotency_key >= ? AND idempotency_key < ?)
-       ORDER BY sale_id`,
+       ORDER BY sale_id IS NULL, sale_id`,
       [paymentIdOfKey(earlyKey(key)), `${key}|`, `${key}}`],
     )
     .map((payment) => paymentResult(db, payment))
 
-/** The one that was due first comes first; those of one day as they were chosen. */
+/** The one that was due first comes first, mere fines last; those of one day as they were chosen. */
 function chosenInvoices(store: StoreService, ids: readonly string[], day: Day) {
   const rows = new Map(listKosInvoices(store, { ids }, day).map((row) => [row.invoice.id, row]))
   const invoices = [...new Set(ids)].map((id) => {
@@ -123,25 +127,33 @@ function chosenInvoices(store: StoreService, ids: readonly string[], day: Day) {
     resolveMergedCustomerId(store.db, invoice.customer_id),
   )
   if (new Set(payers).size > 1) throw new AppError('INVALID', 'Pilih tagihan dari satu penghuni')
-  return invoices.sort((a, b) =>
-    a.invoice.due_on < b.invoice.due_on ? -1 : Number(a.invoice.due_on > b.invoice.due_on),
-  )
+  return inTurn(invoices)
 }
 
-type OpenBill = Pick<KosInvoiceRow, 'balanceIdr' | 'pendingLateFeeIdr'> & {
-  invoice: { id: string }
+interface PaymentShare {
+  invoiceId: string
+  shareIdr: number
+  isEarly?: boolean
 }
 
-/** Each bill takes what it lacks; what is left of the sum goes to the last that lacks anything. */
-export function splitKosPayment(invoices: readonly OpenBill[], amountIdr: number) {
-  const open = invoices
-    .map((row) => ({ invoiceId: row.invoice.id, dueIdr: row.balanceIdr + row.pendingLateFeeIdr }))
-    .filter(({ dueIdr }) => dueIdr > 0)
+/**
+ * Each bill takes what it lacks; what is left of the sum goes to the last that lacks anything. From a sum
+ * on that a bill names, all that is left is the next rent.
+ */
+export function splitKosPayment(
+  invoices: readonly KosInvoiceRow[],
+  amountIdr: number,
+  nextRentFromOf: (row: KosInvoiceRow) => number,
+): PaymentShare[] {
+  const open = invoices.filter((row) => row.balanceIdr + row.pendingLateFeeIdr > 0)
   if (open.length === 0) throw new AppError('INVALID', 'Tagihan ini sudah lunas')
   let leftIdr = amountIdr
-  return open.flatMap(({ invoiceId, dueIdr }, index) => {
-    const shareIdr = index === open.length - 1 ? leftIdr : Math.min(leftIdr, dueIdr)
+  return open.flatMap((row) => {
+    if (leftIdr < 1) return []
+    const isEarly = leftIdr >= nextRentFromOf(row)
+    const dueIdr = row.balanceIdr + row.pendingLateFeeIdr
+    const shareIdr = isEarly || row === open.at(-1) ? leftIdr : Math.min(leftIdr, dueIdr)
     leftIdr -= shareIdr
-    return shareIdr > 0 ? [{ invoiceId, shareIdr }] : []
+    return [{ invoiceId: row.invoice.id, shareIdr, isEarly }]
   })
 }

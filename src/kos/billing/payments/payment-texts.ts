@@ -40,12 +40,14 @@ export function receiptWaText(store: StoreService, paymentId: string): TenantMes
   const { db } = store
   const payment = requirePayment(store, paymentId)
   const row = kosInvoiceById(store, payment.invoice_id)
+  const isEarly = isEarlyPayment(payment)
   const thanks = fillWaTemplate(billingWaTemplate(db, 'receipt'), {
     ...invoiceTemplateValues(store, row),
     // After "periode".
-    ...(isEarlyPayment(payment) && { periode: 'berikutnya' }),
+    ...(isEarly && { periode: 'berikutnya' }),
     total: rupiahText(payment.amount_idr),
-    sisa: rupiahText(row.balanceIdr),
+    // What that one will lack nobody knows yet.
+    sisa: isEarly ? null : rupiahText(row.balanceIdr),
   })
   const receipt = paymentReceiptText(kuitansiForPayment(db, paymentId))
   return { phone: row.tenantPhone, text: `${thanks}\n\n${receipt}` }

@@ -13,7 +13,8 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
   const goBack = useGoBack()
   const deliver = useFirstPrint()
   const excessIdr = results.reduce((sum, result) => sum + result.excessIdr, 0)
-  const isEarly = results.every(({ appliedIdr }) => appliedIdr === 0)
+  const early = results.filter(({ appliedIdr }) => appliedIdr === 0)
+  const isEarly = early.length === results.length
   return (
     <Stack component="section" data-testid="pay-done" sx={{ flex: 1 }}>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, py: 2 }}>
@@ -39,6 +40,7 @@ export function PaidBills({ results }: { results: readonly BillPaymentResult[] }
             {isEarly
               ? 'Uangnya jadi saldo penghuni untuk tagihan berikutnya.'
               : `Kelebihan ${rupiahText(excessIdr)} jadi saldo penghuni.`}
+            {early.some(({ status }) => status !== 'PAID') && ' Denda yang lama masih terbuka.'}
           </Typography>
         )}
         {results.some(({ maybeTwice }) => maybeTwice) && (

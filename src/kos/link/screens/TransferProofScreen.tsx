@@ -53,13 +53,24 @@ const whileSet =
     }
   }
 
+/** What becomes of money that the bill doesn't need. */
+function restText({ dueIdr, nextRentFromIdr }: TransferProof, amountIdr: number) {
+  if (amountIdr >= nextRentFromIdr) {
+    return 'Uangnya jadi saldo untuk tagihan berikutnya, denda yang lama masih terbuka.'
+  }
+  return (
+    amountIdr > dueIdr &&
+    `${rupiahText(amountIdr - dueIdr)} lebih dari sisa tagihan dan jadi saldo penghuni.`
+  )
+}
+
 interface ProofProps {
   proof: TransferProof
   whileDeciding: WhileDeciding
 }
 
 function Proof({ proof, whileDeciding }: ProofProps) {
-  const { id, title, sent, bill, open, note, amountIdr, dueIdr, problem, fileIds } = proof
+  const { id, title, sent, bill, open, note, amountIdr, problem, fileIds } = proof
   const goBack = useGoBack()
   const [isRefusing, setRefusing] = useState(false)
   const form = useForm(
@@ -71,9 +82,7 @@ function Proof({ proof, whileDeciding }: ProofProps) {
           title: 'Uang sudah masuk?',
           text: [
             `Catat pembayaran transfer ${rupiahText(typed.amountIdr)}.`,
-            !problem &&
-              typed.amountIdr > dueIdr &&
-              `${rupiahText(typed.amountIdr - dueIdr)} lebih dari sisa tagihan dan jadi saldo penghuni.`,
+            !problem && restText(proof, typed.amountIdr),
             'Pastikan sudah terlihat di mutasi rekening.',
           ]
             .filter(Boolean)
