@@ -44,5 +44,10 @@ export async function openFromHome(page: Page, key: string) {
   else if (!isSetting) {
     await page.getByTestId(key.startsWith('more-') ? 'nav-more' : 'nav-home').click()
   }
-  await page.getByTestId(key).click()
+  const entry = page.getByTestId(key)
+  await expect(entry).toBeVisible()
+  const from = path()
+  await entry.click()
+  // The next step would take this page for the one that opens.
+  if (key !== 'home-pin' && key !== 'home-lock') await expect.poll(path).not.toBe(from)
 }

@@ -88,6 +88,7 @@ test('an owner sets up the rooms, and a guard takes over the phone', async ({ pa
   await page.goto('/staf')
   await page.getByText('Sari Dewi').click()
   await typePin(page, '1234')
+  await expect(page).toHaveURL('/')
   await openFromHome(page, 'settings-staff')
   await page.getByTestId('staff-add').click()
   await page.getByLabel('Nama', { exact: true }).fill('Budi Santoso')
