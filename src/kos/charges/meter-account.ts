@@ -85,6 +85,11 @@ export class MeterAccount {
     return this.#live.filter((reading) => this.#meter.switches.get(reading) === 'LEFT')
   }
 
+  /** With which the room came to the meter, or back to it. */
+  get comings() {
+    return this.#live.filter((reading) => this.#meter.switches.get(reading) === 'BACK')
+  }
+
   isTaken = (reading: UseReading) => reading.billed !== null || this.#taken.has(reading)
 
   /** What the meter showed when the tenant moved out. */
@@ -147,8 +152,7 @@ export class MeterAccount {
 
   /** The last value up to which nothing is left to bill. */
   #openingOf(closing: UseReading) {
-    const back = this.#live.filter((one) => this.#meter.switches.get(one) === 'BACK')
-    const settled = [...this.#taken.keys(), ...back]
+    const settled = [...this.#taken.keys(), ...this.comings]
       .filter((one) => this.#isCounted(one) && !isLater(one, closing))
       .filter((one) => this.untakenUpTo(one) <= 0)
     return settled.sort(inOrder).at(-1) ?? this.#first!

@@ -177,15 +177,16 @@ test('somebody whom the house rules would not let in today stays where they live
 const byMeter = (price_per_kwh_idr: number) => ({ mode: 'SUBMETER', price_per_kwh_idr })
 
 test.each<[string, { own?: object; type?: object; row?: string }, object | null]>([
-  ['like the house', { row: 'Submeter' }, null],
+  ['of which its row says nothing', {}, null],
   ['that once came in without a price', { own: byMeter(0) }, null],
-  ['that had a prepaid meter', { own: { mode: 'TOKEN' }, row: 'Submeter' }, null],
-  ['like its type', { type: byMeter(1800), row: 'Submeter' }, null],
+  ['like the house', { row: 'Submeter' }, byMeter(1500)],
+  ['that had a prepaid meter', { own: { mode: 'TOKEN' }, row: 'Submeter' }, byMeter(1500)],
+  ['like its type', { type: byMeter(1800), row: 'Submeter' }, byMeter(1800)],
   ['with a price of its own', { own: byMeter(1900), row: 'Submeter' }, byMeter(1900)],
   ['unlike its type', { type: { mode: 'TOKEN' }, row: 'Submeter' }, byMeter(1500)],
   ['with a prepaid meter', { row: 'Token' }, { mode: 'TOKEN' }],
 ])(
-  'a room %s has a rule of its own only where it needs one',
+  'a room %s has the way that its row names, with the price of today',
   async (_, { own, type, row = '' }, rule) => {
     changeSetting(app.db, 'kos', { electricity: byMeter(1500) })
     const json = (some?: object) => some && JSON.stringify(some)
@@ -203,11 +204,15 @@ test('after a rise the next tenant of an imported room pays the new price', asyn
   changeSetting(app.db, 'kos', { electricity: byMeter(1500) })
   const { nama_penghuni, ...empty } = { ...budi, cara_listrik: 'Submeter' }
   await apply({ ...empty, nama_penghuni }, { ...empty, kamar: '002' })
-  changeSetting(app.db, 'kos', { electricity: byMeter(1700) })
-  expect(app.core.meters.round().lines).toMatchObject([
-    { details: 'Budi Santoso · Lantai 2 · Rp1.500/kWh' },
-    { details: 'kosong (angka tetap dicatat) · Lantai 2 · Rp1.700/kWh' },
-  ])
+  const { values } = app.core.settings.rentRules()
+  // A house of both kinds goes back to what most of its rooms have.
+  for (const electricity of [byMeter(1700), { mode: 'TOKEN' }]) {
+    app.core.settings.saveRentRules({ ...values, electricity })
+    expect(app.core.meters.round().lines).toMatchObject([
+      { details: 'Budi Santoso · Lantai 2 · Rp1.500/kWh' },
+      { details: 'kosong (angka tetap dicatat) · Lantai 2 · Rp1.700/kWh' },
+    ])
+  }
 })
 
 /** Mostly right, as real files are. */

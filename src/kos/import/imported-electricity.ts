@@ -5,8 +5,9 @@ import type { KosImportRow } from './import-row'
 type Room = Parameters<HouseNow['utilityRuleOf']>[0]
 
 /**
- * The rule that a room has of its own once its row is in. null: it follows its type or the house, also
- * when they raise the price. undefined: it counts by kWh, and nobody has said what one costs.
+ * The rule that a room has of its own once its row is in: the way that the row names, with the price of today,
+ * as "Aturan sewa" knows only one way for the whole house. null: it follows its type or the house. undefined:
+ * it counts by kWh, and nobody has said what one costs.
  */
 export function importedElectricity(
   { utilityRuleOf }: HouseNow,
@@ -18,7 +19,7 @@ export function importedElectricity(
   const shared = utilityRuleOf(plain, 'electricity')
   if ((mode ?? own?.mode ?? shared.mode) !== 'SUBMETER') return mode ? { ...own, mode } : own
   if (hasPrice(own)) return own
-  if (hasPrice(shared)) return null
+  if (hasPrice(shared)) return mode ? shared : null
   // The type pays in another way, and would go before the house.
   const ofHouse = utilityRuleOf({ ...plain, type_id: null }, 'electricity')
   return hasPrice(ofHouse) ? ofHouse : undefined

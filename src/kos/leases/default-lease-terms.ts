@@ -9,7 +9,12 @@ import { type FeeCatalogEntry, listFeeCatalog } from '../fees/fee-catalog'
 import { loadKosUnit, typeOfUnit } from '../rooms/room-records'
 import { type KosUnit, priceForMonths, unitFeatures, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
-import { type UtilityRule, unitUtilityRule } from '../settings/utility-rules'
+import {
+  plainUtilityRule,
+  type Utility,
+  type UtilityRule,
+  unitUtilityRule,
+} from '../settings/utility-rules'
 import type { LeaseFeeInput, VehicleInput } from './new-lease'
 
 /** What is agreed for a lease; what is absent follows the room and its building. */
@@ -65,10 +70,16 @@ export function defaultLeaseTerms(
     grace_days: settings.graceDays ?? defaults.graceDays,
     late: { ...(settings.late ?? billingConfig.defaultTerms.late) },
     fees: feeTerms(db, unit, lease, occupants - 1),
-    electricity: lease.electricity ?? unitUtilityRule(db, unit, 'electricity'),
-    water: lease.water ?? unitUtilityRule(db, unit, 'water'),
+    electricity: agreedRule(lease, 'electricity') ?? unitUtilityRule(db, unit, 'electricity'),
+    water: agreedRule(lease, 'water') ?? unitUtilityRule(db, unit, 'water'),
     occupants,
   }
+}
+
+/** A renewal goes on with what was agreed, also from a time when a price could be left out. */
+const agreedRule = (lease: LeaseTermsInput, utility: Utility) => {
+  const rule = lease[utility]
+  return rule && !lease.renewedLeaseId ? plainUtilityRule(rule) : rule
 }
 
 const dayOfMonth = (day: Day) => Number(day.slice(8, 10))

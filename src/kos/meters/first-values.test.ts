@@ -119,3 +119,49 @@ test('an imported value is never replaced without a word', async () => {
   await read('2026-01-21', 1_340, { mistypedMilli })
   expect(line()).toMatchObject({ isDone: true, currentText: '1.340 kWh' })
 })
+
+test.each([
+  ['the next day', '2026-01-06', 1_843],
+  ['at the next round', '2026-01-31', 1_920],
+] as const)('a first value that was typed too low is taken back %s', async (_, day, kwh) => {
+  atDay('2026-01-05')
+  bringIn({ tanggal_masuk: '05/01/2026' })
+  await read('2026-01-05', 1_440)
+  atDay(day)
+  expect(line().mistyped!.usualMilli).toBeLessThan(kwh * 1000)
+  await read(day, kwh, { mistypedMilli: 1_440_000 })
+  await read('2026-02-28', kwh + 80)
+  issue('2026-03-10')
+  // From the first bill on, nobody is asked any more.
+  expect(line().mistyped?.usualMilli ?? Number.POSITIVE_INFINITY).toBe(Number.POSITIVE_INFINITY)
+  const texts = [kwh, kwh + 80].map((value) => value.toLocaleString('id-ID'))
+  expect(used()[0]).toBe(`Listrik ${texts.join(' → ')}, 80 kWh`)
+})
+
+test('who begins with a usual use is asked nothing', async () => {
+  atDay('2026-01-05')
+  bringIn({ tanggal_masuk: '05/01/2026' })
+  await read('2026-01-05', 1_440)
+  atDay('2026-01-31')
+  expect(line().mistyped!.usualMilli).toBe(1_440_000 + 26 * 5_000)
+})
+
+test.each([1_940, 840])('a room comes to the meter with %i, typed for 1.240', async (wrong) => {
+  changeSetting(app.db, 'kos', { electricity: { mode: 'TOKEN' } })
+  bringIn({ tanggal_masuk: '05/01/2026' })
+  const { id: leaseId } = app.db.selectOne<{ id: string }>('SELECT id FROM kos_leases')!
+  atDay('2026-02-10')
+  const rule = { mode: 'SUBMETER', price_per_kwh_idr: 1500 }
+  const reading = { valueMilli: wrong * 1000 }
+  const change = { leaseId, utility: 'electricity' as const, on: '2026-02-10', rule, reading }
+  const photo = Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 1, 2, 3])
+  await app.core.meters.changeWay({ ...change, tokenLeftMilli: null, reason: null }, photo)
+  atDay('2026-02-28')
+  expect(line()).toMatchObject({ lastMilli: wrong * 1000, mistyped: { lastMilli: null } })
+  expect(line().mistyped!.usualMilli < 1_290_000).toBe(wrong < 1_290)
+  await read('2026-02-28', 1_290, { mistypedMilli: wrong * 1000 })
+  issue('2026-03-20')
+  await read('2026-03-31', 1_350)
+  issue('2026-04-20')
+  expect(used()[0]).toBe('Listrik 1.290 → 1.350, 60 kWh')
+})

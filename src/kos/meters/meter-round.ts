@@ -36,7 +36,11 @@ export interface MeterToRead extends MeterPrice {
   /** What a smaller value follows, which also puts the last one right; null: it has to be explained. */
   correction: { lastMilli: number | null } | null
   /** The same where somebody has to say that the last one was mistyped; null: nobody can any more. */
-  mistyped: { lastMilli: number | null } | null
+  mistyped: {
+    lastMilli: number | null
+    /** Above it somebody has to say which of the two is wrong. */
+    usualMilli: number
+  } | null
   /** null: nobody lives there. */
   leaseId: string | null
   tenantName: string | null
@@ -81,7 +85,10 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
       last: last ?? null,
       unbilledMilli: now[index]!.unbilledMilli,
       correction: correction && { lastMilli: correction.last?.valueMilli ?? null },
-      mistyped: mistyped && { lastMilli: mistyped.last?.valueMilli ?? null },
+      mistyped: mistyped && {
+        lastMilli: mistyped.last?.valueMilli ?? null,
+        usualMilli: mistyped.usualMilli,
+      },
       current: current.at(-1) ?? null,
       conflicts: isDisputed ? current : [],
       isDone,

@@ -64,6 +64,8 @@ interface Tenant {
   leftAt?: number
   /** What it counted while they did. */
   byToken: number
+  /** What it had counted when they came back to it, where the value of that day is wrong. */
+  backAt?: number | undefined
   changedOn: Day
 }
 
@@ -148,6 +150,8 @@ test('over a year each tenant pays for what the meter counted between their firs
       context,
       ...more,
     })
+
+  const wrongValue = (shown: number) => (one(2) ? shown + 900 : Math.max(0, shown - 900))
 
   /** As the page asks for it: a smaller value is explained. */
   const read = (room: Room, tenant?: Tenant) => {
@@ -266,7 +270,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     const shown = room.meter.shownOn(today)
     const isOver = shown * 1000 >= (lines[0].lastMilli ?? 0) && shown < 9_000
     if (!room.mistyped && isOver && today < lastDay(tenant) && one(4)) {
-      type(room, shown + 900, 'MASUK')
+      type(room, wrongValue(shown), 'MASUK')
       room.mistypedFor = tenant
     } else {
       type(room, shown, 'MASUK')
@@ -277,8 +281,14 @@ test('over a year each tenant pays for what the meter counted between their firs
   function putOpeningRight(room: Room, tenant: Tenant) {
     const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
     type(room, room.meter.shownOn(today), 'BULANAN', { mistypedMilli: line!.lastMilli! })
-    const isNew = today <= addDays(tenant.startOn, 14)
+    const isNew = tenant.backAt === undefined && today <= addDays(tenant.startOn, 14)
     room.values.push({ day: today, ...(isNew && { opens: tenant }) })
+    // Nobody can tell any more what the meter showed when they came back to it.
+    if (tenant.backAt !== undefined) {
+      tenant.byToken += room.meter.countedOn(today) - tenant.backAt
+      tenant.backAt = undefined
+      tenant.changedOn = addDays(today, 1)
+    }
   }
 
   function liveWith(room: Room, tenant: Tenant) {
@@ -318,6 +328,7 @@ test('over a year each tenant pays for what the meter counted between their firs
     const [counted, shown] = [room.meter.countedOn(today), room.meter.shownOn(today)]
     const last = (lastReadingUntil(app.db, room.id, 'LISTRIK', today)?.valueMilli ?? 0) / 1000
     const explanation = leftAt === undefined ? room.meter.explainOn(today, last) : {}
+    const isWrong = leftAt !== undefined && shown < 9_000 && one(3)
     const change = {
       leaseId,
       on: today,
@@ -325,7 +336,7 @@ test('over a year each tenant pays for what the meter counted between their firs
       reason: null,
       utility: 'electricity',
       rule: leftAt === undefined ? { mode: 'TOKEN' } : electricity,
-      reading: { valueMilli: shown * 1000, ...explanation },
+      reading: { valueMilli: (isWrong ? wrongValue(shown) : shown) * 1000, ...explanation },
     } as const
     await changeUtilityMode(store(), change, picture)
     if (leftAt === undefined) tenant.leftAt = counted
@@ -333,8 +344,11 @@ test('over a year each tenant pays for what the meter counted between their firs
       tenant.byToken += counted - leftAt
       delete tenant.leftAt
     }
-    room.values.push({ day: today })
     tenant.changedOn = addDays(today, 1)
+    if (isWrong) {
+      tenant.backAt = counted
+      room.mistypedFor = tenant
+    } else room.values.push({ day: today })
   }
 
   function leaseOf({ leaseId }: Tenant) {

@@ -1,11 +1,11 @@
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import { addDays, type Day, dayBefore } from '../../values/days'
+import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
 import { loadStays, wholeTenancyOf } from '../charges/lease-stays'
 import { isNewTenant, MeterAccount, type MeterHistory } from '../charges/meter-account'
 import { type HeldMeter, loadMeterHistories } from '../charges/meter-histories'
 import type { MeterKind } from '../charges/meter-readings'
-import { inOrder, type UseReading } from '../charges/use-readings'
+import { inOrder, isLater, type UseReading } from '../charges/use-readings'
 import { utilityOfMeter } from '../settings/utility-rules'
 import type { UnitMeterRules } from './unit-meter-rules'
 
@@ -44,6 +44,11 @@ export interface Mistyped {
   readings: readonly UseReading[]
   /** The value before it. */
   last: UseReading | undefined
+  /**
+   * Up to which the next value is usual. Only while no bill has the first value of the tenant: after that a
+   * wrong one mends itself with the next bill.
+   */
+  usualMilli: number
 }
 
 export interface MeterOfRoom {
@@ -84,6 +89,9 @@ function historiesOf(db: LocalDb, meters: readonly MeterOfRoom[], day: Day) {
 }
 
 const RECENT_DAYS = 14
+
+/** More than hardly any room uses on a day. */
+const usualADay: Record<MeterKind, number> = { LISTRIK: 5_000, AIR: 500, TOKEN_KWH: 0 }
 
 /** It was typed once, for several bills. */
 const isSameValue = (one: UseReading | undefined, other: UseReading) =>
@@ -137,6 +145,9 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
         ? { periods: firstPeriods(rules, day), replaced: known }
         : null
   const wrong = known.filter((reading) => last && isSameValue(reading, last))
+  const first = account.comings.at(-1)
+  const isBilled = history.own.some((value) => value.billed && (!first || isLater(value, first)))
+  const days = last ? Math.max(1, daysBetween(last.takenOn, day)) : 0
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
   const isRecent = lastRead !== undefined && lastRead.takenOn >= addDays(day, -RECENT_DAYS)
   return {
@@ -148,8 +159,15 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     replaced,
     correction: correction && { ...correction, last: lastBut(correction.replaced) },
     mistyped:
-      wrong.length > 0 && wrong.every((reading) => isOnNoBill(reading, history))
-        ? { readings: wrong, last: lastBut([...replaced, ...wrong]) }
+      last &&
+      wrong.every((reading) => isOnNoBill(reading, history) && !account.leavings.includes(reading))
+        ? {
+            readings: wrong,
+            last: lastBut([...replaced, ...wrong]),
+            usualMilli: isBilled
+              ? Number.POSITIVE_INFINITY
+              : last.valueMilli + days * usualADay[meter],
+          }
         : null,
     isDisputed: disputed.length > 0,
     isDone:
@@ -186,7 +204,7 @@ const isFirstValue = (value: UseReading, { own }: MeterHistory, day: Day) =>
 /** Neither has whoever lived there before been read out with it. */
 const isOnNoBill = (value: UseReading, { own }: MeterHistory) =>
   !value.billed &&
-  (value.context === 'BULANAN' || value.context === 'MASUK') &&
+  ['BULANAN', 'MASUK', 'GANTI_CARA'].includes(value.context) &&
   (own.includes(value) || value.leaseId === null)
 
 function openingOf({ tenancy: [first], leaseId }: UnitMeterRules, history: MeterHistory, day: Day) {

@@ -1,7 +1,7 @@
 import { nowIso } from '../../db/clock'
 import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { changeRow, requireRow } from '../../db/rows'
+import { changeRow, findRow, requireRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
 import { writeAudit } from '../../store/audit'
 import { businessToday } from '../../store/business-zone'
@@ -19,8 +19,10 @@ import {
   type NewMeterReading,
 } from '../charges/meter-readings'
 import { milliText } from '../charges/meter-usage'
+import { isLater, type UseReading } from '../charges/use-readings'
 import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-photos'
 import { loadKosUnit } from '../rooms/room-records'
+import type { KosUnit } from '../rooms/rooms'
 import { storedKosSetting } from '../settings/kos-settings'
 import { MAX_METER_VALUE } from './meter-values'
 import { metersNow } from './meters-now'
@@ -77,14 +79,16 @@ export function writeMeterReading(
     const unit = loadKosUnit(db, typed.unitId)
     const day = typed.takenOn ?? businessToday(db)
     const rules = unitMeterRules(db, unit.id, day)
-    const takenBack = takeBackLast(db, typed, rules, day)
-    const context = takenBack?.isOpening ? 'MASUK' : (typed.context ?? 'BULANAN')
+    const takenBack = takeBackLast(store, unit, { typed, rules, day })
+    const came = takenBack?.came
+    const context = came?.context ?? (takenBack?.isOpening ? 'MASUK' : (typed.context ?? 'BULANAN'))
     const leaseId =
+      came?.leaseId ??
       typed.leaseId ??
       (context === 'MASUK'
         ? rules.leaseId
         : (rules.tenancy.find(({ movedInOn }) => movedInOn <= day)?.leaseId ?? null))
-    const read = readingsBefore(db, { typed, context, rules, day })
+    const read = came ? firstOnMeter : readingsBefore(db, { typed, context, rules, day })
     const value = { ...typed, replacement: typed.replacement ?? read.keptMeter(valueMilli) }
     if (typed.context !== 'MASUK' || typed.replacement) checkAgainstLast(read.last, value)
     if (context === 'KELUAR') checkAgainstNext(db, { ...typed, takenOn: day })
@@ -93,7 +97,7 @@ export function writeMeterReading(
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
     }
     // A phone whose clock is a day behind still reads after what it replaces.
-    const takenOn = typed.takenOn ?? latest(day, read.replaced.at(-1)?.takenOn)
+    const takenOn = came?.takenOn ?? typed.takenOn ?? latest(day, read.replaced.at(-1)?.takenOn)
     removeReadings(db, ownOf(db, read.replaced))
     const [period = null, ...others] = read.periods
     const row = { unit, leaseId, takenOn, context }
@@ -127,18 +131,39 @@ function ownOf(db: LocalDb, readings: readonly MeterReading[]) {
 
 /**
  * Removes a mistyped value, whichever phone read it, as if it had never been there. null: it is not the
- * last one any more, or a bill has it. `isOpening`: the tenant is new and had begun with it.
+ * last one any more, or a bill has it. `isOpening`: the tenant is new and had begun with it. `came`: the room
+ * came to the meter with it, and the new value takes just its place.
  */
-function takeBackLast(db: LocalDb, typed: TypedMeterReading, rules: UnitMeterRules, day: Day) {
-  const { unitId, meter, valueMilli, context = 'BULANAN', mistypedMilli = 0 } = typed
-  if (context !== 'BULANAN' || valueMilli >= mistypedMilli) return null
+function takeBackLast(
+  store: StoreService,
+  unit: KosUnit,
+  { typed, rules, day }: Pick<ReadingToBe, 'typed' | 'rules' | 'day'>,
+) {
+  const { db } = store
+  const { unitId, meter, context = 'BULANAN', mistypedMilli } = typed
+  if (context !== 'BULANAN' || mistypedMilli === undefined) return null
   const now = () => metersNow(db, [{ unitId, meter, rules }], day)[0]!
   const { last, mistyped, replaced } = now()
   if (last?.valueMilli !== mistypedMilli || !mistyped) return null
-  removeReadings(db, [...mistyped.readings, ...ownOf(db, replaced)])
+  const came = mistyped.readings.find(({ context }) => context === 'GANTI_CARA')
+  const since = came ? replaced.filter((reading) => isLater(reading, came)) : replaced
+  removeReadings(db, [...mistyped.readings, ...ownOf(db, since)])
+  // No bill waits for the value: all that it puts right is the one with which the room came to the meter.
+  if (came && since.length < replaced.length) return { isOpening: false, came }
+  if (came) {
+    const { context, leaseId, takenOn } = came
+    const row = { unit, leaseId, meter, context, takenOn, photoId: photoOf(db, came) }
+    insertMeterReading(store, { ...row, valueMilli: typed.valueMilli })
+  }
   const isTenants = mistyped.readings.some(({ leaseId }) => leaseId !== null)
-  return { isOpening: isTenants && now().isOpening }
+  return { isOpening: isTenants && now().isOpening, came: undefined }
 }
+
+const photoOf = (db: LocalDb, { id }: UseReading) =>
+  findRow(db, 'kos_meter_readings', id)?.photo_id ?? null
+
+/** Whatever a meter shows when a room comes to it. */
+const firstOnMeter = { last: undefined, periods: [], replaced: [], keptMeter: () => null }
 
 interface ReadingToBe {
   typed: TypedMeterReading

@@ -15,7 +15,13 @@ import {
   unitTypeSpecs,
 } from '../rooms/rooms'
 import { enabledRentKinds } from '../settings/kos-settings'
-import { ownUtilityRule, type UtilityRule, utilityRuleJson } from '../settings/utility-rules'
+import {
+  changedRuleJson,
+  ownUtilityRule,
+  type UtilityRule,
+  utilityRuleJson,
+  withRoomPrices,
+} from '../settings/utility-rules'
 import { MAX_TYPE_PHOTOS, typePhotoIds } from './type-photos'
 
 const { kos } = moduleCatalog
@@ -111,13 +117,19 @@ export function saveUnitType(store: StoreService, input: UnitTypeInput, id?: str
   store.requirePermission('settings.manage')
   const { db } = store
   const columns = columnsOf(input)
+  const { electricity = null, water = null } = input
   const after = { name: columns.name, monthly: input.prices[1] }
   return db.transaction(() => {
     const type = id === undefined ? undefined : loadKosUnitType(db, id)
     const present = type && typedValues(type)
     checkUnitType(input, present)
     if (type && present) {
-      if (changeRow(db, 'kos_unit_types', type, differences(columns, columnsOf(present)))) {
+      const changes = {
+        ...differences(columns, columnsOf(present)),
+        electricity_json: changedRuleJson(type, 'electricity', electricity),
+        water_json: changedRuleJson(type, 'water', water),
+      }
+      if (withRoomPrices(db, () => changeRow(db, 'kos_unit_types', type, changes))) {
         writeAudit(store, 'UPDATE', 'kos_unit_types', type.id, after)
       }
       return type.id
@@ -126,6 +138,8 @@ export function saveUnitType(store: StoreService, input: UnitTypeInput, id?: str
     insertRow(db, 'kos_unit_types', {
       ...row,
       ...columns,
+      electricity_json: utilityRuleJson(electricity),
+      water_json: utilityRuleJson(water),
       inspection_template_json: JSON.stringify(defaultInspectionRows(db)),
       sort: nextSort(db),
     })
@@ -183,8 +197,6 @@ const columnsOf = (input: UnitTypeInput) => ({
   ac: input.ac || null,
   bed_count: Math.max(input.bedCount ?? 1, 1),
   facilities_json: facilitiesJson(input),
-  electricity_json: utilityRuleJson(input.electricity ?? null),
-  water_json: utilityRuleJson(input.water ?? null),
   active: input.active ?? true,
 })
 

@@ -2,7 +2,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { effectiveKosSettings, kosDefaults } from './effective-settings'
 import { saveKosSettings } from './kos-settings'
-import { plainUtilityRule, type UtilityRule } from './utility-rules'
+import { plainUtilityRule, type UtilityRule, withRoomPrices } from './utility-rules'
 
 const numbers = {
   fixedDay: { min: 1, max: 28, problem: 'Tanggal jatuh tempo 1 sampai 28' },
@@ -59,13 +59,15 @@ export function saveRentRules(store: StoreService, typed: RentRules) {
   const shown = rentNumbers
     .filter((name) => name !== 'fixedDay' || dueRule === 'FIXED_DAY')
     .filter((name) => typed[name].trim() !== '')
-  saveKosSettings(store, {
+  const changes = {
     dueRule,
     bookingRule,
     electricity: plainUtilityRule(electricity),
     water: plainUtilityRule(water),
     ...Object.fromEntries(shown.map((name) => [name, checkedNumber(name, typed[name])])),
-  })
+  }
+  const { db } = store
+  db.transaction(() => withRoomPrices(db, () => saveKosSettings(store, changes)))
 }
 
 function checkedNumber(name: RentNumber, text: string) {

@@ -1,6 +1,8 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
+import { changeRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { AppError } from '../../values/app-error'
 import { isObject, readJson } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { effectiveKosSettings } from './effective-settings'
@@ -86,6 +88,62 @@ export function unitUtilityRules(db: LocalDb): (room: RuledRoom, utility: Utilit
   }
 }
 
+/**
+ * For whatever changes what types or buildings say of electricity and water. In which way a room pays is its
+ * own, as its meter is. Its price goes along: a copy of the one before becomes the new one. Belongs in the
+ * transaction of that change.
+ */
+export function withRoomPrices<T>(db: LocalDb, change: () => T): T {
+  const rooms = db.select<Row<'kos_units'>>(
+    `SELECT * FROM kos_units WHERE deleted_at IS NULL
+       AND (electricity_json IS NOT NULL OR water_json IS NOT NULL)`,
+  )
+  const before = rooms.map(sharedRulesOf(db))
+  const result = change()
+  const after = rooms.map(sharedRulesOf(db))
+  for (const [index, room] of rooms.entries()) {
+    const columns = utilities.map((utility) => {
+      const shared = [before[index]![utility], after[index]![utility]] as const
+      return [`${utility}_json`, newPriceJson(ownUtilityRule(room, utility), ...shared)]
+    })
+    changeRow(db, 'kos_units', room, Object.fromEntries(columns))
+  }
+  return result
+}
+
+/** What a room would have without a rule of its own, and without its type as well. */
+function sharedRulesOf(db: LocalDb) {
+  const ruleOf = unitUtilityRules(db)
+  return (room: RuledRoom): Record<Utility, UtilityRule[]> => {
+    const plain = { ...room, electricity_json: null, water_json: null }
+    const rules = (utility: Utility) => [
+      ruleOf(plain, utility),
+      ruleOf({ ...plain, type_id: null }, utility),
+    ]
+    return { electricity: rules('electricity'), water: rules('water') }
+  }
+}
+
+/** undefined: the room has a price of its own, or nobody has changed the one that it has. */
+function newPriceJson(
+  own: UtilityRule | null,
+  before: readonly UtilityRule[],
+  after: readonly UtilityRule[],
+) {
+  // The first that says how much it costs in the way in which the room pays.
+  const level = before.findIndex(({ mode }) => mode === own?.mode)
+  const [old, next] = [before[level], after[level]]
+  const isCopy = own && old && next && isSamePrice(own, old)
+  if (!isCopy || next.mode !== own.mode || isSamePrice(own, next)) return undefined
+  return JSON.stringify({ ...own, ...usedKeys(next) })
+}
+
+/** What was left out costs nothing. */
+const isSamePrice = (one: UtilityRule, other: UtilityRule) =>
+  (['price_per_kwh_idr', 'price_per_m3_idr', 'fixed_idr', 'amount_idr'] as const).every(
+    (key) => (one[key] ?? 0) === (other[key] ?? 0),
+  ) && (one.per ?? 'UNIT') === (other.per ?? 'UNIT')
+
 function readOnce<Key, Value>(read: (key: Key) => Value) {
   const known = new Map<Key, Value>()
   return (key: Key): Value => {
@@ -102,19 +160,29 @@ const keysOfMode: Record<string, UtilityRule | undefined> = {
   METERAN: { price_per_m3_idr: 0, fixed_idr: undefined },
 }
 
-/** Holds just what the mode uses. */
-export function plainUtilityRule(rule: UtilityRule): UtilityRule {
+function usedKeys(rule: UtilityRule): UtilityRule {
   const keys = keysOfMode[rule.mode ?? '']
   if (!keys) return rule
   const used = Object.entries(keys).map(([key, empty]) => [key, rule[key as 'mode'] ?? empty])
   return { mode: rule.mode, ...Object.fromEntries(used) }
 }
 
+/** As it is stored, with just what the mode uses. Without its price all bills would go out at Rp0. */
+export function plainUtilityRule(rule: UtilityRule): UtilityRule {
+  for (const utility of utilities) {
+    const { mode, price, unit } = meteredUtilities[utility]
+    if (rule.mode === mode && !rule[price]) {
+      throw new AppError('INVALID', `Isi harga per ${unit}`).at(utility)
+    }
+  }
+  return usedKeys(rule)
+}
+
 /** For a column of a room or room type. */
 export const utilityRuleJson = (rule: UtilityRule | null): string | null =>
   rule && JSON.stringify(plainUtilityRule(rule))
 
-/** undefined: the rule is the stored one, which stays as it was written. */
+/** undefined: the rule is the stored one, which stays as it was written, also without a price. */
 export const changedRuleJson = (row: RuleColumns, utility: Utility, rule: UtilityRule | null) =>
   rule && JSON.stringify(rule) === JSON.stringify(ownUtilityRule(row, utility))
     ? undefined

@@ -18,12 +18,7 @@ import {
   saveKosSettings,
   saveRentKinds,
 } from '../settings/kos-settings'
-import {
-  meteredUtilities,
-  plainUtilityRule,
-  type UtilityRule,
-  utilities,
-} from '../settings/utility-rules'
+import { plainUtilityRule, type UtilityRule, withRoomPrices } from '../settings/utility-rules'
 
 const { setup } = moduleCatalog
 
@@ -71,23 +66,13 @@ export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[]
   if (!(Number.isInteger(fixedDay) && fixedDay >= 1 && fixedDay <= 28)) {
     throw new AppError('INVALID', 'Tanggal jatuh tempo 1 sampai 28')
   }
-  for (const utility of utilities) {
-    const { mode, price, unit } = meteredUtilities[utility]
-    // Elsewhere it may stay open. Here all bills would go out without it, and nobody would notice.
-    if (plan[utility].mode === mode && !plan[utility][price]) {
-      throw new AppError('INVALID', `Isi harga per ${unit}`).at(utility)
-    }
-  }
+  const electricity = plainUtilityRule(plan.electricity)
+  const water = plainUtilityRule(plan.water)
   return db.transaction(() => {
     saveRentKinds(store, plan.rentKinds)
     const building = requireLocation(db, resolveCurrentLocationId(db))
     changeRow(db, 'locations', building, { name, address: plan.address.trim() || undefined })
-    saveKosSettings(store, {
-      electricity: plainUtilityRule(plan.electricity),
-      water: plainUtilityRule(plan.water),
-      dueRule,
-      fixedDay,
-    })
+    withRoomPrices(db, () => saveKosSettings(store, { electricity, water, dueRule, fixedDay }))
     const typeId = saveUnitType(store, { name: plan.typeName, prices: { 1: plan.monthlyPrice } })
     const { pattern, floors } = plan
     return addRooms(store, { pattern, typeId, floors, locationId: building.id })

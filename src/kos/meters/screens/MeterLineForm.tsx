@@ -9,6 +9,7 @@ import type { MeterEntryView, MeterLine } from '../meter-entry'
 import { typedMeterMilli } from '../meter-keypad'
 import { judgeMeterValue, type MeterValueCheck, meterSpikeText } from '../meter-values'
 import type { TypedMeterReading } from '../save-meter-reading'
+import { useHighUseQuestion } from './HighUseDialog'
 import { MeterConflictCard } from './MeterConflictCard'
 import { MeterValueField } from './MeterValueField'
 import { useSmallerValueQuestion } from './SmallerValueDialog'
@@ -38,7 +39,8 @@ export function MeterLineForm({
 }: MeterLineFormProps) {
   const camera = useCameraPhoto()
   const usages = useCore((core) => core.meters.usages, line.leaseId, line.meter)
-  const question = useSmallerValueQuestion()
+  const smaller = useSmallerValueQuestion()
+  const highUse = useHighUseQuestion()
   const save = useAction(
     (core) => async (reading: TypedMeterReading) => core.meters.save(reading, await camera.ready()),
     `Angka ${line.roomCode} tersimpan`,
@@ -52,17 +54,19 @@ export function MeterLineForm({
 
   const needsPhoto = valueMilli !== null && view.photoRequired && !camera.photo
 
+  /** undefined: it is typed again. */
+  const explain = async (valueMilli: number) => {
+    const { mistyped, unit } = line
+    const lastMilli = line.lastMilli ?? 0
+    if (check?.smaller) return smaller.ask({ lastMilli, valueMilli, unit, mistyped })
+    if (!mistyped || valueMilli <= mistyped.usualMilli) return {}
+    const canBeMistyped = valueMilli >= (mistyped.lastMilli ?? 0)
+    return highUse.ask({ lastMilli, valueMilli, unit, canBeMistyped })
+  }
+
   const saveReading = async () => {
     if (valueMilli === null) return
-    const mustExplain = check?.smaller && view.context === 'BULANAN'
-    const explanation = mustExplain
-      ? await question.ask({
-          lastMilli: line.lastMilli ?? 0,
-          valueMilli,
-          unit: line.unit,
-          mistyped: line.mistyped,
-        })
-      : {}
+    const explanation = view.context === 'BULANAN' ? await explain(valueMilli) : {}
     if (!explanation) return
     const { unitId, meter } = line
     const reading = { unitId, meter, valueMilli, context: view.context, ...explanation }
@@ -137,7 +141,8 @@ export function MeterLineForm({
           </Box>
         )}
       </BottomBar>
-      {question.dialog}
+      {smaller.dialog}
+      {highUse.dialog}
     </Stack>
   )
 }

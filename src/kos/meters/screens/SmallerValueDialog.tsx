@@ -14,6 +14,7 @@ import { AppError } from '../../../values/app-error'
 import { meterRolloverBase, milliText } from '../../charges/meter-usage'
 import type { MeterLine } from '../meter-entry'
 import { parseTypedMeterValue } from '../meter-keypad'
+import { useAskedValue } from './asked-value'
 import { MeterTextField } from './MeterTextField'
 
 interface SmallerValue {
@@ -21,7 +22,7 @@ interface SmallerValue {
   valueMilli: number
   unit: string
   /** From where it counts if the last value was wrong; null: nobody can take that one back. */
-  mistyped: MeterLine['mistyped']
+  mistyped: Pick<NonNullable<MeterLine['mistyped']>, 'lastMilli'> | null
 }
 
 /** How a meter came to show less than before. */
@@ -30,29 +31,20 @@ type Explanation =
   | { replacement: { closingMilli: number; openingMilli: number } }
   | { mistypedMilli: number }
 
-interface Question extends SmallerValue {
-  /** undefined: the value is typed again. */
-  answer: (explanation?: Explanation) => void
-}
+export const useSmallerValueQuestion = () =>
+  useAskedValue<SmallerValue, Explanation>(SmallerValueDialog)
 
-/** `if (!(await question.ask(value))) return`, with `question.dialog` on the page. */
-export function useSmallerValueQuestion() {
-  const [asked, setAsked] = useState<Question>()
-  const ask = (value: SmallerValue) =>
-    new Promise<Explanation | undefined>((resolve) => {
-      const answer = (explanation?: Explanation) => {
-        setAsked(undefined)
-        resolve(explanation)
-      }
-      setAsked({ ...value, answer })
-    })
-  return { ask, dialog: asked && <SmallerValueDialog {...asked} /> }
-}
-
-function SmallerValueDialog({ lastMilli, valueMilli, unit, mistyped, answer }: Question) {
+function SmallerValueDialog({
+  lastMilli,
+  valueMilli,
+  unit,
+  mistyped,
+  answer,
+}: SmallerValue & { answer: (explanation?: Explanation) => void }) {
   const [closing, setClosing] = useState('')
   const [opening, setOpening] = useState('0')
-  useBackToClose(true, answer)
+  const retype = () => answer()
+  useBackToClose(true, retype)
   const answerReplaced = () => {
     const [closingMilli, openingMilli] = [closing, opening].map(parseTypedMeterValue)
     const problem = replacementProblem(closingMilli, openingMilli, { lastMilli, valueMilli })
@@ -62,10 +54,10 @@ function SmallerValueDialog({ lastMilli, valueMilli, unit, mistyped, answer }: Q
   const canBeMistyped = mistyped && valueMilli >= (mistyped.lastMilli ?? 0)
   const usage = meterRolloverBase(lastMilli) - lastMilli + valueMilli
   return (
-    <Dialog open onClose={() => answer()} fullWidth maxWidth="xs" data-testid="meter-smaller">
+    <Dialog open onClose={retype} fullWidth maxWidth="xs" data-testid="meter-smaller">
       <DialogTitle>Angka lebih kecil dari bulan lalu</DialogTitle>
       <DialogContent>
-        <Stack spacing={2}>
+        <Stack spacing={1.5}>
           <Typography>
             Bulan lalu {milliText(lastMilli)}, sekarang {milliText(valueMilli)}. Pilih yang sesuai:
           </Typography>
@@ -95,8 +87,8 @@ function SmallerValueDialog({ lastMilli, valueMilli, unit, mistyped, answer }: Q
           />
         </Stack>
       </DialogContent>
-      <DialogActions sx={{ flexWrap: 'wrap', px: 2, pb: 2, gap: 1 }}>
-        <Button onClick={() => answer()} data-testid="meter-retype">
+      <DialogActions sx={{ flexWrap: 'wrap', px: 2, pb: 1 }}>
+        <Button onClick={retype} data-testid="meter-retype">
           Ketik ulang
         </Button>
         <Button onClick={answerReplaced} data-testid="meter-replaced">

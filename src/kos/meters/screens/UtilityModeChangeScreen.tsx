@@ -91,7 +91,7 @@ const perOptions = [
 ]
 
 /** What the new way needs to know. */
-function RuleFields({ change: { form, meter } }: { change: WayChange }) {
+function RuleFields({ change: { form, now, meter } }: { change: WayChange }) {
   const { values, set } = form
   const priceLabel = priceLabels[values.mode]
   return (
@@ -100,7 +100,10 @@ function RuleFields({ change: { form, meter } }: { change: WayChange }) {
         <MoneyField
           label={priceLabel}
           testId="way-price"
-          {...form.money('priceIdr', { check: (price) => price === 0 && 'Isi tarifnya' })}
+          {...form.money('priceIdr', {
+            check: (price) =>
+              price === 0 && (meter.isMetered ? `Isi harga per ${now.unit}` : 'Isi tarifnya'),
+          })}
         />
       )}
       {meter.isMetered && (

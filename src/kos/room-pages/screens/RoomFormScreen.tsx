@@ -108,6 +108,7 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
         utility="electricity"
         value={values.electricity}
         onChange={(electricity) => set({ electricity })}
+        checked={form.checked('electricity', undefined)}
         inherit="Ikut jenis kamar"
       />
       <TextField
@@ -122,6 +123,7 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
         utility="water"
         value={values.water}
         onChange={(water) => set({ water })}
+        checked={form.checked('water', undefined)}
         inherit="Ikut jenis kamar"
       />
 

@@ -173,6 +173,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
         utility="electricity"
         value={values.electricity}
         onChange={(electricity) => set({ electricity })}
+        checked={form.checked('electricity', undefined)}
         inherit="Ikut pengaturan gedung"
       />
 
@@ -181,6 +182,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
         utility="water"
         value={values.water}
         onChange={(water) => set({ water })}
+        checked={form.checked('water', undefined)}
         inherit="Ikut pengaturan gedung"
       />
 

@@ -86,6 +86,7 @@ function RentRulesForm({ values: stored, canManage }: { values: RentRules; canMa
         utility="electricity"
         value={values.electricity}
         onChange={(electricity) => electricity && set({ electricity })}
+        checked={form.checked('electricity', undefined)}
       />
 
       <PaddedSectionTitle>Air bawaan kamar</PaddedSectionTitle>
@@ -93,6 +94,7 @@ function RentRulesForm({ values: stored, canManage }: { values: RentRules; canMa
         utility="water"
         value={values.water}
         onChange={(water) => water && set({ water })}
+        checked={form.checked('water', undefined)}
       />
       <Typography variant="body2" color="textSecondary" sx={{ pt: 2 }}>
         Harga baru berlaku untuk penghuni baru. Penghuni yang sudah ada tetap memakai harga lama,

@@ -41,7 +41,8 @@ interface UtilityFieldsProps {
   form: LeaseForm
 }
 
-function UtilityFields({ utility, title, form: { values, set, room } }: UtilityFieldsProps) {
+function UtilityFields({ utility, title, form }: UtilityFieldsProps) {
+  const { values, set, room } = form
   const rule = values[utility]
   const asRoom = room ? `Ikut kamar: ${room[utility]}` : 'Ikut kamar'
   return (
@@ -55,6 +56,7 @@ function UtilityFields({ utility, title, form: { values, set, room } }: UtilityF
         value={rule}
         onChange={(next) => set({ [utility]: next })}
         inherit={asRoom}
+        checked={form.checked(utility, undefined)}
       />
     </FoldedSection>
   )
