@@ -39,14 +39,19 @@ export class AppContext {
   }
 
   #followRules(changed: ReadonlySet<string>) {
-    // One that fails and is undone would otherwise start itself for ever.
-    if (this.#isFollowing) return
+    // One that fails and is undone would otherwise start itself for ever. Rows of other phones come one by
+    // one: what follows from them waits until all are there.
+    if (this.#isFollowing || changed.has('sync_flags')) return
     this.#isFollowing = true
-    try {
-      for (const rule of changeRules) rule(this, changed)
-    } finally {
-      this.#isFollowing = false
+    for (const rule of changeRules) {
+      try {
+        rule(this, changed)
+      } catch (error) {
+        // What people did stands.
+        this.errorLog.record(error, 'rule')
+      }
     }
+    this.#isFollowing = false
   }
 
   get session() {

@@ -51,7 +51,7 @@ export async function pullChanges(
     const mark = ownMark === null ? '' : `&ownMark=${ownMark}`
     const page = await askForPage(store, cursor, mark)
     // The same page would come for ever.
-    if (page.hasMore && page.changes.length > 0 && page.cursor === cursor) throw unreadable()
+    if (page.hasMore && page.changes.length > 0 && page.cursor === cursor) throw unreadable(store)
     const { deviceId } = loadSyncSettings(db)
     const isCatchingUp = db.readMeta(CATCHING_UP) !== undefined
     // Place and rows are stored as one: after a page that failed, the next run asks for it again.
@@ -92,7 +92,7 @@ async function askForPage(
   )
   const changes = answer.changes ?? []
   // Its place would be taken over, and what it was to bring would never come.
-  if (!Array.isArray(changes)) throw unreadable()
+  if (!Array.isArray(changes)) throw unreadable(store)
   const next = Number.isSafeInteger(answer.nextCursor) ? (answer.nextCursor as number) : cursor
   return {
     changes,

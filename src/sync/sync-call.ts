@@ -29,30 +29,38 @@ interface SyncCallOptions {
  * sent with it may never have arrived.
  */
 export async function callSync(
-  { cloud }: Pick<SyncingStore, 'cloud'>,
+  store: SyncingStore,
   method: 'GET' | 'POST',
   path: string,
   { body, timeoutMs = PATIENCE, mayBeList = false, as }: SyncCallOptions = {},
 ): Promise<JsonObject> {
   const request = { timeoutMs, ...(method === 'POST' && { body: body ?? {} }) }
-  const result = await cloud.request(method, path, request, as).catch((error) => {
-    throw error instanceof AppError && error.code === 'SERVER_UNREACHABLE' ? unreachable() : error
+  const result = await store.cloud.request(method, path, request, as).catch((error) => {
+    throw error instanceof AppError && error.code === 'SERVER_UNREACHABLE'
+      ? unreachable(store)
+      : error
   })
   if (!isAccepted(result)) throw refusal(new ApiStatusError(result.status, result.json))
-  if (!isObject(result.json) && !(mayBeList && Array.isArray(result.json))) throw unreadable()
+  if (!isObject(result.json) && !(mayBeList && Array.isArray(result.json))) throw unreadable(store)
   return answerOf(result)
 }
 
-const unreachable = () =>
+/** Before sync is on, nothing goes anywhere by itself. */
+const whatNext = ({ db }: Pick<SyncingStore, 'db'>, when: string) =>
+  loadSyncSettings(db).enabled
+    ? `Data tetap tersimpan di perangkat dan akan dikirim ${when}.`
+    : 'Cek internet HP ini, lalu coba lagi.'
+
+const unreachable = (store: SyncingStore) =>
   new AppError(
     'SYNC_UNREACHABLE',
-    'Server sinkronisasi tidak dapat dihubungi. Data tetap tersimpan di perangkat dan akan dikirim saat online.',
+    `Server sinkronisasi tidak dapat dihubungi. ${whatNext(store, 'saat online')}`,
   )
 
-export const unreadable = () =>
+export const unreadable = (store: SyncingStore) =>
   new AppError(
     'SYNC_ANSWER',
-    'Jawaban server sinkronisasi tidak terbaca. Data tetap tersimpan di perangkat dan akan dikirim lagi.',
+    `Jawaban server sinkronisasi tidak terbaca. ${whatNext(store, 'lagi')}`,
   )
 
 function refusal(error: ApiStatusError) {
@@ -90,7 +98,7 @@ export async function registerDevice(
     },
   })
   const { deviceId, tenantCursor } = answer
-  if (!isText(deviceId)) throw unreadable()
+  if (!isText(deviceId)) throw unreadable(store)
   store.db.writeMeta(REGISTERED, registeredAs(store, locationId))
   return {
     deviceId,

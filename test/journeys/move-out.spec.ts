@@ -19,11 +19,14 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
   await page.getByTestId('lease-leave').click()
   await page.getByTestId('ask-ok').click()
   await page.getByTestId('lease-moveout').click()
-  await page.getByTestId('mo-add').click()
-  await page.getByTestId('mo-m-label').fill('Kunci hilang')
-  await page.getByTestId('mo-m-amount').fill('Rp 50.000')
-  await page.getByTestId('mo-m-reason').fill('Tidak dikembalikan')
-  await page.getByTestId('mo-m-ok').click()
+  const charge = async (label: string, amount: string) => {
+    await page.getByTestId('mo-add').click()
+    await page.getByTestId('mo-m-label').fill(label)
+    await page.getByTestId('mo-m-amount').fill(amount)
+    await page.getByTestId('mo-m-reason').fill('Dilihat waktu cek kamar')
+    await page.getByTestId('mo-m-ok').click()
+  }
+  await charge('Kunci hilang', 'Rp 50.000')
   await expect(page.getByTestId('mo-refund')).toContainText('Rp2.950.000')
 
   // What stands on the page waits there while the room is checked.
@@ -34,6 +37,16 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
   await expect(page.getByTestId('mo-check')).toContainText('Cek keluar selesai')
   await expect(page.getByTestId('mo-refund')).toContainText('Rp2.950.000')
   await page.getByTestId('mo-method-TRANSFER').click()
+  await page.getByTestId('mo-save').click()
+  await expect(page.getByTestId('mo-finish')).toBeVisible()
+
+  // So does what is changed once it was saved.
+  await charge('Lemari pecah', '300000')
+  await expect(page.getByTestId('mo-refund')).toContainText('Rp2.650.000')
+  await page.getByTestId('mo-check').click()
+  await expect(page).toHaveURL(/cek-kondisi/)
+  await page.goBack()
+  await expect(page.getByTestId('mo-refund')).toContainText('Rp2.650.000')
   await page.getByTestId('mo-save').click()
 
   await page.getByTestId('mo-sign').click()
@@ -51,8 +64,8 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
   const chat = page.waitForEvent('popup')
   await page.getByTestId('mo-confirm').click()
   await expect((await chat).getByText('WhatsApp')).toBeVisible()
-  expect(decodeURIComponent((await chat).url())).toContain('Rp2.950.000 sudah kami kembalikan')
-  await expect(page.getByTestId('mo-done')).toHaveText('Selesai, Rp2.950.000 dikembalikan')
+  expect(decodeURIComponent((await chat).url())).toContain('Rp2.650.000 sudah kami kembalikan')
+  await expect(page.getByTestId('mo-done')).toHaveText('Selesai, Rp2.650.000 dikembalikan')
   await page.goBack()
   await expect(page.getByTestId('lease-moveout')).toContainText('Hitung keluar selesai')
   await expect(page.getByTestId('lease-deposit-held')).toContainText('Rp0')

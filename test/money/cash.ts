@@ -57,12 +57,14 @@ const cashMovement: Operation = {
         ? someAmount(house)
         : Math.max(1, random.oneOf([held, held + 1, someAmount(house)]))
     const moved = type === 'IN' ? amount : -amount
+    const shift = house.db.selectOne<Shift>('SELECT * FROM shifts WHERE id = ?', [shiftId ?? ''])
+    const isDayOfOwner = personOf(house) === house.people[0] && shift && isAutomaticShift(shift)
     return {
       run: (store) => recordShiftCash(store, { type, amount, reason: 'Uang kecil' }),
       moves: { drawer: moved, [`account ${accounts.CASH}`]: moved },
       refused: !shiftId
         ? 'NO_OPEN_SHIFT'
-        : held + moved < 0 && type === 'OUT'
+        : held + moved < 0 && type === 'OUT' && !isDayOfOwner
           ? 'INVALID'
           : undefined,
     }

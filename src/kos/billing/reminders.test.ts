@@ -3,6 +3,7 @@ import { pay, setMoment, tenantWithBills } from '../../../test/bills'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import { updateRow } from '../../db/rows'
+import type { Row } from '../../db/schema/tables'
 import { reachedStep } from './reminders'
 
 test.each([
@@ -69,13 +70,35 @@ test('tenants are asked about leases that end soon and that nobody renewed', asy
   lease('A2', '2026-04-01')
   const renewed = lease('A3', '2026-03-15')
   lease('A3b', '2027-03-15', { prev_lease_id: renewed })
-  lease('A4', '2027-01-01', { status: 'AKAN_KELUAR', move_out_on: '2026-03-05' })
   const reminders = () => house.core.bills.reminders().map(({ title }) => title.slice(0, 2))
-  expect(reminders()).toEqual(['A4', 'A1'])
+  expect(reminders()).toEqual(['A1'])
 
   const subject = { kind: 'KOS_LEASE_END', refId: ending } as const
   const { text } = house.core.bills.reminderMessage(subject)
   expect(text).toContain('kontrak kamar A1 berakhir 31 Mar 2026')
   house.core.bills.markReminderSent(subject, text)
-  expect(reminders()).toEqual(['A4'])
+  expect(reminders()).toEqual([])
+})
+
+test('only who could stay for another month is asked whether they want to', async () => {
+  setMoment('2026-03-01T03:00:00Z')
+  const house = await testStore()
+  const { core, db } = house
+  const asked = () => core.bills.reminders().length
+  const unitId = addRoom(house)
+  const period = { start_on: '2025-04-01', end_on: '2026-03-31' }
+  const leaseId = addLease(house, unitId, period)
+  expect(asked()).toBe(1)
+  core.leases.giveNotice(leaseId, '2026-03-31')
+  expect(asked()).toBe(0)
+  core.leases.takeNoticeBack(leaseId)
+  expect(asked()).toBe(1)
+  const booking = addLease(house, unitId, { status: 'DIPESAN', start_on: '2026-04-30' })
+  expect(asked()).toBe(0)
+  const changeBooking = (change: Partial<Row<'kos_leases'>>) =>
+    updateRow(db, 'kos_leases', change, 'id = ?', [booking])
+  changeBooking({ start_on: '2026-05-01' })
+  expect(asked()).toBe(1)
+  changeBooking({ start_on: '2026-04-10', status: 'BATAL' })
+  expect(asked()).toBe(1)
 })

@@ -11,7 +11,7 @@ import { addDays, type Day, daysBetween } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
-import { listLeasesEnding } from '../tenancies/ending-leases'
+import { listLeasesToRenew } from '../tenancies/ending-leases'
 import { loadKosLease } from '../tenancies/lease-records'
 import { invoiceTemplateValues } from './invoice-texts'
 import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
@@ -80,7 +80,7 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
       const step = reachedStep(row.invoice.due_on, reminderSteps, today)
       return step === undefined ? [] : billReminder(row, step, today)
     })
-  const leases = listLeasesEnding(store.db, leaseEndReminderDays, today).map(
+  const leases = listLeasesToRenew(store.db, leaseEndReminderDays, today).map(
     ({ id, unitCode, tenantName }) =>
       reminder(
         { kind: 'KOS_LEASE_END', refId: id },

@@ -40,7 +40,14 @@ test('the sentence with the account goes while none is set', () => {
   )
   expect(fill('bill', null)).toMatch(/5 Mar\.\nRincian dan kirim bukti\.$/)
   expect(fill('reminderDue', null)).toMatch(/sebesar \{sisa\}\. Rincian\.$/)
-  // In the owner's own words it may be the only one.
+  // In the owner's own words it may be the only one, or say what is to be paid as well.
+  const values2 = { ...values, total: 'Rp1.000.000' }
+  expect(
+    fillWaTemplate(
+      'Pagi kak. Tagihan {total}, transfer ke {rekening} ya. Rincian: {tautan}',
+      values2,
+    ),
+  ).toBe('Pagi kak. Tagihan Rp1.000.000, transfer ke ya. Rincian.')
   const own = 'Halo kak, transfer {total} ke {rekening} ya, sebelum {jatuh_tempo}. {tautan}'
   expect(fillWaTemplate(own, values)).toBe('Halo kak, transfer Rp1 ke ya, sebelum 5 Mar.')
 })

@@ -22,43 +22,56 @@ export const NO_ACCOUNT = '-'
 
 /**
  * A place that the values don't name stays. Without a link, an account or a rest, the sentence that holds
- * it goes, unless the owner wrote nothing else.
+ * nothing else goes, unless the owner wrote no other. One that also says something else loses only the place.
  */
 export function fillWaTemplate(template: string, values: WaTextValues): string {
-  const empty = [
+  const empty = new Set([
     ...(values.rekening === NO_ACCOUNT ? ['{rekening}'] : []),
     ...(values.tautan ? [] : ['{tautan}']),
     ...(values.sisa === null ? ['{sisa}'] : []),
-  ]
-  const text = empty.reduce(withoutPlace, template) || empty.reduce(withoutWord, template)
-  return text.replace(/\{(\w+)\}/g, (place, key: string) =>
+  ])
+  const text = withoutEmpty(template, empty) || withoutPlaces(template, empty)
+  return text.replace(PLACE, (place, key: string) =>
     Object.hasOwn(values, key) ? (values[key] ?? '') : place,
   )
 }
 
-const withoutPlace = (template: string, place: string) =>
-  template.includes(place)
-    ? template
-        .split('\n')
-        .map((line) => (line.includes(place) ? withoutSentence(line, place) : line))
-        .filter((line) => line.trim())
-        .join('\n')
-    : template
+const PLACE = /\{(\w+)\}/g
 
-const withoutWord = (template: string, place: string) =>
-  template
-    .replaceAll(place, '')
+const placesIn = (text: string): string[] => text.match(PLACE) ?? []
+
+function withoutEmpty(template: string, empty: ReadonlySet<string>) {
+  const emptyIn = (text: string) => placesIn(text).filter((place) => empty.has(place))
+  if (emptyIn(template).length === 0) return template
+  return template
+    .split('\n')
+    .map((line) => {
+      const gone = emptyIn(line)
+      return gone.length > 0 ? withoutSentences(line, new Set(gone)) : line
+    })
+    .filter((line) => line.trim())
+    .join('\n')
+}
+
+const withoutPlaces = (text: string, gone: ReadonlySet<string>) =>
+  [...gone]
+    .reduce((rest, place) => rest.replaceAll(place, ''), text)
     .replace(/ +(?=[ .,!?]|$)/gm, '')
     .trim()
 
-const withoutSentence = (line: string, place: string) =>
+const withoutSentences = (line: string, gone: ReadonlySet<string>) =>
   line
     .split(/(?<=[.:!?])\s+/)
-    .filter((sentence) => !sentence.includes(place) && !announces(sentence, place))
+    .flatMap((sentence) => {
+      const places = placesIn(sentence)
+      if (!places.some((place) => gone.has(place))) return announces(sentence, gone) ? [] : sentence
+      return places.every((place) => gone.has(place)) ? [] : withoutPlaces(sentence, gone)
+    })
     .join(' ')
     .trim()
     .replace(/\s*:$/, '.')
 
 /** "… ada di tautan pribadi ini:" would send a tenant looking for a link that isn't there. */
-const announces = (sentence: string, place: string) =>
-  sentence.endsWith(':') && new RegExp(`\\b${place.slice(1, -1)}\\b`, 'i').test(sentence)
+const announces = (sentence: string, gone: ReadonlySet<string>) =>
+  sentence.endsWith(':') &&
+  [...gone].some((place) => new RegExp(`\\b${place.slice(1, -1)}\\b`, 'i').test(sentence))

@@ -26,9 +26,12 @@ export function startMoveOut(store: StoreService, leaseId: string) {
     }
   }
   const saved = loadMoveOutOfLease(db, leaseId)
+  const { choices, hash } = readMoveOutLines(saved)
   return {
-    choices: readMoveOutChoices(readMoveOutLines(saved).choices),
+    choices: readMoveOutChoices(choices),
     refundMethod: saved?.refund_method ?? 'CASH',
+    /** Of what was saved last: what somebody typed changes that, and nothing that came after it. */
+    savedHash: hash,
   }
 }
 

@@ -47,6 +47,23 @@ test('leases and bookings lie in their rooms, cut to the days shown', () => {
   expect(names()).toEqual(new Set(['Sa', 'Sari']))
 })
 
+test('whoever still lives in a room after the last day is there until today', () => {
+  const unitId = addRoom(app)
+  const over = { start_on: '2025-03-01', end_on: '2026-02-28' }
+  const leaseId = addLease(app, unitId, over)
+  const bar = (from: string | null) => {
+    const { stays } = app.core.rooms.timeline(from, 7)
+    return stays.filter(({ id }) => id === leaseId).map((stay) => [stay.from, stay.to])
+  }
+  expect([bar(null), bar('2026-02-26'), bar('2026-03-06')]).toEqual([
+    [[today, today]],
+    [['2026-02-26', '2026-03-04']],
+    [],
+  ])
+  addLease(app, unitId, { start_on: '2026-03-03' })
+  expect([bar(null), bar('2026-02-26')]).toEqual([[], [['2026-02-26', '2026-02-28']]])
+})
+
 test('its pages go from one before today to sixty days ahead', () => {
   expect(timelinePages(today, 7, today)).toEqual({ previous: '2026-02-26', next: '2026-03-12' })
   expect(timelinePages('2026-02-26', 7, today).previous).toBeNull()

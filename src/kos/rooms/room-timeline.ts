@@ -4,6 +4,7 @@ import type { StoreService } from '../../store/store-service'
 import { addDays, type Day } from '../../values/days'
 import { listActiveLocations } from '../settings/kos-settings'
 import { OPEN } from '../tenancies/lease-statuses'
+import { hasRoom } from '../tenancies/who-lives-there'
 import { seesTenantNames } from './room-listing'
 import { compareFloorThenCode, type KosUnit } from './rooms'
 
@@ -75,7 +76,10 @@ interface ListedLease {
   nickname: string | null
 }
 
-/** The leases and bookings of all rooms, cut to the days shown. */
+/**
+ * The leases and bookings of all rooms, cut to the days shown. Whoever is past the last day and still has the
+ * room is there until today.
+ */
 export function timelineStays(store: StoreService, days: number, firstDay: Day) {
   const lastDay = addDays(firstDay, days - 1)
   const today = businessToday(store.db)
@@ -83,18 +87,19 @@ export function timelineStays(store: StoreService, days: number, firstDay: Day) 
   return store.db
     .select<ListedLease>(
       // A tenant whose own row has not arrived from the other phone yet is in the room all the same.
-      `SELECT l.id, l.unit_id, l.status, l.start_on, coalesce(l.move_out_on, l.end_on) AS last_on,
-         coalesce(c.name, 'Penghuni') AS name, p.nickname
-       FROM kos_leases l
+      `SELECT l.id, l.unit_id, l.status, l.start_on, l.last_on, coalesce(c.name, 'Penghuni') AS name,
+         p.nickname
+       FROM (SELECT l.*, iif(coalesce(l.move_out_on, l.end_on) < ?1 AND ${hasRoom('?1')}, ?1,
+           coalesce(l.move_out_on, l.end_on)) AS last_on
+         FROM kos_leases l WHERE l.status IN ${OPEN} AND l.deleted_at IS NULL) l
        JOIN kos_units u ON u.id = l.unit_id
        LEFT JOIN customers c ON c.id = l.customer_id
        LEFT JOIN kos_tenant_profiles p ON p.customer_id = l.customer_id AND p.deleted_at IS NULL
-       WHERE l.deleted_at IS NULL AND u.deleted_at IS NULL
-         AND l.status IN ${OPEN}
-         AND coalesce(l.start_on, ?) <= ? AND coalesce(l.move_out_on, l.end_on, ?) >= ?
+       WHERE u.deleted_at IS NULL
+         AND coalesce(l.start_on, ?1) <= ?2 AND coalesce(l.last_on, ?2) >= ?3
          -- A renewal that was taken back ends before it begins.
          AND coalesce(l.move_out_on, '9999') >= coalesce(l.start_on, '')`,
-      [today, lastDay, lastDay, firstDay],
+      [today, lastDay, firstDay],
     )
     .map(({ id, unit_id, status, start_on, last_on, name, nickname }) => {
       const start = start_on ?? today

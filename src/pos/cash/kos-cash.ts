@@ -43,9 +43,13 @@ export function kosEnsureCashShift(store: StoreService) {
   })
 }
 
-/** The owner hands over to nobody: each day of the business has its own shift. */
-function isOver({ db, session }: StoreService, shift: Shift) {
-  if (session.systemRole !== 'OWNER' || !isAutomaticShift(shift)) return false
+/** The owner hands over to nobody: each day of the business has its own shift, which begins with nothing. */
+export const isDayOfOwner = ({ session }: StoreService, shift: Shift) =>
+  session.systemRole === 'OWNER' && isAutomaticShift(shift)
+
+function isOver(store: StoreService, shift: Shift) {
+  const { db } = store
+  if (!isDayOfOwner(store, shift)) return false
   return localDateInZone(new Date(shift.opened_at), businessZone(db)) < businessToday(db)
 }
 

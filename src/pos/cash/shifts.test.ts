@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
-import { activityLog, type TestApp, testStore } from '../../../test/store'
+import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
 import { insertRow } from '../../db/rows'
 import type { NewRow, Row } from '../../db/schema/tables'
 import { resolveCurrentLocationId } from '../../store/locations'
 import { updateSyncSettings } from '../../store/sync-settings'
+import { kosEnsureCashShift } from './kos-cash'
 import { currentOpenShift } from './open-shifts'
 
 let store: TestApp & { ownerId: string }
@@ -120,4 +122,28 @@ test('the phone on which the owner only watches opens no shift', () => {
   expect(store.core.cash.shift().refusal).toContain('perangkat owner')
   expect(() => store.core.cash.openShift(0)).toThrow('perangkat owner')
   expect(store.core.cash.mayTakeCash()).toBe(false)
+})
+
+test('an owner spends the cash of the days before as well, staff only what they hold', () => {
+  const { core, db, ownerId } = store
+  const spend = () => core.cash.recordShiftCash({ type: 'OUT', amount: 200_000, reason: 'Gas' })
+  setAppClock(() => new Date('2026-03-05T03:00:00Z'))
+  const take = (amount: number) => {
+    kosEnsureCashShift(store.app.store())
+    core.cash.recordShiftCash({ type: 'IN', amount, reason: 'Sewa' })
+  }
+  take(1_000_000)
+  setAppClock(() => new Date('2026-03-06T03:00:00Z'))
+  take(50_000)
+  spend()
+  expect(expectedCash()).toBe(-150_000)
+  const { sum } = db.selectOne<{ sum: number }>(
+    "SELECT sum(iif(direction = 'IN', amount, -amount)) AS sum FROM account_transactions",
+  )!
+  expect(sum).toBe(850_000)
+  signInAs(store, addStaff(store, 'MANAGER'))
+  take(50_000)
+  expect(spend).toThrow('melebihi saldo kas di laci')
+  signInAs(store, ownerId)
+  setAppClock(undefined)
 })

@@ -5,6 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { rupiahText } from '../../values/money'
 import { closeShiftCounted } from './close-shift'
+import { isDayOfOwner } from './kos-cash'
 import {
   addCashMovement,
   type CashMovement,
@@ -46,7 +47,9 @@ export function recordShiftCash(
   if (!reason) throw new AppError('INVALID', 'Alasan wajib diisi')
   return db.transaction(() => {
     const shift = requireOpenShift(store, 'NO_OPEN_SHIFT', 'Buka shift terlebih dahulu')
-    if (type === 'OUT' && shiftSummary(db, shift).expectedCash < amount) {
+    // The cash of the days before lies there as well, though the day of an owner doesn't know of it.
+    const isLimited = type === 'OUT' && !isDayOfOwner(store, shift)
+    if (isLimited && shiftSummary(db, shift).expectedCash < amount) {
       throw new AppError('INVALID', 'Nominal kas keluar melebihi saldo kas di laci')
     }
     const id = moveShiftCash(store, { shiftId: shift.id, type, amount, at: nowIso(), reason })

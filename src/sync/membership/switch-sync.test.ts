@@ -66,6 +66,9 @@ test('a code that cannot be one asks nobody, and one that is taken leaves sync o
   expect(cloud.receivedBy(REGISTER)).toEqual([])
   cloud.fail(REGISTER, { answer: { status: 409, json: { code: 'DEVICE_CODE_TAKEN' } } })
   await expect(switchOn()).rejects.toMatchObject({ code: 'DEVICE_CODE_TAKEN' })
+  cloud.fail(REGISTER, { breaks: 'before' })
+  // Nothing will be sent by itself before it is on.
+  await expect(switchOn()).rejects.toThrow('Cek internet HP ini, lalu coba lagi.')
   cloud.fail(REGISTER, { answer: { text: '<html>' } })
   await expect(switchOn()).rejects.toMatchObject({ code: 'SYNC_ANSWER' })
   expect([loadSyncSettings(phone.db).enabled, pendingRowCount(phone.db)]).toEqual([false, 0])

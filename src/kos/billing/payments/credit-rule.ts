@@ -22,12 +22,4 @@ export function followCreditEverywhere(app: AppContext) {
 const isAboutCredit = (tables: ReadonlySet<string>) =>
   tables.has('customer_credits') || tables.has('bill_invoices')
 
-changeRules.add((app, tables) => {
-  // Rows of other phones come one by one: what follows from them waits until all are there.
-  if (!isAboutCredit(tables) || tables.has('sync_flags')) return
-  try {
-    followCredit(app)
-  } catch (error) {
-    logTo(app)(error)
-  }
-})
+changeRules.add((app, tables) => isAboutCredit(tables) && followCredit(app))

@@ -6,7 +6,7 @@ import { paymentReceiptText } from '../../../printing/payment-receipt'
 import type { StoreService } from '../../../store/store-service'
 import { notFound } from '../../../values/app-error'
 import { rupiahText } from '../../../values/money'
-import { billingWaTemplate, fillWaTemplate } from '../../messages/wa-templates'
+import { billingWaTemplate, fillWaTemplate, NO_ACCOUNT } from '../../messages/wa-templates'
 import { invoiceTemplateValues } from '../invoice-texts'
 import { kosInvoiceById } from '../kos-invoices'
 
@@ -27,13 +27,10 @@ export function invoiceWaText(store: StoreService, invoiceId: string): TenantMes
     values.rincian += `\nSudah dibayar: ${rupiahText(-paid_idr)}`
     values.total = rupiahText(row.balanceIdr)
   }
-  const text = fillWaTemplate(row.balanceIdr > 0 ? template : withoutPayTo(template), values)
-  return { phone: row.tenantPhone, text }
+  // Who owes nothing is not told where to pay.
+  if (row.balanceIdr <= 0) values.rekening = NO_ACCOUNT
+  return { phone: row.tenantPhone, text: fillWaTemplate(template, values) }
 }
-
-/** Who owes nothing is not told where to pay. */
-const withoutPayTo = (template: string) =>
-  template.replace(/[^\n.!?]*\{rekening\}[^\n.!?]*[.!?]? */g, '')
 
 /** The tenant's thanks with the receipt below. */
 export function receiptWaText(store: StoreService, paymentId: string): TenantMessage {

@@ -12,13 +12,18 @@ import { KeyValueRow, PaddedSectionTitle } from '../../../ui/rows'
 import type { MoveOutPage } from '../move-out-page'
 import { ChoiceButtons } from './ChoiceButtons'
 import { SettlementActions } from './SettlementActions'
-import { type Decisions, useDecisions, useStoredDecisions } from './use-decisions'
+import {
+  type Decisions,
+  type StoredDecisions,
+  useDecisions,
+  useStoredDecisions,
+} from './use-decisions'
 
 export function Component() {
   const { id = '' } = useParams()
   const stored = useStoredDecisions(id)
   return stored.data ? (
-    <Settlement leaseId={id} stored={stored.data} />
+    <Settlement leaseId={id} stored={stored.data} onSaved={stored.refetch} />
   ) : (
     <Page title="Hitung keluar">
       <Loaded from={stored}>{() => null}</Loaded>
@@ -28,10 +33,12 @@ export function Component() {
 
 interface SettlementProps {
   leaseId: string
-  stored: Omit<Decisions, 'roomAfter'>
+  stored: StoredDecisions
+  /** What is typed from now on changes what was saved. */
+  onSaved: () => void
 }
 
-function Settlement({ leaseId, stored }: SettlementProps) {
+function Settlement({ leaseId, stored, onSaved }: SettlementProps) {
   const core = useCoreClient()
   const { decisions, decide, dropDraft } = useDecisions(leaseId, stored)
   const settlement = useQuery({
@@ -82,7 +89,10 @@ function Settlement({ leaseId, stored }: SettlementProps) {
                 decisions={decisions}
                 // What is shown may be from before the last choice.
                 isCurrent={!settlement.isPlaceholderData}
-                onSaved={dropDraft}
+                onSaved={() => {
+                  dropDraft()
+                  onSaved()
+                }}
               />
             )}
           </Stack>

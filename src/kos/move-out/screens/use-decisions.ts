@@ -18,19 +18,26 @@ export function useStoredDecisions(leaseId: string) {
   return useQuery({ ...coreQuery(core.moveOuts.start, leaseId), staleTime: 'static', gcTime: 0 })
 }
 
-/** Kept on this phone until they are saved: the way to the room check leads away from the page. */
-export function useDecisions(leaseId: string, stored: Omit<Decisions, 'roomAfter'>) {
+export type StoredDecisions = Omit<Decisions, 'roomAfter'> & { savedHash: string }
+
+/**
+ * Kept on this phone until they are saved: the way to the room check leads away from the page. What somebody
+ * else has saved meanwhile stands against them.
+ */
+export function useDecisions(leaseId: string, { savedHash, ...stored }: StoredDecisions) {
   const [changed, setChanged] = useState<Partial<Decisions>>({})
-  const draft = useDraft(`move-out/${leaseId}`, (found) =>
-    setChanged((newer) => ({ ...readDecisions(found), ...newer })),
-  )
+  const draft = useDraft(`move-out/${leaseId}`, (found) => {
+    if (found.savedHash === savedHash) {
+      setChanged((newer) => ({ ...readDecisions(found), ...newer }))
+    }
+  })
   const decisions: Decisions = { roomAfter: 'KOSONG', ...stored, ...changed }
   return {
     decisions,
     decide(changes: Partial<Decisions>) {
       const next = { ...changed, ...changes }
       setChanged(next)
-      draft.keep(next)
+      draft.keep({ ...next, savedHash })
     },
     /** They are stored now. */
     dropDraft: draft.drop,
