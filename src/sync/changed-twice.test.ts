@@ -106,6 +106,19 @@ const cases: Record<string, (phone: TestApp) => TwoChanges | Promise<TwoChanges>
       stands: ['AKAN_KOSONG', priceJson, JSON.stringify(electricity), '{"token_no":"123"}'],
     }
   },
+  'a price of its own stands in a room while that of the house rises elsewhere'(phone) {
+    const byMeter = (price: number) => ({
+      electricity: { mode: 'SUBMETER', price_per_kwh_idr: price, fixed_idr: 0 },
+    })
+    saveRent(byMeter(1500))(phone)
+    const id = addRoom(phone, { electricity_json: JSON.stringify(byMeter(1500).electricity) })
+    return {
+      here: saveRoom(id, byMeter(2500)),
+      there: saveRent(byMeter(1700)),
+      shown: room(id, 'electricity_json'),
+      stands: [JSON.stringify(byMeter(2500).electricity)],
+    }
+  },
   'a new price stands while somebody moves in elsewhere'(phone) {
     const id = addRoom(phone)
     return {

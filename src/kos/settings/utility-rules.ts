@@ -106,7 +106,8 @@ export function withRoomPrices<T>(db: LocalDb, change: () => T): T {
       const shared = [before[index]![utility], after[index]![utility]] as const
       return [`${utility}_json`, newPriceJson(ownUtilityRule(room, utility), ...shared)]
     })
-    changeRow(db, 'kos_units', room, Object.fromEntries(columns))
+    // What somebody has said of the room meanwhile, on another phone, stands.
+    changeRow(db, 'kos_units', room, Object.fromEntries(columns), room.updated_at)
   }
   return result
 }
