@@ -75,9 +75,12 @@ export class PaidYears {
     return [...groupBy(open, ({ invoice }) => invoice.customer_id)]
       .filter(([id, bills]) => {
         const creditIdr = freeCustomerCredit(store.db, id, [])
-        const isForNext = () =>
-          bills.every(lacksOnlyFine) && creditIdr >= leastRentBesideFines(store, id)
-        return creditIdr > 0 && !isForNext()
+        const isForNext = () => {
+          const leastIdr = leastRentBesideFines(store, id)
+          // Whoever left today has not been settled with: it waits for that.
+          return creditIdr >= leastIdr || leastIdr === Number.POSITIVE_INFINITY
+        }
+        return creditIdr > 0 && !(bills.every(lacksOnlyFine) && isForNext())
       })
       .map(([id]) => id)
   }
@@ -148,6 +151,8 @@ export class PaidYears {
           sum + Math.max(0, balanceIdr - (invoice.late_fee_idr ?? 0)),
         0,
       )
+      // They don't bring the next rent twice.
+      if (rentIdr === 0 && freeCustomerCredit(store.db, customerId, []) > 0) return
       this.#take({ invoiceIds: bills.map(({ id }) => id), amountIdr: rentIdr || 900_000 })
       this.#count(rentIdr > 0 ? 'rent without fines' : 'rent beside fines')
     } else if (dueIdr > 0) {
