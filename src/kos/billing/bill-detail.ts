@@ -13,6 +13,7 @@ import {
 } from '../../billing/invoices/invoice-view'
 import {
   findTwicePaidPairs,
+  isEarlyPayment,
   isOneForNext,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
@@ -48,7 +49,7 @@ export function billDetail(store: StoreService, id: string) {
     isPending || isOpenDisplayStatus(status) ? freeKosCredit(store.db, invoice.customer_id) : 0
   const creditUse =
     (isPending && 'belum dipakai') ||
-    (creditIdr >= nextRentFrom(store.db, invoice) && 'untuk tagihan berikutnya') ||
+    (creditIdr > 0 && creditIdr >= nextRentFrom(store.db, invoice) && 'untuk tagihan berikutnya') ||
     'dipakai mulai besok'
   return {
     id,
@@ -113,6 +114,7 @@ function paymentsView(payments: readonly BillPayment[], canCancel: boolean) {
       amountText: rupiahText(payment.amount_idr),
       at: payment.at,
       reason: payment.reason,
+      isForNextBill: counts && isEarlyPayment(payment),
       isCancelled,
       hasReceipt: counts,
       canCancel: counts && canCancel,

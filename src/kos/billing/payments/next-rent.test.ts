@@ -100,9 +100,9 @@ test('the caretaker takes the next rent beside an old fine, on its own bill', as
   expect(early).toContain('periode berikutnya sebesar Rp1.000.000 sudah kami terima.')
   expect(early).not.toContain('Sisa')
   signInAs(house, house.ownerId)
-  expect(core.bills.detail(march).totals).toMatchObject({
-    balance: 'Rp20.000',
-    creditLabel: 'Saldo penghuni, untuk tagihan berikutnya',
+  expect(core.bills.detail(march)).toMatchObject({
+    totals: { balance: 'Rp20.000', creditLabel: 'Saldo penghuni, untuk tagihan berikutnya' },
+    payments: [{ isForNextBill: false }, { isForNextBill: true }],
   })
   // Nothing says that the credit pays the fine, now or tomorrow.
   expect(core.bills.payers()).toMatchObject([{ details: '1 tagihan · Rp20.000 · telat 2 hari' }])

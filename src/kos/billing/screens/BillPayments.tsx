@@ -43,7 +43,7 @@ interface PaymentProps {
 }
 
 function Payment({ payment, onCancel }: PaymentProps) {
-  const { number, method, isCancelled, amountText, at, reason } = payment
+  const { number, method, isCancelled, isForNextBill, amountText, at, reason } = payment
   return (
     <Card sx={{ p: 2 }} data-testid={`bill-pay-${number}`}>
       <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 2 }}>
@@ -57,7 +57,9 @@ function Payment({ payment, onCancel }: PaymentProps) {
         </Typography>
       </Box>
       <Typography variant="body2" color="textSecondary">
-        {[dayTimeText(at), reason].filter(Boolean).join(' · ')}
+        {[dayTimeText(at), isForNextBill && 'untuk tagihan berikutnya', reason]
+          .filter(Boolean)
+          .join(' · ')}
       </Typography>
       {payment.hasReceipt && (
         <Box sx={{ mt: 1.5 }}>
