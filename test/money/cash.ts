@@ -26,6 +26,11 @@ const open: Operation = {
   },
 }
 
+function isDayOfOwner(house: House, shiftId: string) {
+  const shift = house.db.selectOne<Shift>('SELECT * FROM shifts WHERE id = ?', [shiftId])
+  return personOf(house) === house.people[0] && shift !== undefined && isAutomaticShift(shift)
+}
+
 const close: Operation = {
   name: 'shift closed',
   plan(house) {
@@ -36,9 +41,13 @@ const close: Operation = {
       0,
       held + random.oneOf([0, 0, -someAmount(house), someAmount(house)]),
     )
+    const before = isDayOfOwner(house, shiftId) ? Math.max(0, countedCash - held) : 0
     return {
       run: (store) => closeShift(store, { shiftId, countedCash, note: '' }),
-      moves: { [`account ${accounts.CASH}`]: countedCash - held },
+      moves: {
+        [`drawer ${shiftId}`]: before,
+        [`account ${accounts.CASH}`]: countedCash - held - before,
+      },
       refused: shiftId ? undefined : 'NO_OPEN_SHIFT',
     }
   },
@@ -57,14 +66,12 @@ const cashMovement: Operation = {
         ? someAmount(house)
         : Math.max(1, random.oneOf([held, held + 1, someAmount(house)]))
     const moved = type === 'IN' ? amount : -amount
-    const shift = house.db.selectOne<Shift>('SELECT * FROM shifts WHERE id = ?', [shiftId ?? ''])
-    const isDayOfOwner = personOf(house) === house.people[0] && shift && isAutomaticShift(shift)
     return {
       run: (store) => recordShiftCash(store, { type, amount, reason: 'Uang kecil' }),
       moves: { drawer: moved, [`account ${accounts.CASH}`]: moved },
       refused: !shiftId
         ? 'NO_OPEN_SHIFT'
-        : held + moved < 0 && type === 'OUT' && !isDayOfOwner
+        : held + moved < 0 && type === 'OUT' && !isDayOfOwner(house, shiftId)
           ? 'INVALID'
           : undefined,
     }

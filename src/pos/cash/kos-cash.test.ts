@@ -97,6 +97,19 @@ test('a shift that the owner opened by hand goes on the next day', () => {
   expect(shifts()).toMatchObject([{ id, status: 'OPEN' }])
 })
 
+test('who counts all that lies there brings no money of earlier days into the books again', () => {
+  const { cash } = store.core
+  takeMoney()
+  const { id } = currentOpenShift(store.app.store())!
+  cash.recordShiftCash({ type: 'IN', amount: 50_000, reason: 'Sewa' })
+  cash.recordShiftCash({ type: 'OUT', amount: 200_000, reason: 'Gas' })
+  cash.closeShift({ shiftId: id, countedCash: 850_000, note: '' })
+  expect(shifts()).toMatchObject([
+    { opening_cash: 1_000_000, expected_cash: 850_000, counted_cash: 850_000, cash_diff: 0 },
+  ])
+  expect(store.db.select('SELECT amount FROM account_transactions')).toHaveLength(2)
+})
+
 test.each([
   ['shifts are opened by hand', () => changeSetting(store.db, 'kos', { autoCash: false })],
   [

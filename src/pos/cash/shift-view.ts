@@ -1,5 +1,6 @@
 import type { StoreService } from '../../store/store-service'
 import { rupiahText } from '../../values/money'
+import { isDayOfOwner } from './kos-cash'
 import { methodLabel } from './method-labels'
 import { currentOpenShift } from './open-shifts'
 import { isOwnerMonitoringDevice, ownerDeviceText } from './owner-device'
@@ -25,6 +26,8 @@ export function shiftView(store: StoreService) {
       number: shift.number,
       openedAt: shift.opened_at,
       expectedCash: summary.expectedCash,
+      /** What is counted beyond that lay in the drawer before. */
+      beginsWithNothing: isDayOfOwner(store, shift),
       drawer: drawerRows(summary),
       sales: salesRows(summary),
       canMoveCash: store.roleAllows('shift.manage'),

@@ -1,5 +1,6 @@
 import { insertAccountTransaction } from '../../backoffice/accounts/account-transactions'
 import { nowIso } from '../../db/clock'
+import { updateRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
@@ -93,6 +94,20 @@ export function closeShift(
   return store.db.transaction(() => {
     const shift = openShifts(store.db, store.session.userId).find(({ id }) => id === shiftId)
     if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka')
-    return closeShiftCounted(store, shift, { action: 'CLOSE', countedCash, note })
+    if (!Number.isSafeInteger(countedCash)) throw new AppError('INVALID', 'Nominal tidak valid')
+    const counted = withCashFromBefore(store, shift, countedCash)
+    return closeShiftCounted(store, counted, { action: 'CLOSE', countedCash, note })
   })
+}
+
+/**
+ * Who counts a drawer counts all that lies in it. For the day of an owner, which begins with nothing, what is
+ * more than the day brought lay there before and is in the accounts already.
+ */
+function withCashFromBefore(store: StoreService, shift: Shift, countedCash: number): Shift {
+  const before = countedCash - shiftSummary(store.db, shift).expectedCash
+  if (before <= 0 || !isDayOfOwner(store, shift)) return shift
+  const opening_cash = shift.opening_cash + before
+  updateRow(store.db, 'shifts', { opening_cash }, 'id = ?', [shift.id])
+  return { ...shift, opening_cash }
 }

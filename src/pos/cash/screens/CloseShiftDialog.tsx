@@ -27,6 +27,7 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
   // An empty drawer is a count as well, but an empty field is none.
   const [isCounted, setCounted] = useState(false)
   const difference = form.values.countedCash - shift.expectedCash
+  const isRight = difference === 0 || (difference > 0 && shift.beginsWithNothing)
 
   return (
     <FormDialog
@@ -49,13 +50,15 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
       />
       {isCounted && (
         <Typography
-          color={difference === 0 ? 'success' : 'error'}
+          color={isRight ? 'success' : 'error'}
           data-testid="shift-difference"
           role="status"
         >
           {difference === 0
             ? 'Pas, tidak ada selisih'
-            : `Selisih ${difference < 0 ? 'kurang' : 'lebih'} ${rupiahText(Math.abs(difference))}`}
+            : isRight
+              ? `Termasuk ${rupiahText(difference)} dari hari sebelumnya`
+              : `Selisih ${difference < 0 ? 'kurang' : 'lebih'} ${rupiahText(Math.abs(difference))}`}
         </Typography>
       )}
       <TextField label="Catatan (opsional)" {...form.text('note')} />
