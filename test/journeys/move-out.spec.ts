@@ -37,6 +37,7 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
   await expect(page.getByTestId('mo-check')).toContainText('Cek keluar selesai')
   await expect(page.getByTestId('mo-refund')).toContainText('Rp2.950.000')
   await page.getByTestId('mo-method-TRANSFER').click()
+  await page.getByTestId('mo-room-PERBAIKAN').click()
   await page.getByTestId('mo-save').click()
   await expect(page.getByTestId('mo-finish')).toBeVisible()
 
@@ -60,6 +61,7 @@ test('a tenant leaves: notice, settlement, agreement, money back, lease closed',
 
   await page.context().route('https://wa.me/**', (chat) => chat.fulfill({ body: 'WhatsApp' }))
   await page.getByTestId('mo-finish').click()
+  await expect(page.getByRole('dialog')).toContainText('masuk perbaikan')
   await page.getByTestId('mo-pin').fill('1234')
   const chat = page.waitForEvent('popup')
   await page.getByTestId('mo-confirm').click()

@@ -482,7 +482,12 @@ test('a saved settlement is sent and agreed as long as nothing changes', async (
     { label: 'Gratis', amount: 0, reason: 'Ya begitu' },
     { label: 'AC', amount: 50_000, reason: 'Rusak' },
   ]
+  const { savedHash } = app.core.moveOuts.start(leaseId)
   const id = save(leaseId, { manual })
+  // A page that was opened before would give the money for the AC back.
+  expect(() => app.core.moveOuts.save(leaseId, nothing, 'CASH', savedHash)).toThrow(
+    'Rincian sudah diubah di HP lain',
+  )
   expect(activityLog(app, { action: 'KOS_MOVE_OUT_SAVE' })).toMatchObject([
     { after: { damage: 50_000, rejected: ['manual:1'] } },
   ])

@@ -28,6 +28,8 @@ export function saveMoveOut(
   leaseId: string,
   choices: MoveOutChoices,
   refundMethod: string,
+  /** Of what this changes: somebody else may have saved more since. */
+  savedHash?: string,
 ): string {
   const { db } = store
   store.requirePermission('services.manage')
@@ -42,10 +44,13 @@ export function saveMoveOut(
     const stored = findRow(db, 'kos_moveouts', id)
     const saved = stored?.deleted_at ? undefined : stored
     refuseFinished(saved)
+    const before = readMoveOutLines(saved)
+    if (savedHash !== undefined && savedHash !== before.hash) {
+      throw new AppError('INVALID', 'Rincian sudah diubah di HP lain. Buka lagi halaman ini.')
+    }
     const calc = computeMoveOut(store, leaseId, choices)
     const { lines, sentence, leftIdr, heldIdr, refundIdr, forfeitIdr, ...totals } = calc.totals
     const hash = settlementHash(calc)
-    const before = readMoveOutLines(saved)
     const isSame = saved !== undefined && before.hash === hash
     const content = {
       choices,

@@ -1,6 +1,7 @@
 import { Typography } from '@mui/material'
 import { useCashReceiptGuard } from '../../../pos/cash/screens/cash-receipt-guard'
 import { useAction } from '../../../ui/core'
+import { forgetDrafts } from '../../../ui/draft'
 import { FormDialog } from '../../../ui/FormDialog'
 import { required, useForm } from '../../../ui/form'
 import { PinField } from '../../../ui/PinField'
@@ -31,6 +32,7 @@ export function FinishDialog({ page, decisions, onClose }: FinishDialogProps) {
       doneText: 'Hitung keluar selesai',
       onSaved(refundIdr) {
         onClose()
+        forgetDrafts(`move-out/${leaseId}`)
         if (refundIdr > 0) tell.run()
       },
     },

@@ -87,6 +87,7 @@ function Settlement({ leaseId, stored, onSaved }: SettlementProps) {
                 page={page}
                 actions={page.actions}
                 decisions={decisions}
+                savedHash={stored.savedHash}
                 // What is shown may be from before the last choice.
                 isCurrent={!settlement.isPlaceholderData}
                 onSaved={() => {

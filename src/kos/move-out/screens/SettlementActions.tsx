@@ -15,6 +15,8 @@ interface SettlementActionsProps {
   page: MoveOutPage
   actions: NonNullable<MoveOutPage['actions']>
   decisions: Decisions
+  /** Of what was saved when the page began. */
+  savedHash: string
   isCurrent: boolean
   onSaved: () => void
 }
@@ -24,13 +26,15 @@ export function SettlementActions({
   page,
   actions: { isSaved, hasChanged, canFinish },
   decisions,
+  savedHash,
   isCurrent,
   onSaved,
 }: SettlementActionsProps) {
   const [isFinishing, setFinishing] = useState(false)
   const save = useAction((core) => core.moveOuts.save, 'Rincian disimpan')
   const keep = async () => {
-    if (await save.run(page.leaseId, decisions.choices, decisions.refundMethod)) onSaved()
+    const { choices, refundMethod } = decisions
+    if (await save.run(page.leaseId, choices, refundMethod, savedHash)) onSaved()
   }
   const saveButton = (
     <Button

@@ -27,9 +27,12 @@ export type StoredDecisions = Omit<Decisions, 'roomAfter'> & { savedHash: string
 export function useDecisions(leaseId: string, { savedHash, ...stored }: StoredDecisions) {
   const [changed, setChanged] = useState<Partial<Decisions>>({})
   const draft = useDraft(`move-out/${leaseId}`, (found) => {
-    if (found.savedHash === savedHash) {
-      setChanged((newer) => ({ ...readDecisions(found), ...newer }))
-    }
+    const { roomAfter, ...typed } = readDecisions(found)
+    setChanged((newer) => ({
+      ...(found.savedHash === savedHash && typed),
+      ...(roomAfter && { roomAfter }),
+      ...newer,
+    }))
   })
   const decisions: Decisions = { roomAfter: 'KOSONG', ...stored, ...changed }
   return {
@@ -39,8 +42,8 @@ export function useDecisions(leaseId: string, { savedHash, ...stored }: StoredDe
       setChanged(next)
       draft.keep({ ...next, savedHash })
     },
-    /** They are stored now. */
-    dropDraft: draft.drop,
+    /** They are stored now, but for what becomes of the room: that goes with the end. */
+    dropDraft: () => draft.keep(changed.roomAfter ? { roomAfter: changed.roomAfter } : {}),
   }
 }
 
