@@ -48,6 +48,9 @@ test('the sentence with the account goes while none is set', () => {
       values2,
     ),
   ).toBe('Pagi kak. Tagihan Rp1.000.000, transfer ke ya. Rincian.')
+  const headed =
+    'Tagihan {total}, transfer ke rekening: {rekening}\nTransfer ke:\n{rekening}\nMakasih'
+  expect(fillWaTemplate(headed, values)).toBe('Tagihan Rp1, transfer ke rekening.\nMakasih')
   const own = 'Halo kak, transfer {total} ke {rekening} ya, sebelum {jatuh_tempo}. {tautan}'
   expect(fillWaTemplate(own, values)).toBe('Halo kak, transfer Rp1 ke ya, sebelum 5 Mar.')
 })

@@ -38,12 +38,16 @@ export function fillWaTemplate(template: string, values: WaTextValues): string {
 
 const PLACE = /\{(\w+)\}/g
 
+/** A colon with its place on the next line. */
+const HEADED = /:\s*\n\s*(?=(\{\w+\})[ .]*$)/gm
+
 const placesIn = (text: string): string[] => text.match(PLACE) ?? []
 
 function withoutEmpty(template: string, empty: ReadonlySet<string>) {
   const emptyIn = (text: string) => placesIn(text).filter((place) => empty.has(place))
   if (emptyIn(template).length === 0) return template
   return template
+    .replace(HEADED, (head, place: string) => (empty.has(place) ? ': ' : head))
     .split('\n')
     .map((line) => {
       const gone = emptyIn(line)
@@ -59,19 +63,24 @@ const withoutPlaces = (text: string, gone: ReadonlySet<string>) =>
     .replace(/ +(?=[ .,!?]|$)/gm, '')
     .trim()
 
-const withoutSentences = (line: string, gone: ReadonlySet<string>) =>
-  line
-    .split(/(?<=[.:!?])\s+/)
-    .flatMap((sentence) => {
-      const places = placesIn(sentence)
-      if (!places.some((place) => gone.has(place))) return announces(sentence, gone) ? [] : sentence
-      return places.every((place) => gone.has(place)) ? [] : withoutPlaces(sentence, gone)
-    })
-    .join(' ')
-    .trim()
-    .replace(/\s*:$/, '.')
+function withoutSentences(line: string, gone: ReadonlySet<string>) {
+  const kept: string[] = []
+  for (const sentence of line.split(/(?<=[.:!?])\s+/)) {
+    const places = placesIn(sentence)
+    const left = places.filter((place) => !gone.has(place))
+    if (left.length === places.length) kept.push(sentence)
+    else if (left.length > 0) kept.push(withoutPlaces(sentence, gone))
+    else if (kept.at(-1)?.endsWith(':')) kept.push(...withoutColon(kept.pop()!, places))
+  }
+  return kept.join(' ').trim()
+}
 
-/** "… ada di tautan pribadi ini:" would send a tenant looking for a link that isn't there. */
-const announces = (sentence: string, gone: ReadonlySet<string>) =>
-  sentence.endsWith(':') &&
-  [...gone].some((place) => new RegExp(`\\b${place.slice(1, -1)}\\b`, 'i').test(sentence))
+/**
+ * What stood before a place that is gone. "Transfer ke:" goes with it, as does "… ada di tautan pribadi ini:",
+ * which would send a tenant looking for a link that isn't there.
+ */
+function withoutColon(before: string, gone: readonly string[]) {
+  const isAbout = (place: string) =>
+    place === '{rekening}' || new RegExp(`\\b${place.slice(1, -1)}\\b`, 'i').test(before)
+  return placesIn(before).length === 0 && gone.some(isAbout) ? [] : [before.replace(/\s*:$/, '.')]
+}
