@@ -98,7 +98,7 @@ export function timelineStays(store: StoreService, days: number, firstDay: Day) 
        WHERE u.deleted_at IS NULL
          AND coalesce(l.start_on, ?1) <= ?2 AND coalesce(l.last_on, ?2) >= ?3
          -- A renewal that was taken back ends before it begins.
-         AND coalesce(l.move_out_on, '9999') >= coalesce(l.start_on, '')`,
+         AND coalesce(l.last_on, '9999') >= coalesce(l.start_on, '')`,
       [today, lastDay, firstDay],
     )
     .map(({ id, unit_id, status, start_on, last_on, name, nickname }) => {
