@@ -165,3 +165,51 @@ test.each([1_940, 840])('a room comes to the meter with %i, typed for 1.240', as
   issue('2026-04-20')
   expect(used()[0]).toBe('Listrik 1.290 → 1.350, 60 kWh')
 })
+
+/** From "Token" to kWh with 1.240, or what was typed for it. */
+async function comeToMeter(kwh: number, on: Day = '2026-02-10') {
+  const { id: leaseId } = app.db.selectOne<{ id: string }>('SELECT id FROM kos_leases')!
+  atDay(on)
+  const rule = { mode: 'SUBMETER', price_per_kwh_idr: 1500 }
+  const change = { leaseId, utility: 'electricity' as const, on, rule, tokenLeftMilli: null }
+  const photo = Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 1, 2, 3])
+  const reading = { valueMilli: kwh * 1000 }
+  await app.core.meters.changeWay({ ...change, reading, reason: null }, photo)
+}
+
+test.each([129, 12_900])('%i is taken back after it put right the first value', async (typo) => {
+  changeSetting(app.db, 'kos', { electricity: { mode: 'TOKEN' } })
+  bringIn({ tanggal_masuk: '05/01/2026' })
+  await comeToMeter(1_240)
+  await read('2026-02-28', typo, { mistypedMilli: 1_240_000 })
+  // The page offers "salah ketik" only from here on.
+  expect(line().mistyped).toMatchObject({ lastMilli: null })
+  await read('2026-02-28', 1_290, { mistypedMilli: typo * 1000 })
+  issue('2026-03-20')
+  expect(used()[0]).toBe('Listrik 1.290 → 1.290, 0 kWh')
+})
+
+test('a room that comes back to a new meter may begin below what the old one ended with', async () => {
+  bringIn({ tanggal_masuk: '05/01/2026', meteran_listrik: '1000' })
+  const { id: leaseId } = app.db.selectOne<{ id: string }>('SELECT id FROM kos_leases')!
+  const toToken = { leaseId, utility: 'electricity' as const, on: '2026-01-25', reason: null }
+  const reading = { valueMilli: 1_120_000 }
+  atDay('2026-01-25')
+  await app.core.meters.changeWay(
+    { ...toToken, rule: { mode: 'TOKEN' }, reading, tokenLeftMilli: null },
+    Uint8Array.from([0xff, 0xd8, 0xff, 0xda, 1, 2, 3]),
+  )
+  await comeToMeter(500) // for 50
+  atDay('2026-02-28')
+  expect(line()).toMatchObject({ lastMilli: 500_000, mistyped: { lastMilli: null } })
+})
+
+test.each([
+  ['2026-01-21', 1_303],
+  ['2026-01-31', 1_340],
+] as const)('the first round of an imported house asks nothing (%s)', (day, kwh) => {
+  // 1.240 stands on the last bill, of 1 January; 3,3 kWh a day.
+  bringIn({ meteran_listrik: '1240' })
+  atDay(day)
+  expect(line().mistyped!.usualMilli).toBeGreaterThanOrEqual(kwh * 1000)
+})

@@ -93,6 +93,16 @@ const RECENT_DAYS = 14
 /** More than hardly any room uses on a day. */
 const usualADay: Record<MeterKind, number> = { LISTRIK: 5_000, AIR: 500, TOKEN_KWH: 0 }
 
+/**
+ * At the earliest. The old books of an imported house don't say when they were written: the last bill in them
+ * may be a month old.
+ */
+function readOn({ context, takenOn }: UseReading, { movedInOn }: MeterHistory): Day {
+  const lastBillOn = addDays(takenOn, -31)
+  if (context !== 'MASUK') return takenOn
+  return lastBillOn > movedInOn ? lastBillOn : movedInOn
+}
+
 /** It was typed once, for several bills. */
 const isSameValue = (one: UseReading | undefined, other: UseReading) =>
   one?.valueMilli === other.valueMilli && one.takenOn === other.takenOn
@@ -144,10 +154,15 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       : isFirst && !isFirstOfToday
         ? { periods: firstPeriods(rules, day), replaced: known }
         : null
-  const wrong = known.filter((reading) => last && isSameValue(reading, last))
   const first = account.comings.at(-1)
+  // The value that put right the one with which the room came to the meter stands in its place, too.
+  const wrong = known.filter(
+    (reading) =>
+      last &&
+      (isSameValue(reading, last) || (reading === first && reading.valueMilli === last.valueMilli)),
+  )
   const isBilled = history.own.some((value) => value.billed && (!first || isLater(value, first)))
-  const days = last ? Math.max(1, daysBetween(last.takenOn, day)) : 0
+  const days = last ? Math.max(1, daysBetween(readOn(last, history), day)) : 0
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
   const isRecent = lastRead !== undefined && lastRead.takenOn >= addDays(day, -RECENT_DAYS)
   return {
@@ -163,7 +178,8 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       wrong.every((reading) => isOnNoBill(reading, history) && !account.leavings.includes(reading))
         ? {
             readings: wrong,
-            last: lastBut([...replaced, ...wrong]),
+            // Whatever a meter shows when a room comes to it.
+            last: first && wrong.includes(first) ? undefined : lastBut([...replaced, ...wrong]),
             usualMilli: isBilled
               ? Number.POSITIVE_INFINITY
               : last.valueMilli + days * usualADay[meter],
