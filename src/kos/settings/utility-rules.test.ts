@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addBilledLease, newLease } from '../../../test/leases'
-import { addRoom } from '../../../test/rooms'
+import { addRoom, addRoomType } from '../../../test/rooms'
 import { testStore } from '../../../test/store'
 import { newRow } from '../../db/ids'
 import { findRow, insertRow } from '../../db/rows'
@@ -178,4 +178,16 @@ test('what counts by a price is not stored without one, and a rule from before s
   expect(() => core.leases.create({ ...lease, electricity: noPrice })).toThrow('Isi harga per kWh')
   const { leaseId } = core.leases.create({ ...lease, periodMonths: 1 })
   core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+})
+
+test('a type without a price does not keep that of the house from its rooms', async () => {
+  const store = await testStore()
+  const { core, db } = store
+  const raise = (electricity: UtilityRule) =>
+    core.settings.saveRentRules({ ...core.settings.rentRules().values, electricity })
+  raise(byMeter(1500))
+  const type_id = addRoomType(store, { electricity_json: JSON.stringify(byMeter(0)) })
+  const id = addRoom(store, { type_id, electricity_json: JSON.stringify(byMeter(1500)) })
+  raise(byMeter(1700))
+  expect(unitUtilityRule(db, findRow(db, 'kos_units', id)!, 'electricity')).toEqual(byMeter(1700))
 })

@@ -94,23 +94,32 @@ export function unitUtilityRules(db: LocalDb): (room: RuledRoom, utility: Utilit
  * transaction of that change.
  */
 export function withRoomPrices<T>(db: LocalDb, change: () => T): T {
-  const rooms = db.select<Row<'kos_units'>>(
-    `SELECT * FROM kos_units WHERE deleted_at IS NULL
-       AND (electricity_json IS NOT NULL OR water_json IS NOT NULL)`,
+  const sharedRules = sharedRulesOf(db)
+  const before = new Map(
+    roomsWithRules(db).map((room) => [room.id, { room, rules: sharedRules(room) }]),
   )
-  const before = rooms.map(sharedRulesOf(db))
   const result = change()
-  const after = rooms.map(sharedRulesOf(db))
-  for (const [index, room] of rooms.entries()) {
+  const newRules = sharedRulesOf(db)
+  // Read anew: what came from another phone may have changed them as well.
+  for (const room of roomsWithRules(db)) {
+    const old = before.get(room.id)
+    if (!old || old.room.type_id !== room.type_id) continue
+    const rules = newRules(room)
     const columns = utilities.map((utility) => {
-      const shared = [before[index]![utility], after[index]![utility]] as const
-      return [`${utility}_json`, newPriceJson(ownUtilityRule(room, utility), ...shared)]
+      const own = ownUtilityRule(room, utility)
+      return [`${utility}_json`, newPriceJson(own, old.rules[utility], rules[utility])]
     })
     // What somebody has said of the room meanwhile, on another phone, stands.
     changeRow(db, 'kos_units', room, Object.fromEntries(columns), room.updated_at)
   }
   return result
 }
+
+const roomsWithRules = (db: LocalDb) =>
+  db.select<Row<'kos_units'>>(
+    `SELECT * FROM kos_units WHERE deleted_at IS NULL
+       AND (electricity_json IS NOT NULL OR water_json IS NOT NULL)`,
+  )
 
 /** What a room would have without a rule of its own, and without its type as well. */
 function sharedRulesOf(db: LocalDb) {
@@ -131,10 +140,12 @@ function newPriceJson(
   before: readonly UtilityRule[],
   after: readonly UtilityRule[],
 ) {
+  if (!own) return undefined
+  const isFree = (rule: UtilityRule) => isSamePrice(rule, {})
   // The first that says how much it costs in the way in which the room pays.
-  const level = before.findIndex(({ mode }) => mode === own?.mode)
+  const level = before.findIndex((rule) => rule.mode === own.mode && (!isFree(rule) || isFree(own)))
   const [old, next] = [before[level], after[level]]
-  const isCopy = own && old && next && isSamePrice(own, old)
+  const isCopy = old && next && isSamePrice(own, old)
   if (!isCopy || next.mode !== own.mode || isSamePrice(own, next)) return undefined
   return JSON.stringify({ ...own, ...usedKeys(next) })
 }
