@@ -42,6 +42,7 @@ const garageApp: BillingApp = {
   heldCreditRefs: [],
   saleLineLabel: () => undefined,
   depositRefIds: () => [],
+  customersToBill: (_db, ids) => new Set(ids),
   loadSources(_db, schedules) {
     garages.loads.push(schedules.length)
     return new Map(

@@ -16,12 +16,16 @@ export function leastRentBesideFines({ app, db }: Pick<TestApp, 'app' | 'db'>, c
       [customerId],
     )
     .map(({ id }) => id)
-  const isBilled = db.selectOne(
-    `SELECT 1 FROM bill_schedules
-     WHERE status = 'ACTIVE' AND customer_id IN (SELECT value FROM json_each(?))`,
+  const billed = db.select<{ lastDay: string | null; billedTo: string | null }>(
+    `SELECT l.move_out_on AS lastDay, (SELECT max(period_to) FROM bill_invoices
+         WHERE schedule_id = s.id AND deleted_at IS NULL AND sent_at IS NOT NULL) AS billedTo
+     FROM bill_schedules s JOIN kos_leases l ON l.schedule_id = s.id
+     WHERE s.status = 'ACTIVE' AND s.customer_id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(records)],
   )
-  if (!isBilled) return Number.POSITIVE_INFINITY
+  if (!billed.some(({ lastDay, billedTo }) => !lastDay || lastDay > (billedTo ?? ''))) {
+    return Number.POSITIVE_INFINITY
+  }
   const fined = listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] }).filter(
     (row) => records.includes(row.invoice.customer_id) && lacksOnlyFine(row),
   )
@@ -29,5 +33,5 @@ export function leastRentBesideFines({ app, db }: Pick<TestApp, 'app' | 'db'>, c
   const quarters = fined.map(
     ({ invoice }) => (invoice.subtotal_idr - (invoice.late_fee_idr ?? 0)) / 4,
   )
-  return Math.max(fineIdr + 1, ...quarters)
+  return Math.max(fineIdr + 1, Math.min(...quarters))
 }

@@ -34,6 +34,8 @@ export interface BillingApp {
   saleLineLabel(db: LocalDb, schedule: Row<'bill_schedules'>, kind: string): string | undefined
   /** Whose deposit may pay the bills of a schedule, in the order in which they are asked. */
   depositRefIds(db: LocalDb, schedule: Row<'bill_schedules'>): string[]
+  /** Those of them who will get another bill. */
+  customersToBill(db: LocalDb, customerIds: readonly string[]): ReadonlySet<string>
   /**
    * Reads for all schedules at once: the number of queries doesn't grow with them. When it fails,
    * each is asked for alone.

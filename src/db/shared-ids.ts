@@ -35,6 +35,8 @@ export const sharedIds = {
   linkGuest: shared<[requestId: string]>('kos-guest'),
   /** The tenant's credit for what a bill needs no more of a payment, after what it had given before. */
   overpaid: shared<[paymentId: string, creditedIdr: number, overpaidIdr: number]>('bill-overpaid'),
+  /** Takes it back where another phone had cancelled the payment. */
+  overpaidBack: shared<[creditId: string]>('bill-overpaid-back'),
   /** The tenant's credit for what a guest paid who was called off. */
   guestRefund: shared<[saleId: string]>('kos-guest-back'),
   guardTask: shared<[requestId: string]>('kos-guard-task'),

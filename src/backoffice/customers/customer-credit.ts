@@ -12,6 +12,10 @@ import { headsOf, mergedCustomerIds, resolveMergedCustomerId } from './merged-cu
 export const customerCreditBalance = (db: LocalDb, customerId: string) =>
   creditSum(db, customerId, '', [])
 
+/** One whose id every phone makes alike may have been posted elsewhere. */
+export const isCreditPosted = (db: LocalDb, id: string) =>
+  db.selectOne('SELECT 1 FROM customer_credits WHERE id = ?', [id]) !== undefined
+
 /** What the customer could spend at that moment, with what was booked in it. A deposit is none of it. */
 export function customerCreditBalanceAt(db: LocalDb, customerId: string, at: string) {
   const { heldCreditRefs } = moduleCatalog.kos

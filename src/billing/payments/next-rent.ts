@@ -2,6 +2,7 @@ import { allMergedCustomerIds } from '../../backoffice/customers/merged-customer
 import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone } from '../../store/business-zone'
 import { sumOf } from '../../values/sum-of'
+import { billingAppFor } from '../billing-apps'
 import { amountsBeforeLateFee, type BillInvoice, paymentsByInvoice } from '../invoices/invoice-rows'
 import { lateFeeQuote } from '../invoices/late-fee'
 
@@ -30,7 +31,7 @@ export function openFine(
 export const leastNextRent = (fines: readonly OpenFine[]) =>
   Math.max(
     sumOf(fines, ({ fineIdr }) => fineIdr) + 1,
-    ...fines.map(({ billIdr }) => Math.ceil(billIdr / 4)),
+    Math.min(...fines.map(({ billIdr }) => Math.ceil(billIdr / 4))),
   )
 
 /** The late fees of those bills that lack nothing else, by bill. */
@@ -52,23 +53,12 @@ function openFines(db: LocalDb, bills: readonly BillInvoice[]): ReadonlyMap<stri
   )
 }
 
-/** Whose leases go on, so that more bills will follow. */
-const billedCustomers = (db: LocalDb, ids: readonly string[]) =>
-  new Set(
-    db
-      .select<{ id: string }>(
-        `SELECT customer_id AS id FROM bill_schedules WHERE status = 'ACTIVE' AND deleted_at IS NULL
-           AND customer_id IN (SELECT value FROM json_each(?))`,
-        [JSON.stringify(ids)],
-      )
-      .map(({ id }) => id),
-  )
-
 /** The same for what could pay this bill; never: more than its fine is open, or no other bill will follow. */
 export function nextRentFrom(db: LocalDb, bill: BillInvoice): number {
   const payer = allMergedCustomerIds(db, bill.customer_id)
   const isOpen = openFines(db, [bill]).has(bill.id)
-  if (!isOpen || billedCustomers(db, payer).size === 0) return Number.POSITIVE_INFINITY
+  const isBilled = () => billingAppFor(bill.app).customersToBill(db, payer).size > 0
+  if (!isOpen || !isBilled()) return Number.POSITIVE_INFINITY
   const others = db.select<BillInvoice>(
     `SELECT * FROM bill_invoices WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
        AND id <> ? AND customer_id IN (SELECT value FROM json_each(?))`,
@@ -78,9 +68,9 @@ export function nextRentFrom(db: LocalDb, bill: BillInvoice): number {
 }
 
 /** For many at once: whose credit is the next rent, as all their open bills lack only fines. */
-export function nextRentWaits(db: LocalDb, bills: readonly BillInvoice[]) {
+export function nextRentWaits(db: LocalDb, app: string, bills: readonly BillInvoice[]) {
   const fines = openFines(db, bills)
-  const billed = billedCustomers(
+  const billed = billingAppFor(app).customersToBill(
     db,
     bills.map(({ customer_id }) => customer_id),
   )

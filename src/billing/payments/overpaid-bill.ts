@@ -1,4 +1,4 @@
-import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { isCreditPosted, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { newIdInVersion } from '../../db/ids'
 import { changeRowInPlace } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -30,7 +30,7 @@ export function creditOverpaid(store: StoreService, { id, number, customer_id }:
     if (row.amount_idr < 1 || cancelled.has(row.id) || overpaid < 1) return
     const creditId = newIdInVersion(sharedIds.overpaid(row.id, credited, overpaid))
     // Another phone's may be here before what it says of the payment.
-    if (!db.selectOne('SELECT 1 FROM customer_credits WHERE id = ?', [creditId])) {
+    if (!isCreditPosted(db, creditId)) {
       postCustomerCredit(store, {
         id: creditId,
         customerId: customer_id,

@@ -38,7 +38,7 @@ export function payFromCredit(store: StoreService, app: string, onError: Log) {
   const bills = credits.size > 0 ? billsToPay(db, app, [...credits.keys()]) : []
   if (bills.length === 0) return
   const heads = headsOf(db, [...credits.keys()])
-  const waits = nextRentWaits(db, bills)
+  const waits = nextRentWaits(db, app, bills)
   const byPayer = [...groupBy(bills, ({ customer_id }) => heads(customer_id)).values()].filter(
     (own) => !waits(own, credits.get(own[0]!.customer_id) ?? 0),
   )
@@ -61,15 +61,26 @@ export function payFromCredit(store: StoreService, app: string, onError: Log) {
 
 function billsToPay(db: LocalDb, app: string, customerIds: readonly string[]) {
   const isLeftAlone = cancelledToday(db)
-  return db
-    .select<BillInvoice>(
-      `SELECT * FROM bill_invoices
+  const heads = headsOf(db, customerIds)
+  const bills = db.select<BillInvoice>(
+    `SELECT * FROM bill_invoices
        WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
          AND customer_id IN (SELECT value FROM json_each(?))
        ORDER BY paid_idr >= subtotal_idr - coalesce(late_fee_idr, 0), due_on, period_from, id`,
-      [app, JSON.stringify(customerIds)],
-    )
-    .filter(({ id }) => !isLeftAlone.has(id))
+    [app, JSON.stringify(customerIds)],
+  )
+  const lacksRent = ({ paid_idr, subtotal_idr, late_fee_idr }: BillInvoice) =>
+    paid_idr < subtotal_idr - (late_fee_idr ?? 0)
+  // Tomorrow the credit pays that rent: no fine takes it today.
+  const waiting = new Set(
+    bills
+      .filter((bill) => isLeftAlone.has(bill.id) && lacksRent(bill))
+      .map(({ customer_id }) => heads(customer_id)),
+  )
+  return bills.filter(
+    (bill) =>
+      !isLeftAlone.has(bill.id) && (lacksRent(bill) || !waiting.has(heads(bill.customer_id))),
+  )
 }
 
 /**

@@ -1,6 +1,7 @@
 import {
   freeBalances,
   freeCustomerCredit,
+  isCreditPosted,
   postCustomerCredit,
 } from '../../backoffice/customers/customer-credit'
 import { allMergedCustomerIds } from '../../backoffice/customers/merged-customers'
@@ -8,6 +9,7 @@ import { laterThan, nowIso } from '../../db/clock'
 import { newId, withIdsLike, withIdsOfPart } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow, requireRow, updateRow } from '../../db/rows'
+import { sharedIds } from '../../db/shared-ids'
 import { unreturnedLines } from '../../pos/returns/refund-plan'
 import { type RefundMethod, refundApprovedSale } from '../../pos/returns/refund-sale'
 import { writeAudit } from '../../store/audit'
@@ -149,6 +151,13 @@ export function cancelMissingCredit(
   const balancesOf = (ids: readonly string[]) =>
     freeBalances(db, ids, billingAppFor(app).heldCreditRefs)
   const since = sinceAllHeard()
+  for (const credit of creditOfCancelled(db, app, since)) {
+    try {
+      db.transaction(() => takeBackCredit(store, app, credit))
+    } catch (error) {
+      onError(error)
+    }
+  }
   const payers = db.select<{ id: string }>(
     `SELECT DISTINCT i.customer_id AS id FROM bill_payments p JOIN bill_invoices i ON i.id = p.invoice_id
      WHERE p.at >= ? AND p.method = 'SALDO' AND p.amount_idr > 0 AND i.app = ?`,
@@ -165,6 +174,50 @@ export function cancelMissingCredit(
       onError(error)
     }
   }
+}
+
+interface GivenCredit {
+  id: string
+  customer_id: string
+  amount: number
+  invoice_id: string
+  /** Of the payment from which it came. */
+  number: string
+}
+
+/** One phone gave back what a payment had too much, while another one cancelled that payment. */
+const creditOfCancelled = (db: LocalDb, app: string, since: string) =>
+  db
+    .select<GivenCredit & { paymentId: string }>(
+      `SELECT c.id, c.customer_id, c.amount, v.invoice_id, p.id AS paymentId, p.number
+       FROM bill_payments v JOIN bill_invoices i ON i.id = v.invoice_id AND i.app = ?
+         JOIN bill_payments p ON p.id = iif(json_valid(v.alloc_json), v.alloc_json ->> 'voids', '')
+         JOIN customer_credits c ON c.ref_type = 'bill_invoice' AND c.ref_id = v.invoice_id
+       WHERE v.at >= ? AND v.amount_idr < 0 AND v.deleted_at IS NULL AND c.kind = 'TOPUP'
+         AND coalesce(iif(json_valid(v.alloc_json), v.alloc_json ->> 'excess', 0), 0) = 0`,
+      [app, since],
+    )
+    .filter(({ id, paymentId, amount }) => id === sharedIds.overpaid(paymentId, 0, amount))
+    .filter(({ id }) => !isCreditPosted(db, sharedIds.overpaidBack(id)))
+
+function takeBackCredit(
+  store: StoreService,
+  app: string,
+  { id, customer_id: customerId, amount, invoice_id: refId, number }: GivenCredit,
+) {
+  const { heldCreditRefs } = billingAppFor(app)
+  const lackingIdr = () => amount - freeCustomerCredit(store.db, customerId, heldCreditRefs)
+  const { payAgain } = openBillsPaidByCredit(store, app, customerId, lackingIdr)
+  postCustomerCredit(store, {
+    id: sharedIds.overpaidBack(id),
+    customerId,
+    amount: -amount,
+    kind: 'ADJUST',
+    note: `Batal kelebihan bayar ${number}`,
+    refType: 'bill_invoice',
+    refId,
+  })
+  payAgain()
 }
 
 const unreturnedIdr = (db: LocalDb, saleId: string | null) =>

@@ -1,8 +1,13 @@
 import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
-import { headsOf, resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import {
+  allMergedCustomerIds,
+  headsOf,
+  resolveMergedCustomerId,
+} from '../../backoffice/customers/merged-customers'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
+import type { Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { RUNNING } from '../tenancies/lease-statuses'
 
@@ -17,6 +22,17 @@ interface EarlyPayer {
   usualIdr: number
 }
 
+const latestBill = (schedule: string, statuses: string) =>
+  `(SELECT id FROM bill_invoices WHERE schedule_id = ${schedule} AND deleted_at IS NULL
+      AND status IN (${statuses}) ORDER BY period DESC LIMIT 1)`
+
+/** The last day that a bill of the lease has which went out. */
+const BILLED_TO = `(SELECT period_to FROM bill_invoices
+  WHERE id = ${latestBill('l.schedule_id', "'ISSUED', 'PART', 'PAID'")})`
+
+const GETS_BILLS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL
+  AND coalesce(l.move_out_on, l.end_on, '9999') > coalesce(${BILLED_TO}, '')`
+
 /**
  * Tenants who have paid their bills and will get more of them: whoever leaves before that brings no rent
  * any more. Right after a renewal the last bill is still that of the lease before.
@@ -24,9 +40,6 @@ interface EarlyPayer {
 export function listEarlyPayers(store: StoreService, customerId?: string): EarlyPayer[] {
   const { db } = store
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
-  const latest = (schedule: string, statuses: string) =>
-    `(SELECT id FROM bill_invoices WHERE schedule_id = ${schedule} AND deleted_at IS NULL
-        AND status IN (${statuses}) ORDER BY period DESC LIMIT 1)`
   const rows = db.select<EarlyPayer>(
     `SELECT l.customer_id AS customerId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
        paid.id AS billId, paid.number,
@@ -36,10 +49,8 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
      FROM kos_leases l LEFT JOIN kos_leases before ON before.id = l.prev_lease_id
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
        JOIN bill_invoices paid ON paid.id = coalesce(
-         ${latest('l.schedule_id', "'PAID'")}, ${latest('before.schedule_id', "'PAID'")})
-     WHERE l.status IN ${RUNNING} AND l.deleted_at IS NULL
-       AND coalesce(l.move_out_on, l.end_on, '9999') > coalesce((SELECT period_to FROM bill_invoices
-         WHERE id = ${latest('l.schedule_id', "'ISSUED', 'PART', 'PAID'")}), '')
+         ${latestBill('l.schedule_id', "'PAID'")}, ${latestBill('before.schedule_id', "'PAID'")})
+     WHERE ${GETS_BILLS}
      ORDER BY u.code, l.start_on, l.id`,
   )
   const heads = headsOf(
@@ -53,6 +64,14 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
   }
   return [...byPayer.values()].filter((payer) => !customerId || payer.customerId === customerId)
 }
+
+/** Whether a bill for the time before that day is still to go out to the tenant. */
+export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
+  db.selectOne(
+    `SELECT 1 FROM kos_leases l WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}
+       AND coalesce(date(${BILLED_TO}, '+1 day'), l.start_on) < ?`,
+    [JSON.stringify(allMergedCustomerIds(db, customerId)), day],
+  ) !== undefined
 
 export function creditOf(db: LocalDb, customerIds: readonly string[]) {
   const credits = freeCustomerCredits(db, customerIds, moduleCatalog.kos.heldCreditRefs)

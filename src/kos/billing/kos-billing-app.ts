@@ -4,12 +4,29 @@ import { loadLeaseSources } from '../charges/lease-sources'
 import { leaseWithRenewals } from '../tenancies/same-tenancy'
 import { kosSaleLineLabel } from './payments/lease-payments'
 
+/** Whoever has not given notice may renew the lease; whoever has gets bills until the last day. */
+const customersToBill: BillingApp['customersToBill'] = (db, customerIds) =>
+  new Set(
+    db
+      .select<{ id: string }>(
+        `SELECT l.customer_id AS id FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
+         WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND l.deleted_at IS NULL
+           AND s.status = 'ACTIVE' AND s.deleted_at IS NULL
+           AND coalesce(l.move_out_on, '9999') > coalesce((SELECT max(period_to) FROM bill_invoices
+             WHERE schedule_id = s.id AND deleted_at IS NULL
+               AND status IN ('ISSUED', 'PART', 'PAID')), '')`,
+        [JSON.stringify(customerIds)],
+      )
+      .map(({ id }) => id),
+  )
+
 const kosBillingApp: BillingApp = {
   code: 'KOS',
   permission: 'services.manage',
   heldCreditRefs: moduleCatalog.kos.heldCreditRefs,
   saleLineLabel: kosSaleLineLabel,
   depositRefIds: (db, { ref_id }) => leaseWithRenewals(db, ref_id),
+  customersToBill,
   loadSources: loadLeaseSources,
 }
 

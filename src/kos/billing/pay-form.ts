@@ -1,13 +1,15 @@
 import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { type Day, monthYearText, shortDateText } from '../../values/days'
+import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
-import { earlyRent } from './early-rent'
+import { earlyRent, getsBillBefore } from './early-rent'
 import { kosInvoiceById, openFineOf } from './kos-invoices'
 import { billsByPayer, heldUpBills, isIssued, joined } from './payers'
 import { lastPaidText } from './payments/last-paid'
 import { payMethods } from './payments/pay-methods'
+import { billsToIssue } from './ready-bills'
 import { dueNow, type PayableBill } from './unpaid-bills'
 
 /** Whose money is taken: a tenant's for all they owe, or for one bill. */
@@ -28,12 +30,21 @@ export function payForm(store: StoreService, payFor: PayFor) {
   const rows = (billsByPayer(store).get(customerId) ?? []).toSorted((a, b) =>
     a.invoice.due_on < b.invoice.due_on ? -1 : 1,
   )
+  const today = businessToday(db)
+  // Asked for, or late. Who owes no more of that than fines pays the next bill.
+  const isDue = (row: PayableBill) => isIssued(row) || row.invoice.due_on < today
+  const due = rows.filter(isDue)
+  const coming = due.every(openFineOf) ? rows.find((row) => !isDue(row)) : undefined
+  const next = coming && isNextBill(db, customerId, coming) ? coming : undefined
   const early =
-    rows.length === 0 && 'customerId' in payFor ? earlyRent(store, customerId) : undefined
+    'customerId' in payFor && due.length === 0 && !next ? earlyRent(store, customerId) : undefined
   const methods = payMethods(store, early ? [early.billId] : rows.map(({ invoice }) => invoice.id))
   return {
     customerId,
-    /** Nothing can be paid: what they bring is for the next bill, or for one that can't go out yet. */
+    /**
+     * Nothing can be paid whose time has come: what they bring is for the next bill, or for one that can't go
+     * out yet.
+     */
     early,
     /** "Menunggu meteran · jatuh tempo 14 Des 2026" */
     heldUpText: early && heldUpBills(store)(customerId),
@@ -45,18 +56,17 @@ export function payForm(store: StoreService, payFor: PayFor) {
     chosenIds:
       'invoiceId' in payFor
         ? rows.map(({ invoice }) => invoice.id).filter((id) => id === payFor.invoiceId)
-        : chosenAtFirst(rows, businessToday(db)),
+        : [...due, ...(next ? [next] : [])].map(({ invoice }) => invoice.id),
     methods: early ? methods.filter(({ availableIdr }) => availableIdr === undefined) : methods,
   }
 }
 
-/** What was asked for or is late; who owes no more of that than fines pays the next bill. */
-function chosenAtFirst(rows: readonly PayableBill[], today: Day) {
-  const isDue = (row: PayableBill) => isIssued(row) || row.invoice.due_on < today
-  const due = rows.filter(isDue)
-  const next = due.every(openFineOf) ? rows.find((row) => !isDue(row)) : undefined
-  return [...due, ...(next ? [next] : [])].map(({ invoice }) => invoice.id)
-}
+/**
+ * The first bill of a renewal or of another room is there long before its time: rent for the months until then
+ * is not for that one.
+ */
+const isNextBill = (db: LocalDb, customerId: string, bill: PayableBill) =>
+  billsToIssue(db, [bill]).length > 0 || !getsBillBefore(db, customerId, bill.invoice.period_from)
 
 export type BillToPay = PayForm['bills'][number]
 

@@ -1,4 +1,4 @@
-import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
+import { isCreditPosted, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { billingConfig, paymentMethodLabel } from '../../billing/billing-settings'
 import { isCreditMethod, paymentMethodByCode } from '../../billing/payments/payment-methods'
 import { nextReceiptNumber } from '../../billing/payments/receipt-number'
@@ -143,7 +143,7 @@ export function refundGuestOverpayment(actor: Actor, stay: GuestStay) {
   const { db } = actor
   for (const sale of guestSales(db, id)) {
     const creditId = sharedIds.guestRefund(sale.id)
-    const isBack = db.selectOne('SELECT 1 FROM customer_credits WHERE id = ?', [creditId])
+    const isBack = isCreditPosted(db, creditId)
     if (sale.paid <= 0 || isBack) continue
     if (!customerId) throw notFound('Penghuni')
     postCustomerCredit(actor, {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { billOf, moneyOf, pay, payInFull, setMoment } from '../../../../test/bills'
+import { billOf, issueBills, moneyOf, pay, payInFull, setMoment } from '../../../../test/bills'
 import { receiveRequest } from '../../../../test/cloud/tenants'
+import { addBilledLease, newLease } from '../../../../test/leases'
 import {
   billFor,
   cancelPayment,
@@ -10,10 +11,12 @@ import {
   twoPhones,
   wakeOn,
 } from '../../../../test/rent'
+import { addRoom } from '../../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../../test/store'
 import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { waiveLateFee } from '../../../billing/payments/bill-changes'
 import { newId } from '../../../db/ids'
+import { createLease } from '../../leases/create-lease'
 import { acceptTransferProof } from '../../link/transfer-proofs'
 import { validateMoveOutFinish } from '../../move-out/finish-move-out'
 import { readMoveOutChoices } from '../../move-out/move-out-choices'
@@ -112,6 +115,56 @@ test('the caretaker takes the next rent beside an old fine, on its own bill', as
   expect(billOf(house, march)).toEqual(finePaid)
 })
 
+test('just the fine, typed beside the next bill that the form ticks as well, pays the fine', async () => {
+  const house = await aniWithFine()
+  const { march, scheduleId, customerId } = house
+  setMoment(noon('2026-04-06'))
+  const april = billFor(house, scheduleId, '2026-04')
+  const { chosenIds } = house.core.bills.payForm({ customerId })
+  expect(chosenIds).toEqual([march, april])
+  pay(house, { invoiceIds: chosenIds, amountIdr: FINE })
+  expect([march, april].map((id) => lackingOf(house, id))).toEqual([0, 1_000_000])
+})
+
+test.each([
+  ['with a fine', 1_000_000],
+  ['without', 1_020_000],
+])('%s, rent in March is not for a room that begins in June', async (_, marchIdr) => {
+  const house = await aniWithFine()
+  const { core, march, scheduleId, customerId } = house
+  if (marchIdr > 1_000_000) pay(house, { invoiceIds: [march], amountIdr: FINE })
+  const june = { customerId, startOn: '2026-06-01' }
+  createLease(house.app.store(), newLease(addRoom(house, { code: '202' }), june))
+  setMoment(noon('2026-03-25'))
+  const { bills, chosenIds, early } = core.bills.payForm({ customerId })
+  expect(bills.at(-1)!.title).toMatch(/^202 .* Jun/)
+  pay(house, {
+    invoiceIds: early ? [early.billId] : chosenIds,
+    amountIdr: 1_000_000,
+    isEarly: early !== undefined,
+  })
+  setMoment(noon('2026-04-08'))
+  expect(billOf(house, issueApril(house, scheduleId))).toEqual(paid)
+})
+
+test('the rent of a cheap room pays no fines beside those of a dear one', async () => {
+  const house = await aniWithFine()
+  const { march, scheduleId, customerId: customer_id } = house
+  const late = { mode: 'PER_DAY', amount_idr: 10_000 }
+  const dear = addBilledLease(
+    house,
+    addRoom(house, { code: '202' }),
+    { start_on: '2026-03-10', number: '202', customer_id },
+    { late, grace_days: 0, rent: { monthly_idr: 5_000_000 } },
+  )
+  const [dearMarch = ''] = issueBills(house, dear.scheduleId)
+  pay(house, { invoiceIds: [dearMarch], amountIdr: 5_000_000 })
+  setMoment(noon('2026-03-25'))
+  pay(house, { invoiceIds: [march], amountIdr: 1_000_000 })
+  setMoment(noon('2026-04-08'))
+  expect(billOf(house, issueApril(house, scheduleId))).toEqual(paid)
+})
+
 test('rent for a bill that waits for its meter pays it in time, but for the electricity', async () => {
   const house = await aniWithFine()
   const { core, db, march, scheduleId, customerId } = house
@@ -189,6 +242,31 @@ test('who has left brings no next rent: their money pays the fine', async () => 
   expect(moneyOf(house, house.customerId).free).toBe(480_000)
 })
 
+test('who has given notice and got the last bill brings no next rent', async () => {
+  const house = await aniWithFine()
+  const { core, march, leaseId } = house
+  core.leases.giveNotice(leaseId, '2026-04-09')
+  setMoment(noon('2026-03-25'))
+  const [payment] = pay(house, { invoiceIds: [march], amountIdr: 500_000 })
+  expect(billOf(house, march)).toEqual(finePaid)
+  expect(core.payments.receiptWaText(payment!.paymentId).text).not.toContain('berikutnya')
+})
+
+test('credit pays no old fine on the day on which it was taken off the rent', async () => {
+  const house = await aniWithFine()
+  const { app, core, scheduleId, customerId } = house
+  setMoment(noon('2026-04-08'))
+  const april = issueApril(house, scheduleId)
+  pay(house, { invoiceIds: [april], amountIdr: 900_000 })
+  const note = 'AC rusak'
+  postCustomerCredit(app.store(), { customerId, amount: 100_000, kind: 'ADJUST', note })
+  wakeOn('2026-04-09', house)
+  const byCredit = core.bills.detail(april).payments.find(({ method }) => method === 'Saldo')!
+  await cancelPayment(house, byCredit.id)
+  wakeOn('2026-04-10', house)
+  expect(billOf(house, april)).toEqual(paid)
+})
+
 test('what two phones say of one payment too much is given back once', async () => {
   const { first, second, meet, both, march, customerId } = await twoPhones()
   setMoment(noon('2026-03-10'))
@@ -199,6 +277,24 @@ test('what two phones say of one payment too much is given back once', async () 
   for (const phone of [first, second]) phone.core.payments.keepBothPayments(later)
   await meet()
   both((phone) => moneyOf(phone, customerId).credit, 1_000_000)
+})
+
+test('a payment that counts on one phone and is cancelled on the other leaves no credit', async () => {
+  const { first, second, meet, both, march, scheduleId, customerId } = await twoPhones()
+  setMoment(noon('2026-03-10'))
+  pay(first, { invoiceIds: [march] })
+  pay(second, { invoiceIds: [march], method: 'TRANSFER' })
+  await meet()
+  const later = first.core.bills.detail(march).payments[1]!.id
+  first.core.payments.keepBothPayments(later)
+  setMoment(noon('2026-04-08'))
+  const april = issueApril(first, scheduleId)
+  expect(billOf(first, april)).toEqual(paid)
+  await cancelPayment(second, later)
+  await meet()
+  both((phone) => moneyOf(phone, customerId).credit, 0)
+  both((phone) => billOf(phone, march), paid)
+  both((phone) => billOf(phone, april), { status: 'ISSUED', total: 1_000_000, paid: 0 })
 })
 
 test('cash for a bill that credit has paid meanwhile stays, and the home offers to cancel the credit', async () => {

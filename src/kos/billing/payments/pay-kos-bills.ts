@@ -15,8 +15,10 @@ import { businessToday } from '../../../store/business-zone'
 import type { StoreService } from '../../../store/store-service'
 import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
+import { sumOf } from '../../../values/sum-of'
 import { storedKosSetting } from '../../settings/kos-settings'
-import { inTurn, type KosInvoiceRow, listKosInvoices } from '../kos-invoices'
+import { inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from '../kos-invoices'
+import { dueNow } from '../unpaid-bills'
 
 export interface BillsPayment {
   /** Open bills of one tenant. */
@@ -136,6 +138,12 @@ interface PaymentShare {
   isEarly?: boolean
 }
 
+/** Of bills that are chosen beside others: who brings just their fines pays those. */
+function justFines(open: readonly KosInvoiceRow[], amountIdr: number) {
+  const fined = open.filter((row) => amountIdr < (openFineOf(row)?.billIdr ?? 0) / 4)
+  return amountIdr === sumOf(fined, dueNow) ? fined : undefined
+}
+
 /**
  * Each bill takes what it lacks; what is left of the sum goes to the last that lacks anything. From a sum
  * on that a bill names, all that is left is the next rent.
@@ -145,14 +153,14 @@ export function splitKosPayment(
   amountIdr: number,
   nextRentFromOf: (row: KosInvoiceRow) => number,
 ): PaymentShare[] {
-  const open = invoices.filter((row) => row.balanceIdr + row.pendingLateFeeIdr > 0)
-  if (open.length === 0) throw new AppError('INVALID', 'Tagihan ini sudah lunas')
+  const owing = invoices.filter((row) => dueNow(row) > 0)
+  if (owing.length === 0) throw new AppError('INVALID', 'Tagihan ini sudah lunas')
+  const open = justFines(owing, amountIdr) ?? owing
   let leftIdr = amountIdr
   return open.flatMap((row) => {
     if (leftIdr < 1) return []
     const isEarly = leftIdr >= nextRentFromOf(row)
-    const dueIdr = row.balanceIdr + row.pendingLateFeeIdr
-    const shareIdr = isEarly || row === open.at(-1) ? leftIdr : Math.min(leftIdr, dueIdr)
+    const shareIdr = isEarly || row === open.at(-1) ? leftIdr : Math.min(leftIdr, dueNow(row))
     leftIdr -= shareIdr
     return [{ invoiceId: row.invoice.id, shareIdr, isEarly }]
   })

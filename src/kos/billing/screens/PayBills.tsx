@@ -85,12 +85,14 @@ function BillsForm({
     {
       draft: early ? `bayar-awal/${customerId}` : `bayar/${customerId}`,
       save: async (core, { ids, amountIdr, method }) => {
+        const invoiceIds = chosenOf(ids).map(({ id }) => id)
+        const isEarly = early !== undefined && invoiceIds.length === 0
         await core.payments.notePayment({
-          invoiceIds: early ? [early.billId] : chosenOf(ids).map(({ id }) => id),
+          invoiceIds: isEarly ? [early.billId] : invoiceIds,
           amountIdr,
           method: offered(method),
           idempotencyKey: payment.key,
-          isEarly: early !== undefined,
+          isEarly,
         })
         return amountIdr
       },
@@ -100,12 +102,17 @@ function BillsForm({
   if (bills.length === 0 && !early) return <EmptyMessage>Tagihan ini sudah lunas.</EmptyMessage>
 
   const chosen = chosenOf(form.values.ids)
+  const isEarly = early !== undefined && chosen.length === 0
   const method = offered(form.values.method)
   const isPending = payment.pendingIdr !== undefined
   const tick = (id: string, isChosen: boolean) => {
     const ids = chosen.map((bill) => bill.id).filter((other) => other !== id)
     const next = isChosen ? [...ids, id] : ids
-    form.set({ ids: next, amountIdr: payable(chosenOf(next), method) })
+    const due = chosenOf(next)
+    form.set({
+      ids: next,
+      amountIdr: early && due.length === 0 ? early.amountIdr : payable(due, method),
+    })
   }
   const choose = (next: string) => {
     const isTyped = form.values.amountIdr !== payable(chosen, method)
@@ -127,9 +134,11 @@ function BillsForm({
       testId="pay-save"
     >
       <Box inert={isPending} data-testid="pay-form" sx={{ ...(isPending && { opacity: 0.5 }) }}>
-        {early ? (
-          <ForNextBill early={early} heldUpText={heldUpText} />
-        ) : (
+        {early && isEarly && (
+          <ForNextBill early={early} heldUpText={heldUpText} hasLater={bills.length > 0} />
+        )}
+        {early && bills.length > 0 && <PaddedSectionTitle>Belum waktunya</PaddedSectionTitle>}
+        {bills.length > 0 && (
           <>
             <Card sx={{ px: 2, py: 0.5 }}>
               {bills.map((bill) => (
@@ -142,7 +151,7 @@ function BillsForm({
               ))}
             </Card>
             <Typography sx={{ my: 1.5, px: 2, fontWeight: 600 }}>
-              Dipilih: {rupiahText(dueOf(chosen))}
+              {!isEarly && `Dipilih: ${rupiahText(dueOf(chosen))}`}
             </Typography>
           </>
         )}
@@ -163,10 +172,10 @@ function BillsForm({
           testId="pay-amount"
           {...form.money('amountIdr', {
             check: (amount) =>
-              early
+              isEarly
                 ? amount < 1 && 'Isi jumlah yang diterima'
                 : (amount < 1 || !chosen.length) && 'Pilih tagihan dan isi jumlah',
-            help: early ? undefined : 'Boleh sebagian. Lebih dari tagihan jadi saldo.',
+            help: isEarly ? undefined : 'Boleh sebagian. Lebih dari tagihan jadi saldo.',
           })}
         />
         <PaddedSectionTitle>Cara bayar</PaddedSectionTitle>
@@ -202,13 +211,17 @@ function BillsForm({
 interface ForNextBillProps {
   early: EarlyRent
   heldUpText: string | undefined
+  /** Beside bills that are there before their time. */
+  hasLater: boolean
 }
 
-const ForNextBill = ({ early: { title, creditText }, heldUpText }: ForNextBillProps) => (
+const ForNextBill = ({ early: { title, creditText }, heldUpText, hasLater }: ForNextBillProps) => (
   <Box sx={{ mb: 2 }} data-testid="pay-early">
     <Typography sx={{ px: 2, pb: 1.5, fontWeight: 600 }}>{title}</Typography>
     <Alert severity="info">
-      {heldUpText ?? 'Semua tagihannya sudah lunas'}. Uang ini jadi saldo dan otomatis membayar{' '}
+      {heldUpText ??
+        (hasLater ? 'Tagihan sampai sekarang sudah lunas' : 'Semua tagihannya sudah lunas')}
+      . Uang ini jadi saldo dan otomatis membayar{' '}
       {heldUpText ? 'tagihan itu begitu terbit' : 'tagihan berikutnya'}.
       {creditText && ` Saldo sekarang ${creditText}.`}
     </Alert>
