@@ -8,7 +8,7 @@ import type { CallList } from '../store/calls'
 import { readDeviceInfo } from '../store/device-info'
 import { DATABASE, liveDatabase } from '../store/live-database'
 import { clearLeftApplying } from '../store/sync-flag'
-import { onNews, onSharedRules, onSynced } from '../sync/news-listeners'
+import { onNews, onSynced } from '../sync/news-listeners'
 import { AppError } from '../values/app-error'
 import { loadHash } from '../values/hash'
 import { onDamagedJson } from '../values/json'
@@ -114,10 +114,6 @@ export async function startApp(phone: Phone): Promise<AppContext> {
   await loadSaleEffects(db)
   upgradeRoles(db, (error) => app.errorLog.record(error, 'start'))
   onNews(db, (news) => followNews(app, news))
-  onSharedRules(db, async () => {
-    const { withRoomPrices } = await import('../kos/settings/utility-rules')
-    return (apply) => withRoomPrices(db, apply)
-  })
   onSynced(db, () => exchangePhotos(app))
   return resumeDemo(app)
 }

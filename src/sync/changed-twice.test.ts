@@ -119,26 +119,6 @@ const cases: Record<string, (phone: TestApp) => TwoChanges | Promise<TwoChanges>
       stands: [JSON.stringify(byMeter(2500).electricity)],
     }
   },
-  'the later price of the house, in a room that has a copy of it'(phone) {
-    const byMeter = (price: number) => ({
-      mode: 'SUBMETER',
-      price_per_kwh_idr: price,
-      fixed_idr: 0,
-    })
-    const raise = (price: number) => saveRent({ electricity: byMeter(price) })
-    raise(1500)(phone)
-    const id = addRoom(phone, { electricity_json: JSON.stringify(byMeter(1500)) })
-    return {
-      // Mistyped at first.
-      here(first) {
-        raise(17_000)(first)
-        raise(1700)(first)
-      },
-      there: raise(1900),
-      shown: room(id, 'electricity_json'),
-      stands: [JSON.stringify(byMeter(1900))],
-    }
-  },
   'a new price stands while somebody moves in elsewhere'(phone) {
     const id = addRoom(phone)
     return {

@@ -1,6 +1,5 @@
 import type { LocalDb } from '../db/local-db'
 import { answerTaps } from '../store/periodic-work'
-import { isObject } from '../values/json'
 import { type PulledNews, readNews } from './pulled-news'
 
 /** Follows up what other phones changed; logs its own failures. */
@@ -47,18 +46,3 @@ export const tellSynced = (db: LocalDb) =>
   void answerTaps()
     .then(followers.get(db))
     .catch(() => {})
-
-type Around = (apply: () => void) => void
-
-const around = new WeakMap<LocalDb, () => Promise<Around>>()
-
-/** For what has to know how settings and room types stood before other phones changed them. */
-export const onSharedRules = (db: LocalDb, load: () => Promise<Around>) => void around.set(db, load)
-
-/** What such changes are applied by, in their transaction. */
-export async function aroundRules(db: LocalDb, changes: readonly unknown[]): Promise<Around> {
-  const isAbout = changes.some(
-    (change) => isObject(change) && ['settings', 'kos_unit_types'].includes(String(change.table)),
-  )
-  return (isAbout && (await around.get(db)?.())) || ((apply) => apply())
-}

@@ -5,7 +5,6 @@ import { loadSyncSettings, updateSyncSettings } from '../store/sync-settings'
 import { isObject } from '../values/json'
 import { applyChanges } from './apply-changes'
 import { forgetOldVersions } from './known-versions'
-import { aroundRules } from './news-listeners'
 import { atPace, rowsAtOnce } from './rows-at-once'
 import { callSync, type SyncingStore, unreadable, withRegistration } from './sync-call'
 
@@ -55,10 +54,9 @@ export async function pullChanges(
     if (page.hasMore && page.changes.length > 0 && page.cursor === cursor) throw unreadable(store)
     const { deviceId } = loadSyncSettings(db)
     const isCatchingUp = db.readMeta(CATCHING_UP) !== undefined
-    const withRules = await aroundRules(db, isCatchingUp ? [] : page.changes)
     // Place and rows are stored as one: after a page that failed, the next run asks for it again.
     db.transaction(() => {
-      withRules(() => applyChanges(db, page.changes, isCatchingUp ? null : deviceId))
+      applyChanges(db, page.changes, isCatchingUp ? null : deviceId)
       if (isCatchingUp && !page.hasMore) {
         db.execute('DELETE FROM mobile_meta WHERE key = ?', [CATCHING_UP])
       }

@@ -51,6 +51,9 @@ test('the sentence with the account goes while none is set', () => {
   const headed =
     'Tagihan {total}, transfer ke rekening: {rekening}\nTransfer ke:\n{rekening}\nMakasih'
   expect(fillWaTemplate(headed, values)).toBe('Tagihan Rp1, transfer ke rekening.\nMakasih')
+  expect(fillWaTemplate('Kak, jangan lupa bayar ya: {rekening}', values)).toBe(
+    'Kak, jangan lupa bayar ya.',
+  )
   const own = 'Halo kak, transfer {total} ke {rekening} ya, sebelum {jatuh_tempo}. {tautan}'
   expect(fillWaTemplate(own, values)).toBe('Halo kak, transfer Rp1 ke ya, sebelum 5 Mar.')
 })

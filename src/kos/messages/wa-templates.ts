@@ -30,7 +30,7 @@ export function fillWaTemplate(template: string, values: WaTextValues): string {
     ...(values.tautan ? [] : ['{tautan}']),
     ...(values.sisa === null ? ['{sisa}'] : []),
   ])
-  const text = withoutEmpty(template, empty) || withoutPlaces(template, empty)
+  const text = withoutEmpty(template, empty) || withoutPlaces(template, empty).replace(/\s*:$/, '.')
   return text.replace(PLACE, (place, key: string) =>
     Object.hasOwn(values, key) ? (values[key] ?? '') : place,
   )

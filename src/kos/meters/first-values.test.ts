@@ -189,6 +189,16 @@ test.each([129, 12_900])('%i is taken back after it put right the first value', 
   expect(used()[0]).toBe('Listrik 1.290 → 1.290, 0 kWh')
 })
 
+test('a first value that is right stays, though the next one was typed as the same again', async () => {
+  changeSetting(app.db, 'kos', { electricity: { mode: 'TOKEN' } })
+  bringIn({ tanggal_masuk: '05/01/2026' })
+  await comeToMeter(1_240)
+  await read('2026-02-28', 1_240)
+  await read('2026-03-05', 1_300, { mistypedMilli: 1_240_000 })
+  issue('2026-03-20')
+  expect(used()[0]).toBe('Listrik 1.240 → 1.300, 60 kWh')
+})
+
 test('a room that comes back to a new meter may begin below what the old one ended with', async () => {
   bringIn({ tanggal_masuk: '05/01/2026', meteran_listrik: '1000' })
   const { id: leaseId } = app.db.selectOne<{ id: string }>('SELECT id FROM kos_leases')!

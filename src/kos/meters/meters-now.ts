@@ -1,5 +1,6 @@
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
+import { MINUTE } from '../../store/periodic-work'
 import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
 import { loadStays, wholeTenancyOf } from '../charges/lease-stays'
 import { isNewTenant, MeterAccount, type MeterHistory } from '../charges/meter-account'
@@ -107,6 +108,11 @@ function readOn({ context, takenOn }: UseReading, { movedInOn }: MeterHistory): 
 const isSameValue = (one: UseReading | undefined, other: UseReading) =>
   one?.valueMilli === other.valueMilli && one.takenOn === other.takenOn
 
+/** In one go, whatever day each is for: a meter may show the same again a month later. */
+const isTypedWith = (one: UseReading, other: UseReading) =>
+  one.valueMilli === other.valueMilli &&
+  Math.abs(Date.parse(one.at) - Date.parse(other.at)) < MINUTE
+
 const valuesOf = (readings: readonly UseReading[]) =>
   new Set(readings.map(({ valueMilli }) => valueMilli)).size
 
@@ -158,8 +164,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   // The value that put right the one with which the room came to the meter stands in its place, too.
   const wrong = known.filter(
     (reading) =>
-      last &&
-      (isSameValue(reading, last) || (reading === first && reading.valueMilli === last.valueMilli)),
+      last && (isSameValue(reading, last) || (reading === first && isTypedWith(reading, last))),
   )
   const isBilled = history.own.some((value) => value.billed && (!first || isLater(value, first)))
   const days = last ? Math.max(1, daysBetween(readOn(last, history), day)) : 0

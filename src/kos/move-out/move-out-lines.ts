@@ -1,4 +1,6 @@
+import { sha256Hex } from '../../values/hash'
 import { isObject, isText, readJsonObject } from '../../values/json'
+import { readMoveOutChoices } from './move-out-choices'
 import type { MoveOut } from './move-out-notice'
 import type { MoveOutLine } from './settlement'
 
@@ -15,4 +17,10 @@ export function readMoveOutLines(moveOut: Pick<MoveOut, 'lines_json'> | undefine
     /** What the tenant asked on their own page. */
     questions: Array.isArray(questions) ? questions.filter(isObject) : [],
   }
+}
+
+/** Tells what was saved from what was saved before, also where both come to the same; empty without one. */
+export function savedMark(moveOut: Pick<MoveOut, 'lines_json'> | undefined) {
+  const { hash, choices } = readMoveOutLines(moveOut)
+  return hash && sha256Hex(JSON.stringify([hash, readMoveOutChoices(choices)]))
 }

@@ -12,7 +12,7 @@ import { holderName, loadLeaseBundle } from '../leases/lease-bundle'
 import { computeMoveOut, type MoveOutCalc, settlementHash } from './compute-move-out'
 import { leftBehind } from './left-behind'
 import { type MoveOutChoices, readMoveOutChoices } from './move-out-choices'
-import { readMoveOutLines } from './move-out-lines'
+import { readMoveOutLines, savedMark } from './move-out-lines'
 import { loadMoveOutOfLease, type MoveOut } from './move-out-notice'
 import { moveOutAgreementText, moveOutAmountText } from './move-out-texts'
 import type { MoveOutLine, SettlementProblem } from './settlement'
@@ -26,12 +26,12 @@ export function startMoveOut(store: StoreService, leaseId: string) {
     }
   }
   const saved = loadMoveOutOfLease(db, leaseId)
-  const { choices, hash } = readMoveOutLines(saved)
+  const { choices } = readMoveOutLines(saved)
   return {
     choices: readMoveOutChoices(choices),
     refundMethod: saved?.refund_method ?? 'CASH',
     /** Of what was saved last: what somebody typed changes that, and nothing that came after it. */
-    savedHash: hash,
+    savedHash: savedMark(saved),
   }
 }
 

@@ -485,12 +485,16 @@ test('a saved settlement is sent and agreed as long as nothing changes', async (
   const { savedHash } = app.core.moveOuts.start(leaseId)
   const id = save(leaseId, { manual })
   // A page that was opened before would give the money for the AC back.
-  expect(() => app.core.moveOuts.save(leaseId, nothing, 'CASH', savedHash)).toThrow(
-    'Rincian sudah diubah di HP lain',
-  )
+  const saveOld = (hash: string) => app.core.moveOuts.save(leaseId, nothing, 'CASH', hash)
+  expect(() => saveOld(savedHash)).toThrow('Rincian sudah diubah di HP lain')
   expect(activityLog(app, { action: 'KOS_MOVE_OUT_SAVE' })).toMatchObject([
     { after: { damage: 50_000, rejected: ['manual:1'] } },
   ])
+  // Also where what was typed since comes to the same.
+  const { savedHash: withoutSum } = app.core.moveOuts.start(leaseId)
+  save(leaseId, { manual: manual.slice(1) })
+  expect(() => saveOld(withoutSum)).toThrow('Rincian sudah diubah di HP lain')
+  save(leaseId, { manual })
   const text = () => app.core.moveOuts.summary(leaseId).text
   expect(text()).toContain('Deposit dipegang: Rp500.000\nTagihan ')
   expect(text()).toContain('AC: -Rp50.000\nMasih kurang: Rp2.550.000')

@@ -11,7 +11,7 @@ import { loadKosLease } from '../tenancies/lease-records'
 import { isRunning } from '../tenancies/lease-statuses'
 import { computeMoveOut, settlementHash } from './compute-move-out'
 import type { MoveOutChoices } from './move-out-choices'
-import { readMoveOutLines } from './move-out-lines'
+import { readMoveOutLines, savedMark } from './move-out-lines'
 import { loadMoveOutOfLease, type MoveOut } from './move-out-notice'
 
 const refundMethods = ['CASH', 'TRANSFER', 'QRIS_STATIC']
@@ -45,7 +45,7 @@ export function saveMoveOut(
     const saved = stored?.deleted_at ? undefined : stored
     refuseFinished(saved)
     const before = readMoveOutLines(saved)
-    if (savedHash !== undefined && savedHash !== before.hash) {
+    if (savedHash !== undefined && savedHash !== savedMark(saved)) {
       throw new AppError('INVALID', 'Rincian sudah diubah di HP lain. Buka lagi halaman ini.')
     }
     const calc = computeMoveOut(store, leaseId, choices)

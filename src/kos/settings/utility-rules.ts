@@ -94,32 +94,23 @@ export function unitUtilityRules(db: LocalDb): (room: RuledRoom, utility: Utilit
  * transaction of that change.
  */
 export function withRoomPrices<T>(db: LocalDb, change: () => T): T {
-  const sharedRules = sharedRulesOf(db)
-  const before = new Map(
-    roomsWithRules(db).map((room) => [room.id, { room, rules: sharedRules(room) }]),
+  const rooms = db.select<Row<'kos_units'>>(
+    `SELECT * FROM kos_units WHERE deleted_at IS NULL
+       AND (electricity_json IS NOT NULL OR water_json IS NOT NULL)`,
   )
+  const before = rooms.map(sharedRulesOf(db))
   const result = change()
-  const newRules = sharedRulesOf(db)
-  // Read anew: what came from another phone may have changed them as well.
-  for (const room of roomsWithRules(db)) {
-    const old = before.get(room.id)
-    if (!old || old.room.type_id !== room.type_id) continue
-    const rules = newRules(room)
+  const after = rooms.map(sharedRulesOf(db))
+  for (const [index, room] of rooms.entries()) {
     const columns = utilities.map((utility) => {
-      const own = ownUtilityRule(room, utility)
-      return [`${utility}_json`, newPriceJson(own, old.rules[utility], rules[utility])]
+      const shared = [before[index]![utility], after[index]![utility]] as const
+      return [`${utility}_json`, newPriceJson(ownUtilityRule(room, utility), ...shared)]
     })
     // What somebody has said of the room meanwhile, on another phone, stands.
     changeRow(db, 'kos_units', room, Object.fromEntries(columns), room.updated_at)
   }
   return result
 }
-
-const roomsWithRules = (db: LocalDb) =>
-  db.select<Row<'kos_units'>>(
-    `SELECT * FROM kos_units WHERE deleted_at IS NULL
-       AND (electricity_json IS NOT NULL OR water_json IS NOT NULL)`,
-  )
 
 /** What a room would have without a rule of its own, and without its type as well. */
 function sharedRulesOf(db: LocalDb) {
