@@ -91,6 +91,8 @@ export interface CreditMovement {
   refType?: string | null
   refId?: string | null
   at?: string
+  /** It never was theirs: what they have spent of it is owed. */
+  mayOwe?: boolean
 }
 
 /** What money is held for; empty when it is free. */
@@ -106,7 +108,7 @@ export function postCustomerCredit(store: Actor, movement: CreditMovement): numb
   const customerId = resolveMergedCustomerId(db, movement.customerId)
   const balance = customerCreditBalance(db, customerId)
   // Money that comes in is always welcome, also while other phones have spent more than there was.
-  if (amount < 0 && balance + amount < 0) throw insufficientCredit(balance)
+  if (amount < 0 && balance + amount < 0 && !movement.mayOwe) throw insufficientCredit(balance)
   insertMovement(store, { ...movement, customerId })
   return balance + amount
 }

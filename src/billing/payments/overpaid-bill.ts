@@ -1,10 +1,17 @@
 import { isCreditPosted, postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { newIdInVersion } from '../../db/ids'
+import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
+import { sumOf } from '../../values/sum-of'
 import { allocatePayments } from '../invoices/allocation'
-import { type BillInvoice, listBillPayments, listInvoiceLines } from '../invoices/invoice-rows'
+import {
+  type BillInvoice,
+  type BillPayment,
+  listBillPayments,
+  listInvoiceLines,
+} from '../invoices/invoice-rows'
 import {
   type AllocJson,
   allocationPayment,
@@ -46,4 +53,22 @@ export function creditOverpaid(store: StoreService, { id, number, customer_id }:
     if (credited === 0) alloc.excessFix = 'SETOR'
     changeRowInPlace(db, 'bill_payments', row, { alloc_json: JSON.stringify(alloc) })
   })
+}
+
+/** What a payment gave as credit since it was noted, the first one first, and what it had given by then. */
+export function creditedLater(db: LocalDb, payment: BillPayment) {
+  const credits = db.select<{ id: string; customer_id: string; amount: number }>(
+    `SELECT id, customer_id, amount FROM customer_credits
+     WHERE ref_type = 'bill_invoice' AND ref_id = ? AND kind = 'TOPUP' AND amount > 0`,
+    [payment.invoice_id],
+  )
+  let untilIdr = payment.amount_idr - sumOf(parseAllocJson(payment).parts ?? [], (p) => p.amount)
+  const next = () =>
+    credits.find(({ id, amount }) => id === sharedIds.overpaid(payment.id, untilIdr, amount))
+  const found: { id: string; customer_id: string; amount: number; untilIdr: number }[] = []
+  for (let credit = next(); credit; credit = next()) {
+    untilIdr += credit.amount
+    found.push({ ...credit, untilIdr })
+  }
+  return found
 }

@@ -17,6 +17,7 @@ import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { rupiahText } from '../../values/money'
+import { sumOf } from '../../values/sum-of'
 import { billingAppFor, requireBillingPermission } from '../billing-apps'
 import {
   type BillInvoice,
@@ -35,6 +36,7 @@ import {
 import { settleCountedDrawers, sinceAllHeard } from './counted-drawers'
 import { returnToDeposit } from './deposit-use'
 import { openDrawerOf } from './noted-cash'
+import { creditedLater } from './overpaid-bill'
 import { payBillFromCredit } from './pay-from-credit'
 import { reverseHeldExcessPosting } from './payment-excess'
 import { isCreditMethod } from './payment-methods'
@@ -176,46 +178,33 @@ export function cancelMissingCredit(
   }
 }
 
-interface GivenCredit {
-  id: string
-  customer_id: string
-  amount: number
-  invoice_id: string
-  /** Of the payment from which it came. */
-  number: string
-}
+type GivenCredit = ReturnType<typeof creditedLater>[number] & { payment: BillPayment }
 
 /** One phone gave back what a payment had too much, while another one cancelled that payment. */
-const creditOfCancelled = (db: LocalDb, app: string, since: string) =>
+const creditOfCancelled = (db: LocalDb, app: string, since: string): GivenCredit[] =>
   db
-    .select<GivenCredit & { paymentId: string }>(
-      `SELECT c.id, c.customer_id, c.amount, v.invoice_id, p.id AS paymentId, p.number
+    .select<BillPayment & { takenIdr: number }>(
+      `SELECT p.*, -coalesce(iif(json_valid(v.alloc_json), v.alloc_json ->> 'excess', 0), 0) AS takenIdr
        FROM bill_payments v JOIN bill_invoices i ON i.id = v.invoice_id AND i.app = ?
          JOIN bill_payments p ON p.id = iif(json_valid(v.alloc_json), v.alloc_json ->> 'voids', '')
-         JOIN customer_credits c ON c.ref_type = 'bill_invoice' AND c.ref_id = v.invoice_id
-       WHERE v.at >= ? AND v.amount_idr < 0 AND v.deleted_at IS NULL AND c.kind = 'TOPUP'
-         AND coalesce(iif(json_valid(v.alloc_json), v.alloc_json ->> 'excess', 0), 0) = 0`,
+       WHERE v.at >= ? AND v.amount_idr < 0 AND v.deleted_at IS NULL`,
       [app, since],
     )
-    .filter(({ id, paymentId, amount }) => id === sharedIds.overpaid(paymentId, 0, amount))
+    .flatMap((payment) =>
+      creditedLater(db, payment)
+        .filter(({ untilIdr }) => untilIdr > payment.takenIdr)
+        .map((credit) => ({ ...credit, payment })),
+    )
     .filter(({ id }) => !isCreditPosted(db, sharedIds.overpaidBack(id)))
 
-function takeBackCredit(
-  store: StoreService,
-  app: string,
-  { id, customer_id: customerId, amount, invoice_id: refId, number }: GivenCredit,
-) {
+function takeBackCredit(store: StoreService, app: string, credit: GivenCredit) {
+  const { customer_id: customerId, amount, payment } = credit
   const { heldCreditRefs } = billingAppFor(app)
   const lackingIdr = () => amount - freeCustomerCredit(store.db, customerId, heldCreditRefs)
   const { payAgain } = openBillsPaidByCredit(store, app, customerId, lackingIdr)
-  postCustomerCredit(store, {
-    id: sharedIds.overpaidBack(id),
-    customerId,
-    amount: -amount,
-    kind: 'ADJUST',
-    note: `Batal kelebihan bayar ${number}`,
-    refType: 'bill_invoice',
-    refId,
+  postTakenBack(store, customerId, payment, amount, {
+    id: sharedIds.overpaidBack(credit.id),
+    mayOwe: true,
   })
   payAgain()
 }
@@ -243,20 +232,37 @@ const lastCreditPayment = (db: LocalDb, app: string, customerId: string, since: 
 
 function takeBackExcess(
   store: StoreService,
-  { id, customer_id: customerId }: BillInvoice,
-  { number }: BillPayment,
+  { customer_id: customerId }: BillInvoice,
+  payment: BillPayment,
   excessIdr: number,
 ) {
-  if (excessIdr < 1) return
+  const later = creditedLater(store.db, payment).filter(({ untilIdr }) => untilIdr <= excessIdr)
+  const atOnceIdr = excessIdr - sumOf(later, ({ amount }) => amount)
+  // First, so that its id is the same on a phone that knows of nothing else.
+  if (atOnceIdr > 0) postTakenBack(store, customerId, payment, atOnceIdr)
+  for (const { id, amount } of later) {
+    const backId = sharedIds.overpaidBack(id)
+    if (isCreditPosted(store.db, backId)) continue
+    postTakenBack(store, customerId, payment, amount, { id: backId })
+  }
+}
+
+const postTakenBack = (
+  store: StoreService,
+  customerId: string,
+  { number, invoice_id: refId }: BillPayment,
+  amountIdr: number,
+  more?: { id: string; mayOwe?: boolean },
+) =>
   postCustomerCredit(store, {
+    ...more,
     customerId,
-    amount: -excessIdr,
+    amount: -amountIdr,
     kind: 'ADJUST',
     note: `Batal kelebihan bayar ${number}`,
     refType: 'bill_invoice',
-    refId: id,
+    refId,
   })
-}
 
 /** Returns what is left of the sale: parts of it may have gone back to the tenant before. */
 function takeBackSale(

@@ -68,8 +68,9 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
 /** Whether a bill for the time before that day is still to go out to the tenant. */
 export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
   db.selectOne(
-    `SELECT 1 FROM kos_leases l WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}
-       AND coalesce(date(${BILLED_TO}, '+1 day'), l.start_on) < ?`,
+    `SELECT 1 FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
+     WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}
+       AND coalesce(date(${BILLED_TO}, '+1 day'), s.start_on) < ?`,
     [JSON.stringify(allMergedCustomerIds(db, customerId)), day],
   ) !== undefined
 

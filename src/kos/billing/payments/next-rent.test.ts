@@ -17,6 +17,7 @@ import { postCustomerCredit } from '../../../backoffice/customers/customer-credi
 import { waiveLateFee } from '../../../billing/payments/bill-changes'
 import { newId } from '../../../db/ids'
 import { createLease } from '../../leases/create-lease'
+import { addLeaseDeposit } from '../../leases/lease-money'
 import { acceptTransferProof } from '../../link/transfer-proofs'
 import { validateMoveOutFinish } from '../../move-out/finish-move-out'
 import { readMoveOutChoices } from '../../move-out/move-out-choices'
@@ -145,6 +146,15 @@ test.each([
   })
   setMoment(noon('2026-04-08'))
   expect(billOf(house, issueApril(house, scheduleId))).toEqual(paid)
+})
+
+test('the first bill of a tenant from before the app is the next one, however early', async () => {
+  setMoment(noon('2026-04-08'))
+  const house = await testStore()
+  const lease = { startOn: '2025-06-01', billingStartOn: '2026-06-01' }
+  createLease(house.app.store(), newLease(addRoom(house), lease))
+  const { id } = house.db.selectOne<{ id: string }>('SELECT customer_id AS id FROM kos_leases')!
+  expect(house.core.bills.payForm({ customerId: id }).chosenIds).toHaveLength(1)
 })
 
 test('the rent of a cheap room pays no fines beside those of a dear one', async () => {
@@ -279,23 +289,36 @@ test('what two phones say of one payment too much is given back once', async () 
   both((phone) => moneyOf(phone, customerId).credit, 1_000_000)
 })
 
-test('a payment that counts on one phone and is cancelled on the other leaves no credit', async () => {
-  const { first, second, meet, both, march, scheduleId, customerId } = await twoPhones()
-  setMoment(noon('2026-03-10'))
-  pay(first, { invoiceIds: [march] })
-  pay(second, { invoiceIds: [march], method: 'TRANSFER' })
-  await meet()
-  const later = first.core.bills.detail(march).payments[1]!.id
-  first.core.payments.keepBothPayments(later)
-  setMoment(noon('2026-04-08'))
-  const april = issueApril(first, scheduleId)
-  expect(billOf(first, april)).toEqual(paid)
-  await cancelPayment(second, later)
-  await meet()
-  both((phone) => moneyOf(phone, customerId).credit, 0)
-  both((phone) => billOf(phone, march), paid)
-  both((phone) => billOf(phone, april), { status: 'ISSUED', total: 1_000_000, paid: 0 })
-})
+test.each([
+  ['only there', 1_000_000, false],
+  ['there, and was more than the bill', 1_300_000, false],
+  ['on both', 1_000_000, true],
+])(
+  'a payment that counts here is cancelled %s: no credit is left',
+  async (_, secondIdr, isHereToo) => {
+    const { first, second, meet, both, march, scheduleId, leaseId, customerId } = await twoPhones()
+    addLeaseDeposit(first.app.store(), leaseId, 1_000_000)
+    setMoment(noon('2026-03-10'))
+    pay(first, { invoiceIds: [march] })
+    setMoment('2026-03-10T05:10:00Z')
+    pay(second, { invoiceIds: [march], amountIdr: secondIdr, method: 'TRANSFER' })
+    await meet()
+    const later = first.core.bills.detail(march).payments[1]!.id
+    first.core.payments.keepBothPayments(later)
+    setMoment(noon('2026-04-08'))
+    const april = issueApril(first, scheduleId)
+    expect(billOf(first, april)).toEqual(paid)
+    if (isHereToo) await cancelPayment(first, later)
+    await cancelPayment(second, later)
+    await meet()
+    both(
+      (phone) => moneyOf(phone, customerId),
+      expect.objectContaining({ credit: 1_000_000, free: 0 }),
+    )
+    both((phone) => billOf(phone, march), paid)
+    both((phone) => billOf(phone, april), { status: 'ISSUED', total: 1_000_000, paid: 0 })
+  },
+)
 
 test('cash for a bill that credit has paid meanwhile stays, and the home offers to cancel the credit', async () => {
   const { first, second, meet, march, customerId } = await twoPhones()

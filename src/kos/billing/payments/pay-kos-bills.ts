@@ -138,8 +138,9 @@ interface PaymentShare {
   isEarly?: boolean
 }
 
-/** Of bills that are chosen beside others: who brings just their fines pays those. */
+/** Of bills that are chosen beside others: who brings just their fines pays those, unless it ends a rent. */
 function justFines(open: readonly KosInvoiceRow[], amountIdr: number) {
+  if (open.some((row) => !openFineOf(row) && dueNow(row) <= amountIdr)) return undefined
   const fined = open.filter((row) => amountIdr < (openFineOf(row)?.billIdr ?? 0) / 4)
   return amountIdr === sumOf(fined, dueNow) ? fined : undefined
 }
