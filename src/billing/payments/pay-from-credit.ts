@@ -64,9 +64,9 @@ function billsToPay(db: LocalDb, app: string, customerIds: readonly string[]) {
   const heads = headsOf(db, customerIds)
   const bills = db.select<BillInvoice>(
     `SELECT * FROM bill_invoices
-       WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
-         AND customer_id IN (SELECT value FROM json_each(?))
-       ORDER BY paid_idr >= subtotal_idr - coalesce(late_fee_idr, 0), due_on, period_from, id`,
+     WHERE status IN ('ISSUED', 'PART') AND app = ? AND deleted_at IS NULL
+       AND customer_id IN (SELECT value FROM json_each(?))
+     ORDER BY paid_idr >= subtotal_idr - coalesce(late_fee_idr, 0), due_on, period_from, id`,
     [app, JSON.stringify(customerIds)],
   )
   const lacksRent = ({ paid_idr, subtotal_idr, late_fee_idr }: BillInvoice) =>

@@ -187,7 +187,9 @@ const creditOfCancelled = (db: LocalDb, app: string, since: string): GivenCredit
       `SELECT p.*, -coalesce(iif(json_valid(v.alloc_json), v.alloc_json ->> 'excess', 0), 0) AS takenIdr
        FROM bill_payments v JOIN bill_invoices i ON i.id = v.invoice_id AND i.app = ?
          JOIN bill_payments p ON p.id = iif(json_valid(v.alloc_json), v.alloc_json ->> 'voids', '')
-       WHERE v.at >= ? AND v.amount_idr < 0 AND v.deleted_at IS NULL`,
+       WHERE v.at >= ? AND v.amount_idr < 0 AND v.deleted_at IS NULL
+         AND EXISTS (SELECT 1 FROM customer_credits
+           WHERE ref_type = 'bill_invoice' AND ref_id = v.invoice_id AND kind = 'TOPUP')`,
       [app, since],
     )
     .flatMap((payment) =>
