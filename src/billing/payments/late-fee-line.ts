@@ -67,7 +67,11 @@ export function freezeLateFeeLine(
     amount_idr: amountIdr,
     source: 'AUTO',
     sort: 900,
-    detail_json: JSON.stringify({ days, startsOn, frozenOn: coveredOn ?? day }),
+    detail_json: JSON.stringify({
+      days,
+      startsOn,
+      frozenOn: coveredOn && coveredOn < day ? coveredOn : day,
+    }),
     deleted_at: null,
   }
   const now = nowIso()

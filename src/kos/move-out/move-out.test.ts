@@ -223,6 +223,9 @@ test('a bill paid with a fee from after the last day gives back what was too muc
   expect(finish(leaseId)).toBe(before.credit + 150_000)
   expect(billOf(app, bills[2]!)).toMatchObject({ status: 'PAID', total: 1_100_000 })
   expect(moneyOf(app, customerId).credit).toBe(0)
+  setMoment('2026-04-02T03:00:00Z')
+  waiveLateFee(app.app.store(), bills[2]!, 30_000, 'Sakit')
+  expect(billOf(app, bills[2]!).total).toBe(1_070_000)
 })
 
 test.each([
