@@ -35,3 +35,11 @@ export function leastRentBesideFines({ app, db }: Pick<TestApp, 'app' | 'db'>, c
   )
   return Math.max(fineIdr + 1, Math.min(...quarters))
 }
+
+/** Who lacks rent again since a payment was cancelled today: credit pays that tomorrow, and no fine before. */
+export const withRentOfTomorrow = (
+  unpaid: readonly KosInvoiceRow[],
+  open: readonly KosInvoiceRow[],
+  payerOf: (row: KosInvoiceRow) => string,
+): ReadonlySet<string> =>
+  new Set(unpaid.filter((row) => !open.includes(row) && !lacksOnlyFine(row)).map(payerOf))

@@ -3,7 +3,7 @@ import type { BillPayment } from '../src/billing/invoices/invoice-rows'
 import { voidBillPayment } from '../src/billing/payments/void-payment'
 import { newId } from '../src/db/ids'
 import type { Row } from '../src/db/schema/tables'
-import { listKosInvoices } from '../src/kos/billing/kos-invoices'
+import { type KosInvoiceRow, listKosInvoices } from '../src/kos/billing/kos-invoices'
 import { payForm } from '../src/kos/billing/pay-form'
 import { followCreditEverywhere } from '../src/kos/billing/payments/credit-rule'
 import { type BillsPayment, payKosBills } from '../src/kos/billing/payments/pay-kos-bills'
@@ -13,7 +13,7 @@ import { addDays } from '../src/values/days'
 import { groupBy } from '../src/values/group-by'
 import { isCancelledOn } from './bills'
 import type { HouseYears } from './house-years'
-import { lacksOnlyFine, leastRentBesideFines } from './next-rent'
+import { lacksOnlyFine, leastRentBesideFines, withRentOfTomorrow } from './next-rent'
 
 type Bill = Row<'bill_invoices'>
 
@@ -69,16 +69,19 @@ export class PaidYears {
   withIdleCredit() {
     const { store } = this.#house
     const today = businessToday(store.db)
-    const open = listKosInvoices(store.app.store(), { statuses: ['ISSUED', 'PART'] }).filter(
-      ({ invoice }) => !isCancelledOn(store, invoice.id, today),
-    )
-    return [...groupBy(open, ({ invoice }) => invoice.customer_id)]
+    const payerOf = ({ invoice }: KosInvoiceRow) => invoice.customer_id
+    const unpaid = listKosInvoices(store.app.store(), { statuses: ['ISSUED', 'PART'] })
+    const open = unpaid.filter(({ invoice }) => !isCancelledOn(store, invoice.id, today))
+    const rentOfTomorrow = withRentOfTomorrow(unpaid, open, payerOf)
+    return [...groupBy(open, payerOf)]
       .filter(([id, bills]) => {
         const creditIdr = freeCustomerCredit(store.db, id, [])
         const isForNext = () => {
           const leastIdr = leastRentBesideFines(store, id)
           // Whoever left today has not been settled with: it waits for that.
-          return creditIdr >= leastIdr || leastIdr === Number.POSITIVE_INFINITY
+          return (
+            creditIdr >= leastIdr || leastIdr === Number.POSITIVE_INFINITY || rentOfTomorrow.has(id)
+          )
         }
         return creditIdr > 0 && !(bills.every(lacksOnlyFine) && isForNext())
       })

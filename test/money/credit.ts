@@ -1,10 +1,10 @@
 import { postCustomerCredit } from '../../src/backoffice/customers/customer-credit'
-import { listKosInvoices } from '../../src/kos/billing/kos-invoices'
+import { type KosInvoiceRow, listKosInvoices } from '../../src/kos/billing/kos-invoices'
 import { freeKosCredit } from '../../src/kos/billing/payments/pay-methods'
 import { businessToday } from '../../src/store/business-zone'
 import { groupBy } from '../../src/values/group-by'
 import { isCancelledOn } from '../bills'
-import { lacksOnlyFine, leastRentBesideFines } from '../next-rent'
+import { lacksOnlyFine, leastRentBesideFines, withRentOfTomorrow } from '../next-rent'
 import { anyCustomerId, type House, type Operation } from './house'
 
 /** The record that stands for a customer since they were merged. */
@@ -23,19 +23,21 @@ export const creditOf = (house: House, customerId: string) =>
 
 /**
  * Tenants whose money lies beside what they owe, though it wasn't today that a payment was cancelled and it
- * isn't the next rent beside a fine.
+ * isn't the rent of tomorrow or of the next bill beside a fine.
  */
 export function idleCredit(house: House) {
   const { app, db } = house
   const today = businessToday(db)
-  const open = listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] }).filter(
-    ({ invoice }) => !isCancelledOn({ db }, invoice.id, today),
-  )
-  return [...groupBy(open, ({ invoice }) => headOf(house, invoice.customer_id))]
+  const payerOf = ({ invoice }: KosInvoiceRow) => headOf(house, invoice.customer_id)
+  const unpaid = listKosInvoices(app.store(), { statuses: ['ISSUED', 'PART'] })
+  const open = unpaid.filter(({ invoice }) => !isCancelledOn({ db }, invoice.id, today))
+  const rentOfTomorrow = withRentOfTomorrow(unpaid, open, payerOf)
+  return [...groupBy(open, payerOf)]
     .filter(([id, bills]) => {
       const creditIdr = freeKosCredit(db, id)
       const isForNext = () =>
-        bills.every(lacksOnlyFine) && creditIdr >= leastRentBesideFines(house, id)
+        bills.every(lacksOnlyFine) &&
+        (rentOfTomorrow.has(id) || creditIdr >= leastRentBesideFines(house, id))
       return creditIdr > 0 && !isForNext()
     })
     .map(([id]) => id)
