@@ -79,6 +79,9 @@ export function monthsLater(day: Day, months: number) {
   return ymdText(date)
 }
 
+/** The other one may be missing. */
+export const laterDay = (day: Day, other = day): Day => (other > day ? other : day)
+
 /** Much faster than `addDays`, for the thousands of periods that bills are planned from. */
 export const dayBefore = (day: Day): Day =>
   day.endsWith('-01')

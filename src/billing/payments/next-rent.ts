@@ -13,14 +13,15 @@ export interface OpenFine {
   billIdr: number
 }
 
+/** Whether more than its late fee is open. */
+export const lacksRent = ({ subtotal_idr, paid_idr, late_fee_idr }: BillInvoice) =>
+  paid_idr < subtotal_idr - (late_fee_idr ?? 0)
+
 /** undefined: more than that is open, or nothing. */
-export function openFine(
-  { subtotal_idr, paid_idr, late_fee_idr }: BillInvoice,
-  pendingLateFeeIdr: number,
-): OpenFine | undefined {
-  const billIdr = subtotal_idr - (late_fee_idr ?? 0)
-  const fineIdr = subtotal_idr + pendingLateFeeIdr - paid_idr
-  return fineIdr > 0 && paid_idr >= billIdr ? { fineIdr, billIdr } : undefined
+export function openFine(bill: BillInvoice, pendingLateFeeIdr: number): OpenFine | undefined {
+  const fineIdr = bill.subtotal_idr + pendingLateFeeIdr - bill.paid_idr
+  if (fineIdr <= 0 || lacksRent(bill)) return undefined
+  return { fineIdr, billIdr: bill.subtotal_idr - (bill.late_fee_idr ?? 0) }
 }
 
 /**
@@ -36,9 +37,7 @@ export const leastNextRent = (fines: readonly OpenFine[]) =>
 
 /** The late fees of those bills that lack nothing else, by bill. */
 function openFines(db: LocalDb, bills: readonly BillInvoice[]): ReadonlyMap<string, OpenFine> {
-  const covered = bills.filter(
-    (bill) => bill.paid_idr >= bill.subtotal_idr - (bill.late_fee_idr ?? 0),
-  )
+  const covered = bills.filter((bill) => !lacksRent(bill))
   const ids = covered.map(({ id }) => id)
   const payments = paymentsByInvoice(db, ids)
   const amounts = amountsBeforeLateFee(db, ids)

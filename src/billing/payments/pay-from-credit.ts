@@ -13,7 +13,7 @@ import { computeLateFee } from '../invoices/late-fee'
 import { isCancelled, parseAllocJson } from '../invoices/payment-record'
 import { cancelledToday } from './cancelled-today'
 import { lateFeeDay } from './late-fee-line'
-import { nextRentFrom, nextRentWaits } from './next-rent'
+import { lacksRent, nextRentFrom, nextRentWaits } from './next-rent'
 import { payInvoice } from './pay-invoice'
 
 type Log = (error: unknown) => void
@@ -69,8 +69,6 @@ function billsToPay(db: LocalDb, app: string, customerIds: readonly string[]) {
      ORDER BY paid_idr >= subtotal_idr - coalesce(late_fee_idr, 0), due_on, period_from, id`,
     [app, JSON.stringify(customerIds)],
   )
-  const lacksRent = ({ paid_idr, subtotal_idr, late_fee_idr }: BillInvoice) =>
-    paid_idr < subtotal_idr - (late_fee_idr ?? 0)
   // Tomorrow the credit pays that rent: no fine takes it today.
   const waiting = new Set(
     bills

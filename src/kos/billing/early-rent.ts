@@ -10,6 +10,7 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { RUNNING } from '../tenancies/lease-statuses'
+import { BILLED_TO, latestBill } from './billed-to'
 
 interface EarlyPayer {
   customerId: string
@@ -21,14 +22,6 @@ interface EarlyPayer {
   /** What that one came to, or what the next one will, as far as it is known. */
   usualIdr: number
 }
-
-const latestBill = (schedule: string, statuses: string) =>
-  `(SELECT id FROM bill_invoices WHERE schedule_id = ${schedule} AND deleted_at IS NULL
-      AND status IN (${statuses}) ORDER BY period DESC LIMIT 1)`
-
-/** The last day that a bill of the lease has which went out. */
-const BILLED_TO = `(SELECT period_to FROM bill_invoices
-  WHERE id = ${latestBill('l.schedule_id', "'ISSUED', 'PART', 'PAID'")})`
 
 const GETS_BILLS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL
   AND coalesce(l.move_out_on, l.end_on, '9999') > coalesce(${BILLED_TO}, '')`

@@ -2,6 +2,7 @@ import { type BillingApp, registerBillingApp } from '../../billing/billing-apps'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { loadLeaseSources } from '../charges/lease-sources'
 import { leaseWithRenewals } from '../tenancies/same-tenancy'
+import { BILLED_TO } from './billed-to'
 import { kosSaleLineLabel } from './payments/lease-payments'
 
 /** Whoever has not given notice may renew the lease; whoever has gets bills until the last day. */
@@ -12,9 +13,7 @@ const customersToBill: BillingApp['customersToBill'] = (db, customerIds) =>
         `SELECT l.customer_id AS id FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
          WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND l.deleted_at IS NULL
            AND s.status = 'ACTIVE' AND s.deleted_at IS NULL
-           AND coalesce(l.move_out_on, '9999') > coalesce((SELECT max(period_to) FROM bill_invoices
-             WHERE schedule_id = s.id AND deleted_at IS NULL
-               AND status IN ('ISSUED', 'PART', 'PAID')), '')`,
+           AND coalesce(l.move_out_on, '9999') > coalesce(${BILLED_TO}, '')`,
         [JSON.stringify(customerIds)],
       )
       .map(({ id }) => id),

@@ -85,6 +85,10 @@ export function kosInvoiceById(store: StoreService, id: string, asOf?: Day): Kos
   return row
 }
 
+/** What the tenant would have to pay today. */
+export const dueNow = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) =>
+  balanceIdr + pendingLateFeeIdr
+
 /** undefined: the bill lacks more than its late fee, or nothing. */
 export const openFineOf = ({ invoice, pendingLateFeeIdr }: KosInvoiceRow) =>
   openFine(invoice, pendingLateFeeIdr)

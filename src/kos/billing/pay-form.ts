@@ -5,12 +5,12 @@ import type { StoreService } from '../../store/store-service'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { earlyRent, getsBillBefore } from './early-rent'
-import { kosInvoiceById, openFineOf } from './kos-invoices'
+import { dueNow, kosInvoiceById, openFineOf } from './kos-invoices'
 import { billsByPayer, heldUpBills, isIssued, joined } from './payers'
 import { lastPaidText } from './payments/last-paid'
 import { payMethods } from './payments/pay-methods'
 import { billsToIssue } from './ready-bills'
-import { dueNow, type PayableBill } from './unpaid-bills'
+import type { PayableBill } from './unpaid-bills'
 
 /** Whose money is taken: a tenant's for all they owe, or for one bill. */
 export type PayFor = { customerId: string } | { invoiceId: string }

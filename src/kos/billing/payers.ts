@@ -7,9 +7,9 @@ import { rupiahText } from '../../values/money'
 import { sumOf } from '../../values/sum-of'
 import { invoiceStatusLabels } from './bill-status-labels'
 import { creditOf, listEarlyPayers } from './early-rent'
-import type { KosInvoiceRow } from './kos-invoices'
+import { dueNow, type KosInvoiceRow } from './kos-invoices'
 import { listUnissuedKosInvoices } from './ready-bills'
-import { dueNow, listPayableKosInvoices, type PayableBill } from './unpaid-bills'
+import { listPayableKosInvoices, type PayableBill } from './unpaid-bills'
 
 /** A tenant who owes money, or brings it early. */
 export interface Payer {

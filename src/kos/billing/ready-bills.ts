@@ -12,7 +12,7 @@ import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { KOS } from './kos-billing-app'
-import { inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from './kos-invoices'
+import { dueNow, inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from './kos-invoices'
 
 type PlannedBill = Pick<BillInvoice, 'schedule_id' | 'period_from'>
 
@@ -70,7 +70,7 @@ export function lessCredit(db: LocalDb, bills: readonly KosInvoiceRow[]) {
     const payer = payerOf(row)
     const creditIdr = credit.get(payer) ?? 0
     // One that waits for its meter may come to less than nothing, as parking comes back.
-    const dueIdr = Math.max(0, row.balanceIdr + row.pendingLateFeeIdr)
+    const dueIdr = Math.max(0, dueNow(row))
     if (creditIdr > 0 && openFineOf(row) && creditIdr >= nextRentFrom(payer)) {
       return { row, owedIdr: dueIdr }
     }

@@ -14,9 +14,9 @@ import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import { listLeasesToRenew } from '../tenancies/ending-leases'
 import { loadKosLease } from '../tenancies/lease-records'
 import { invoiceTemplateValues } from './invoice-texts'
-import { type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
+import { dueNow, type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
 import type { TenantMessage } from './payments/payment-texts'
-import { dueNow, listUnpaidKosInvoices } from './unpaid-bills'
+import { listUnpaidKosInvoices } from './unpaid-bills'
 
 /** What is to be reminded of: a bill that reached a step, or a lease that ends. */
 export type ReminderSubject =

@@ -7,7 +7,7 @@ import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { sumOf } from '../../values/sum-of'
 import { invoiceCard, invoiceReviewItemOf } from './invoice-review-item'
-import { type KosInvoiceRow, listKosInvoices } from './kos-invoices'
+import { dueNow, type KosInvoiceRow, listKosInvoices } from './kos-invoices'
 import { leftOwing } from './left-owing'
 import { lateUnissued, lessCredit, listUnissuedKosInvoices } from './ready-bills'
 
@@ -42,10 +42,6 @@ export function listPayableKosInvoices(store: StoreService): PayableBill[] {
     .map(({ row, owedIdr }) => ({ ...row, coveredIdr: dueNow(row) - owedIdr }))
     .sort(latestFirst)
 }
-
-/** What the tenant would have to pay today. */
-export const dueNow = ({ balanceIdr, pendingLateFeeIdr }: KosInvoiceRow) =>
-  balanceIdr + pendingLateFeeIdr
 
 export const ageLabels = {
   CURRENT: 'Belum jatuh tempo',

@@ -2,7 +2,7 @@ import type { PeriodWindow } from '../../billing/plan/rent-plan-types'
 import type { Terms } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { currentLocationId } from '../../store/locations'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, laterDay } from '../../values/days'
 import type { Charge } from './charge-periods'
 import { daysFromTo, daysToMakeUp, type MadeUpDays, type MonthlyBill } from './monthly-days'
 
@@ -73,7 +73,7 @@ export function vehicleCharges(
     .flatMap((window) => {
       const there = rows.filter(({ fromOn }) => fromOn <= window.to)
       const spans = there.map(({ fromOn, toOn }) => ({
-        from: later(fromOn, window.from),
+        from: laterDay(fromOn, window.from),
         to: toOn && toOn < window.to ? toOn : window.to,
       }))
       const fee = termsOn(window.from)?.fees.find(({ code }) => code === feeCode)
@@ -95,7 +95,7 @@ export function vehicleCharges(
           ? monthlyIdr
           : undefined,
         from: spans.map(({ from }) => from).sort()[0]!,
-        until: later(ended.sort().at(-1) ?? window.from, window.from),
+        until: laterDay(ended.sort().at(-1) ?? window.from, window.from),
         cameAt: last(there.map(({ createdAt }) => createdAt)),
         leftAt: last(there.map(({ updatedAt }) => updatedAt)),
       }
@@ -104,7 +104,6 @@ export function vehicleCharges(
 }
 
 const last = (times: string[]) => times.sort().at(-1)!
-const later = (day: Day, other: Day) => (day > other ? day : other)
 
 /** "Parkir motor × 2 (B 1, B 2)"; without plates the fee is for all that are there. */
 function timesIn(label: string, plate: string) {

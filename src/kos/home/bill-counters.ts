@@ -9,9 +9,9 @@ import type { Month } from '../../billing/terms/terms'
 import { appClock } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
 import { KOS } from '../billing/kos-billing-app'
-import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
+import { dueNow, type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
 import { billsToIssue, lateUnissued, listUnissuedKosInvoices } from '../billing/ready-bills'
-import { dueNow, listUnpaidKosInvoices } from '../billing/unpaid-bills'
+import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
 import { tenantCredit } from '../tenancies/held-money'
 
 export interface KosInvoiceCounters {

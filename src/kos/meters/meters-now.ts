@@ -1,7 +1,7 @@
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { MINUTE } from '../../store/periodic-work'
-import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
+import { addDays, type Day, dayBefore, daysBetween, laterDay } from '../../values/days'
 import { loadStays, wholeTenancyOf } from '../charges/lease-stays'
 import { isNewTenant, MeterAccount, type MeterHistory } from '../charges/meter-account'
 import { type HeldMeter, loadMeterHistories } from '../charges/meter-histories'
@@ -99,9 +99,7 @@ const usualADay: Record<MeterKind, number> = { LISTRIK: 5_000, AIR: 500, TOKEN_K
  * may be a month old.
  */
 function readOn({ context, takenOn }: UseReading, { movedInOn }: MeterHistory): Day {
-  const lastBillOn = addDays(takenOn, -31)
-  if (context !== 'MASUK') return takenOn
-  return lastBillOn > movedInOn ? lastBillOn : movedInOn
+  return context === 'MASUK' ? laterDay(movedInOn, addDays(takenOn, -31)) : takenOn
 }
 
 /** It was typed once, for several bills. */

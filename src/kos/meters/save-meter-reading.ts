@@ -8,7 +8,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { syncDeviceCode } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
-import { type Day, shortDateText } from '../../values/days'
+import { type Day, laterDay, shortDateText } from '../../values/days'
 import { refreshLeaseInvoices } from '../billing/refresh-invoices'
 import {
   insertMeterReading,
@@ -97,7 +97,7 @@ export function writeMeterReading(
       throw new AppError('INVALID', 'Foto meteran wajib (setelan kos)')
     }
     // A phone whose clock is a day behind still reads after what it replaces.
-    const takenOn = came?.takenOn ?? typed.takenOn ?? latest(day, read.replaced.at(-1)?.takenOn)
+    const takenOn = came?.takenOn ?? typed.takenOn ?? laterDay(day, read.replaced.at(-1)?.takenOn)
     removeReadings(db, ownOf(db, read.replaced))
     const [period = null, ...others] = read.periods
     const row = { unit, leaseId, takenOn, context }
@@ -225,8 +225,6 @@ export function insertCheckedReading(
   insertMeterReading(store, { ...row, id, meter, valueMilli, rollover, photoId })
   return { id, rollover }
 }
-
-const latest = (day: Day, other = day) => (other > day ? other : day)
 
 function checkKind(meter: string, context: string) {
   if (!['LISTRIK', 'AIR', 'TOKEN_KWH'].includes(meter)) {

@@ -17,8 +17,7 @@ import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
 import { sumOf } from '../../../values/sum-of'
 import { storedKosSetting } from '../../settings/kos-settings'
-import { inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from '../kos-invoices'
-import { dueNow } from '../unpaid-bills'
+import { dueNow, inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from '../kos-invoices'
 
 export interface BillsPayment {
   /** Open bills of one tenant. */
