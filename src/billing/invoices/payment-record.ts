@@ -1,6 +1,7 @@
 import type { Row } from '../../db/schema/tables'
 import type { Day } from '../../values/days'
 import { isText, type JsonObject, readJsonObject } from '../../values/json'
+import { sumOf } from '../../values/sum-of'
 import { type AllocationPayment, twicePaidCandidates } from './allocation'
 
 /**
@@ -76,14 +77,15 @@ export const isOneForNext = (
   pair: readonly string[] | undefined,
 ) => payments.some((payment) => pair?.includes(payment.id) && isEarlyPayment(payment))
 
+/** What the bill has of a payment, also beyond what it came to: the rest is the tenant's credit. */
+export const keptOf = (payment: Pick<PaymentRow, 'amount_idr' | 'alloc_json'>) =>
+  payment.amount_idr - creditedExcess(parseAllocJson(payment))
+
 /** What came in beyond a paid bill, on phones that had not heard of each other, and is nobody's credit yet. */
 export function paidBeyond(
   { status, subtotal_idr }: Pick<Row<'bill_invoices'>, 'status' | 'subtotal_idr'>,
   payments: readonly PaymentRow[],
 ) {
-  const keptIdr = payments.reduce(
-    (sum, payment) => sum + payment.amount_idr - creditedExcess(parseAllocJson(payment)),
-    0,
-  )
+  const keptIdr = sumOf(payments, keptOf)
   return status === 'PAID' ? Math.max(0, keptIdr - Math.max(0, subtotal_idr)) : 0
 }

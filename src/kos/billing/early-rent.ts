@@ -4,10 +4,11 @@ import {
   headsOf,
   resolveMergedCustomerId,
 } from '../../backoffice/customers/merged-customers'
+import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
-import type { Day } from '../../values/days'
+import { addDays, type Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { RUNNING } from '../tenancies/lease-statuses'
 import { BILLED_TO, latestBill } from './billed-to'
@@ -44,7 +45,7 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
        JOIN bill_invoices paid ON paid.id = coalesce(
          ${latestBill('l.schedule_id', "'PAID'")}, ${latestBill('before.schedule_id', "'PAID'")})
      WHERE ${GETS_BILLS}
-     ORDER BY u.code, l.start_on, l.id`,
+     ORDER BY length(u.code), u.code, l.start_on, l.id`,
   )
   const heads = headsOf(
     db,
@@ -58,14 +59,24 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
   return [...byPayer.values()].filter((payer) => !customerId || payer.customerId === customerId)
 }
 
-/** Whether a bill for the time before that day is still to go out to the tenant. */
-export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
-  db.selectOne(
-    `SELECT 1 FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
-     WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}
-       AND coalesce(date(${BILLED_TO}, '+1 day'), s.start_on) < ?`,
-    [JSON.stringify(allMergedCustomerIds(db, customerId)), day],
-  ) !== undefined
+/** Whether rent for the time before that day is still to be billed to the tenant. */
+export const getsRentBefore = (db: LocalDb, customerId: string, day: Day) =>
+  db
+    .select<{ scheduleId: string; startOn: Day; months: number; billedTo: Day | null }>(
+      `SELECT s.id AS scheduleId, s.start_on AS startOn, l.period_months AS months,
+         ${BILLED_TO} AS billedTo
+       FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
+       WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}`,
+      [JSON.stringify(allMergedCustomerIds(db, customerId))],
+    )
+    .some(({ scheduleId, startOn, months, billedTo }) => {
+      if (months < 2) return (billedTo ? addDays(billedTo, 1) : startOn) < day
+      return !billedTo && startOn < day && firstBillHasRent(db, scheduleId, startOn)
+    })
+
+/** Rent of several months stands only there, unless it was paid before the app was in use. */
+const firstBillHasRent = (db: LocalDb, scheduleId: string, startOn: Day) =>
+  termsInEffect(loadScheduleTerms(db, scheduleId), startOn)?.rent.periodPriceIdr !== 0
 
 export function creditOf(db: LocalDb, customerIds: readonly string[]) {
   const credits = freeCustomerCredits(db, customerIds, moduleCatalog.kos.heldCreditRefs)

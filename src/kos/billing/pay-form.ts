@@ -4,7 +4,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
-import { earlyRent, getsBillBefore } from './early-rent'
+import { earlyRent, getsRentBefore } from './early-rent'
 import { dueNow, kosInvoiceById, openFineOf } from './kos-invoices'
 import { billsByPayer, heldUpBills, isIssued, joined } from './payers'
 import { lastPaidText } from './payments/last-paid'
@@ -66,7 +66,7 @@ export function payForm(store: StoreService, payFor: PayFor) {
  * is not for that one.
  */
 const isNextBill = (db: LocalDb, customerId: string, bill: PayableBill) =>
-  billsToIssue(db, [bill]).length > 0 || !getsBillBefore(db, customerId, bill.invoice.period_from)
+  billsToIssue(db, [bill]).length > 0 || !getsRentBefore(db, customerId, bill.invoice.period_from)
 
 export type BillToPay = PayForm['bills'][number]
 

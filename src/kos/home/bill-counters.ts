@@ -1,7 +1,9 @@
 import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
 import {
   findTwicePaidPairs,
+  isEarlyPayment,
   isOneForNext,
+  keptOf,
   paidBeyond,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
@@ -60,6 +62,8 @@ export interface TwicePaidInvoice {
   isForNext: boolean
   /** The later one, which may be cancelled or kept. */
   payment: { id: string; number: string; amountIdr: number }
+  /** One payment may be too many. Otherwise the bill needs each of them, and what it has too much is credit. */
+  isTwice: boolean
 }
 
 /** Bills paid lately with two payments that look like one, or with too much, while nobody decided. */
@@ -86,21 +90,41 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
       const ofInvoice = payments.get(row.invoice.id) ?? []
       const [pair] = findTwicePaidPairs(ofInvoice)
       const overpaidIdr = paidBeyond(row.invoice, ofInvoice)
-      const later = pair
+      const spare = pair
         ? ofInvoice.find(({ id }) => id === pair[1])
-        : overpaidIdr > 0 && cancellablePayment(ofInvoice)
-      if (!later) return []
-      const { id, number, amount_idr } = later
-      const isForNext = isOneForNext(ofInvoice, pair)
-      return { row, overpaidIdr, isForNext, payment: { id, number, amountIdr: amount_idr } }
+        : overpaidIdr > 0 && sparePayment(ofInvoice, overpaidIdr)
+      const payment = spare || (overpaidIdr > 0 && countingPayments(ofInvoice).at(-1))
+      if (!payment) return []
+      const { id, number, amount_idr: amountIdr } = payment
+      return {
+        row,
+        overpaidIdr,
+        isForNext: isOneForNext(ofInvoice, pair),
+        payment: { id, number, amountIdr },
+        isTwice: payment === spare,
+      }
     })
 }
 
-/** Credit that paid beside somebody's money rather than that money, which lies in a drawer. */
-function cancellablePayment(payments: readonly BillPayment[]) {
+/** What paid the bill and was not taken back. */
+function countingPayments(payments: readonly BillPayment[]) {
   const cancelled = voidedPaymentIds(payments)
-  const valid = payments.filter(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
-  return valid.findLast(({ method }) => method === 'SALDO') ?? valid.at(-1)
+  return payments.filter(
+    (payment) => payment.amount_idr > 0 && !cancelled.has(payment.id) && !isEarlyPayment(payment),
+  )
+}
+
+/**
+ * One that the bill doesn't need beside the others: rather credit than money that lies in a drawer. undefined:
+ * there is none, as where somebody took the late fee off a bill while another phone was paid with it.
+ */
+function sparePayment(payments: readonly BillPayment[], overpaidIdr: number) {
+  const counting = countingPayments(payments)
+  if (counting.length < 2) return undefined
+  return (
+    counting.findLast(({ method }) => method === 'SALDO') ??
+    counting.findLast((payment) => keptOf(payment) <= overpaidIdr)
+  )
 }
 
 export interface KosOverpayment {

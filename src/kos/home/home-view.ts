@@ -35,6 +35,7 @@ import {
   customersWithKosOverpayment,
   kosInvoiceCounters,
   listTwicePaidKosInvoices,
+  type TwicePaidInvoice,
 } from './bill-counters'
 import { kosHomeAlerts } from './home-alerts'
 import { kosHomeFrame } from './home-frame'
@@ -174,22 +175,29 @@ function moneyBlock(store: StoreService, meters: readonly MeterToRead[]) {
       details: `Saldo ${rupiahText(amountIdr)} dipakai untuk tagihan berikutnya atau dikembalikan.`,
       path: canSeeTenants ? `/penghuni/${customerId}` : undefined,
     })),
-    twicePaid: listTwicePaidKosInvoices(store).map(({ row, payment, overpaidIdr, isForNext }) => ({
-      invoiceId: row.invoice.id,
-      number: row.invoice.number,
-      title: `Mungkin dicatat dua kali: ${row.unitCode} · ${row.tenantName}`,
-      details:
-        overpaidIdr > 0
-          ? `Tagihan ${row.invoice.number} dibayar lebih ${rupiahText(overpaidIdr)}.`
-          : `Tagihan ${row.invoice.number}. Dua ${sameAmountText(isForNext)}`,
-      payment: {
-        id: payment.id,
-        number: payment.number,
-        amountText: rupiahText(payment.amountIdr),
-      },
-    })),
+    twicePaid: listTwicePaidKosInvoices(store).map(twicePaidCard),
     canKeepTwice: store.hasPermission('services.manage'),
     canCancelPayments: store.hasPermission('settings.manage'),
+  }
+}
+
+function twicePaidCard({ row, payment, overpaidIdr, isForNext, isTwice }: TwicePaidInvoice) {
+  const { invoice, unitCode, tenantName } = row
+  const what = isTwice ? 'Mungkin dicatat dua kali' : 'Dibayar lebih'
+  return {
+    invoiceId: invoice.id,
+    number: invoice.number,
+    title: `${what}: ${unitCode} · ${tenantName}`,
+    details:
+      overpaidIdr > 0
+        ? `Tagihan ${invoice.number} dibayar lebih ${rupiahText(overpaidIdr)}.`
+        : `Tagihan ${invoice.number}. Dua ${sameAmountText(isForNext)}`,
+    payment: {
+      id: payment.id,
+      number: payment.number,
+      amountText: rupiahText(payment.amountIdr),
+    },
+    isTwice,
   }
 }
 

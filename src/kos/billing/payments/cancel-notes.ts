@@ -1,7 +1,10 @@
 import { freeCustomerCredit } from '../../../backoffice/customers/customer-credit'
+import { listBillPayments } from '../../../billing/invoices/invoice-rows'
 import {
   creditedExcess,
   isEarlyPayment,
+  keptOf,
+  paidBeyond,
   parseAllocJson,
 } from '../../../billing/invoices/payment-record'
 import { nextRentFrom } from '../../../billing/payments/next-rent'
@@ -22,8 +25,13 @@ export function cancelNotes(store: StoreService, paymentId: string): string[] {
   const excessIdr = creditedExcess(parseAllocJson(payment))
   const isSpent = excessIdr > freeIdr
   const leftIdr = freeIdr - excessIdr + (payment.method === 'SALDO' ? payment.amount_idr : 0)
-  const paid_idr = invoice.paid_idr - (payment.amount_idr - excessIdr)
-  const paysTomorrow = leftIdr > 0 && leftIdr < nextRentFrom(db, { ...invoice, paid_idr })
+  // Two phones may both have taken money for the bill: it is still paid without one of them.
+  const beyondIdr = paidBeyond(invoice, listBillPayments(db, invoice.id))
+  const paid_idr = invoice.paid_idr + beyondIdr - keptOf(payment)
+  const paysTomorrow =
+    leftIdr > 0 &&
+    paid_idr < invoice.subtotal_idr &&
+    leftIdr < nextRentFrom(db, { ...invoice, paid_idr })
   return [
     ...(payment.method === 'CASH' ? [drawerNote(store, paymentId)] : []),
     ...(isSpent ? ['Tagihan lain yang sudah dibayar dari kelebihannya jadi terbuka lagi.'] : []),

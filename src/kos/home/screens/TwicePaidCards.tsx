@@ -6,14 +6,13 @@ import { ListRow } from '../../../ui/ListRow'
 import { CancelPaymentDialog } from '../../billing/screens/CancelPaymentDialog'
 import type { HomeMoney } from './MoneyBlock'
 
-/** Two payments of one bill that look like one: somebody says what they are. */
+/** Bills that got more than they came to, or two payments that look like one: somebody says what they are. */
 export function TwicePaidCards({ money }: { money: HomeMoney }) {
   const { twicePaid, canKeepTwice, canCancelPayments } = money
-  const keep = useAction((core) => core.payments.keepBothPayments, 'Dua pembayaran dibiarkan')
   const [cancelled, setCancelled] = useState<(typeof twicePaid)[number]['payment']>()
   return (
     <>
-      {twicePaid.map(({ invoiceId, number, title, details, payment }) => (
+      {twicePaid.map(({ invoiceId, number, title, details, payment, isTwice }) => (
         <Card
           key={invoiceId}
           sx={{ bgcolor: 'errorContainer.main', color: 'errorContainer.contrastText' }}
@@ -33,16 +32,13 @@ export function TwicePaidCards({ money }: { money: HomeMoney }) {
             sx={{ flexWrap: 'wrap', justifyContent: 'flex-end', px: 1, pb: 1 }}
           >
             {canKeepTwice && (
-              <Button
-                color="inherit"
-                disabled={keep.busy}
-                onClick={() => keep.run(payment.id)}
-                data-testid={`home-dup-keep-${number}`}
-              >
-                Benar dua kali
-              </Button>
+              <KeepButton
+                paymentId={payment.id}
+                isTwice={isTwice}
+                testId={`home-dup-keep-${number}`}
+              />
             )}
-            {canCancelPayments && (
+            {isTwice && canCancelPayments && (
               <Button
                 color="inherit"
                 onClick={() => setCancelled(payment)}
@@ -58,5 +54,28 @@ export function TwicePaidCards({ money }: { money: HomeMoney }) {
         <CancelPaymentDialog payment={cancelled} onClose={() => setCancelled(undefined)} />
       )}
     </>
+  )
+}
+
+interface KeepButtonProps {
+  paymentId: string
+  isTwice: boolean
+  testId: string
+}
+
+function KeepButton({ paymentId, isTwice, testId }: KeepButtonProps) {
+  const keep = useAction(
+    (core) => core.payments.keepBothPayments,
+    isTwice ? 'Dua pembayaran dibiarkan' : 'Kelebihannya jadi saldo penghuni',
+  )
+  return (
+    <Button
+      color="inherit"
+      disabled={keep.busy}
+      onClick={() => keep.run(paymentId)}
+      data-testid={testId}
+    >
+      {isTwice ? 'Benar dua kali' : 'Jadikan saldo'}
+    </Button>
   )
 }
