@@ -143,7 +143,7 @@ test('who begins with a usual use is asked nothing', async () => {
   bringIn({ tanggal_masuk: '05/01/2026' })
   await read('2026-01-05', 1_440)
   atDay('2026-01-31')
-  expect(line().mistyped!.usualMilli).toBe(1_440_000 + 26 * 5_000)
+  expect(line().mistyped!.usualMilli).toBe(1_440_000 + 26 * 10_000)
 })
 
 test.each([1_940, 840])('a room comes to the meter with %i, typed for 1.240', async (wrong) => {

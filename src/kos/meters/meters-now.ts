@@ -91,8 +91,8 @@ function historiesOf(db: LocalDb, meters: readonly MeterOfRoom[], day: Day) {
 
 const RECENT_DAYS = 14
 
-/** More than hardly any room uses on a day. */
-const usualADay: Record<MeterKind, number> = { LISTRIK: 5_000, AIR: 500, TOKEN_KWH: 0 }
+/** More than hardly any room uses on a day, also with an air conditioner. */
+const usualADay: Record<MeterKind, number> = { LISTRIK: 10_000, AIR: 500, TOKEN_KWH: 0 }
 
 /**
  * At the earliest. The old books of an imported house don't say when they were written: the last bill in them
