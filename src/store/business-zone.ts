@@ -54,3 +54,7 @@ export const minutesInZone = (moment: Date, zone: string) => {
 
 /** Today where the business is, whatever zone the phone is set to. */
 export const businessToday = (db: LocalDb): Day => localDateInZone(appClock(), businessZone(db))
+
+/** The moment in which it began there, as rows have their times. */
+export const startOfToday = (db: LocalDb) =>
+  startOfDayInZone(businessToday(db), businessZone(db)).toISOString()

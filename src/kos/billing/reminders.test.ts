@@ -53,6 +53,19 @@ test('a bill is reminded of once at each step, whichever phone does it', async (
   expect(core.bills.reminderMessage(february!.subject).phone).toBeNull()
 })
 
+test('nobody is reminded of a bill on the day on which it was sent', async () => {
+  const { core, bills } = await tenantWithBills()
+  const reminded = () => core.bills.reminders().length
+  expect(reminded()).toBe(3)
+  // Past midnight where the house is.
+  setMoment('2026-03-01T17:30:00Z')
+  core.payments.markInvoiceSent(bills[2]!)
+  setMoment('2026-03-02T16:30:00Z')
+  expect(reminded()).toBe(2)
+  setMoment('2026-03-02T17:30:00Z')
+  expect(reminded()).toBe(3)
+})
+
 test('whoever is late reads of the fine, also without a page of their own', async () => {
   const { core } = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
   const { text } = core.bills.reminderMessage(core.bills.reminders()[0]!.subject)

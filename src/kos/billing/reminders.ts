@@ -5,7 +5,7 @@ import { laterThan, nowIso } from '../../db/clock'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
-import { businessToday } from '../../store/business-zone'
+import { businessToday, startOfToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, daysBetween } from '../../values/days'
 import { rupiahText } from '../../values/money'
@@ -73,8 +73,12 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
   const today = businessToday(store.db)
   const { reminderSteps, leaseEndReminderDays } = billingSettings(store.db)
   const isLeftAlone = cancelledToday(store.db)
+  const since = startOfToday(store.db)
+  // Whoever got the bill today is not told on the same day that its money is missing.
   const bills = unpaid
-    .filter(({ invoice }) => !isLeftAlone.has(invoice.id))
+    .filter(
+      ({ invoice: { id, sent_at } }) => !isLeftAlone.has(id) && !(sent_at && sent_at >= since),
+    )
     .sort((a, b) => (placeInTime(a) < placeInTime(b) ? -1 : 1))
     .flatMap((row) => {
       const step = reachedStep(row.invoice.due_on, reminderSteps, today)

@@ -37,6 +37,7 @@ test.each([
       ...['PAID', 'PART', 'ISSUED', 'ISSUED', 'ISSUED'],
     ])
     expect(bills.every(({ sent_at }) => sent_at)).toBe(true)
+    expect(app.core.bills.reminders()).not.toEqual([])
     // Upstairs every meter was read at the start, and three for the next bills.
     const readings = app.db.select<{ context: string }>('SELECT context FROM kos_meter_readings')
     expect(readings.map(({ context }) => context).sort()).toEqual([

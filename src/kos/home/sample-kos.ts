@@ -1,5 +1,6 @@
 import { addTransferAccount } from '../../admin/business/payment-settings'
 import { issueInvoices, markInvoiceSent } from '../../billing/invoices/issue-invoices'
+import { hoursAgo } from '../../db/clock'
 import { seedSampleListing } from '../../directory/listing/sample-listing'
 import { openShift } from '../../pos/cash/shifts'
 import { businessToday } from '../../store/business-zone'
@@ -175,10 +176,10 @@ function moveIn(
   return leaseId
 }
 
-/** Everybody has got this month's bill, and some have paid it. */
+/** Everybody got this month's bill yesterday, and some have paid it: the others can be reminded. */
 function billTenants(store: StoreService, leaseIds: readonly string[]) {
   const billIds = leaseIds.map((leaseId) => listLeaseInvoices(store, leaseId)[0]!.invoice.id)
-  for (const id of issueInvoices(store, billIds)) markInvoiceSent(store, id)
+  for (const id of issueInvoices(store, billIds)) hoursAgo(24, () => markInvoiceSent(store, id))
   for (const { person, method, amountIdr } of payments) {
     const { invoice, balanceIdr, pendingLateFeeIdr } = kosInvoiceById(store, billIds[person]!)
     payKosBills(store, {
