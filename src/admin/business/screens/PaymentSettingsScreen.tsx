@@ -121,6 +121,9 @@ function TransferAccounts({ transferAccounts, mayChange }: PaymentSettingsView) 
       >
         Tambah rekening
       </Button>
+      <Typography variant="body2" color="textSecondary" sx={{ mt: 1.5 }}>
+        Rekening di tagihan WhatsApp diisi di Pengaturan tagihan.
+      </Typography>
       {adding && <TransferAccountDialog onClose={() => setAdding(false)} />}
     </>
   )

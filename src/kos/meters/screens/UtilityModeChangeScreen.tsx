@@ -33,7 +33,7 @@ function ChangeForm({ leaseId, start }: { leaseId: string; start: UtilityWays })
   const change = useWayChange(leaseId, start)
   const { form, now, meter } = change
   const { values, set } = form
-  const isNewTariff = meter.isMetered && values.mode === now.mode
+  const isNewPrice = values.mode === now.mode
   return (
     <>
       <PageForm
@@ -68,10 +68,11 @@ function ChangeForm({ leaseId, start }: { leaseId: string; start: UtilityWays })
           {...form.text('reason')}
         />
         <Typography variant="body2" color="textSecondary">
-          {isNewTariff
+          {isNewPrice && meter.isMetered
             ? 'Pemakaian sampai angka meteran berikutnya masih dihitung dengan tarif lama.'
             : 'Tagihan bulan itu: cara lama sampai tanggal ganti, cara baru sesudahnya.'}{' '}
           Tagihan yang sudah terbit tidak berubah.
+          {isNewPrice && ' Untuk penghuni baru, ubah juga harganya di Aturan sewa.'}
         </Typography>
       </PageForm>
       {change.question}

@@ -88,6 +88,12 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
             />
           )
         })}
+        {id && (
+          <Typography variant="body2" color="textSecondary">
+            Harga sewa baru berlaku untuk penghuni baru. Yang sudah tinggal tetap membayar harga di
+            kontraknya, juga saat memperpanjang untuk lama yang sama.
+          </Typography>
+        )}
       </Stack>
 
       <PaddedSectionTitle>Luas</PaddedSectionTitle>

@@ -5,6 +5,8 @@ import House from '@mui/icons-material/House'
 import MeetingRoom from '@mui/icons-material/MeetingRoom'
 import Remove from '@mui/icons-material/Remove'
 import { Box, IconButton, type SvgIcon, TextField, Typography } from '@mui/material'
+import { useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { ChoiceChip } from '../../../ui/ChoiceChip'
 import { useFreshCore } from '../../../ui/core'
 import { useForm } from '../../../ui/form'
@@ -62,6 +64,7 @@ const start = {
 
 function Fields({ house: { rentKindChoices, ...house } }: { house: KosSetupForm }) {
   const goBack = useGoBack()
+  const fixedDayRow = useRef<HTMLElement>(null)
   const form = useForm(
     { ...start, ...house },
     {
@@ -198,12 +201,16 @@ function Fields({ house: { rentKindChoices, ...house } }: { house: KosSetupForm 
         <OptionChips
           options={dueRules}
           value={values.dueRule}
-          onChange={(dueRule) => set({ dueRule })}
+          onChange={(dueRule) => {
+            // The day is the last thing on the page: it appears below the edge.
+            flushSync(() => set({ dueRule }))
+            fixedDayRow.current?.scrollIntoView({ block: 'center' })
+          }}
           testId="setup-due"
         />
       </Box>
       {values.dueRule === 'FIXED_DAY' && (
-        <Box sx={{ display: 'flex', alignItems: 'center', pt: 1 }}>
+        <Box ref={fixedDayRow} sx={{ display: 'flex', alignItems: 'center', pt: 1 }}>
           <Typography sx={{ flex: 1 }}>Setiap tanggal</Typography>
           <IconButton
             aria-label="Kurangi"

@@ -27,7 +27,8 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
   // An empty drawer is a count as well, but an empty field is none.
   const [isCounted, setCounted] = useState(false)
   const difference = form.values.countedCash - shift.expectedCash
-  const isRight = difference === 0 || (difference > 0 && shift.beginsWithNothing)
+  // Nobody has counted what earlier days left there.
+  const isOlder = difference > 0 && shift.beginsWithNothing
 
   return (
     <FormDialog
@@ -50,14 +51,14 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
       />
       {isCounted && (
         <Typography
-          color={isRight ? 'success' : 'error'}
+          color={isOlder ? 'textPrimary' : difference === 0 ? 'success' : 'error'}
           data-testid="shift-difference"
           role="status"
         >
           {difference === 0
             ? 'Pas, tidak ada selisih'
-            : isRight
-              ? `Termasuk ${rupiahText(difference)} dari hari sebelumnya`
+            : isOlder
+              ? `${rupiahText(difference)} di luar uang hari ini`
               : `Selisih ${difference < 0 ? 'kurang' : 'lebih'} ${rupiahText(Math.abs(difference))}`}
         </Typography>
       )}

@@ -40,6 +40,12 @@ function OwnerFirst({ owner }: { owner: 'SIGNED_OUT' | 'UNCONFIRMED' }) {
           ? 'Tinggal satu langkah: buka tautan konfirmasi di e-mail pemilik.'
           : 'Pemilik kos perlu masuk dulu ke akun pemilik di HP ini, cukup sekali.'}
       </Typography>
+      {!isSignedIn && (
+        <Typography color="textSecondary">
+          Hanya punya file cadangan? Buat toko baru dulu, lalu pulihkan file itu di Pengaturan →
+          Cadangan.
+        </Typography>
+      )}
       <BottomBar>
         <Button
           variant="contained"
