@@ -24,16 +24,15 @@ export function openFine(bill: BillInvoice, pendingLateFeeIdr: number): OpenFine
   return { fineIdr, billIdr: bill.subtotal_idr - (bill.late_fee_idr ?? 0) }
 }
 
+/** Of a bill: its rent may come in two halves and without its electricity. Less is never taken for rent. */
+export const leastRent = ({ billIdr }: Pick<OpenFine, 'billIdr'>) => Math.ceil(billIdr / 4)
+
 /**
- * From which sum on money of somebody who owes only fines is their next rent: more than the fines, and at
- * least a quarter of a bill, as rent may come in two halves and without its electricity. Rent first never
- * costs anybody anything, since a fine bears no fine.
+ * From which sum on money of somebody who owes only fines is their next rent: more than the fines, and no less
+ * than rent may be. Rent first never costs anybody anything, since a fine bears no fine.
  */
 export const leastNextRent = (fines: readonly OpenFine[]) =>
-  Math.max(
-    sumOf(fines, ({ fineIdr }) => fineIdr) + 1,
-    Math.min(...fines.map(({ billIdr }) => Math.ceil(billIdr / 4))),
-  )
+  Math.max(sumOf(fines, ({ fineIdr }) => fineIdr) + 1, Math.min(...fines.map(leastRent)))
 
 /** The late fees of those bills that lack nothing else, by bill. */
 function openFines(db: LocalDb, bills: readonly BillInvoice[]): ReadonlyMap<string, OpenFine> {

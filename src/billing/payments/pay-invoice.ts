@@ -37,6 +37,7 @@ import {
 import { loadBillSchedule } from '../terms/schedules'
 import { spendDeposit } from './deposit-use'
 import { freezeLateFeeLine, lateFeeDay } from './late-fee-line'
+import { nextRentFrom } from './next-rent'
 import { postKosPaymentExcess } from './payment-excess'
 import { isCreditMethod, paymentMethodByCode } from './payment-methods'
 import { nextReceiptNumber } from './receipt-number'
@@ -60,7 +61,10 @@ export interface BillPaymentRequest {
   reason?: string
   /** Free credit that pays without being asked to: it needs no right and no shift. */
   isAutomatic?: boolean | undefined
-  /** Brought before there is a bill to pay: all of it becomes credit, with a paid bill to stand on. */
+  /**
+   * Brought before there is a bill to pay: all of it becomes credit, with a paid bill to stand on. Left out:
+   * it is, where the bill lacks only its fine and this is the next rent.
+   */
   isEarly?: boolean | undefined
 }
 
@@ -83,14 +87,15 @@ export interface BillPaymentResult {
  * Takes money for an issued bill: it is sold as what it pays for, and lands in the shift and the
  * accounts like all other takings. Whoever calls it has seen to an open shift.
  */
-export function payInvoice(store: StoreService, request: BillPaymentRequest): BillPaymentResult {
+export function payInvoice(store: StoreService, asked: BillPaymentRequest): BillPaymentResult {
   const { db } = store
   return db.transaction(() => {
-    const invoice = loadBillInvoice(db, request.invoiceId)
-    if (!request.isAutomatic) requireBillingPermission(store, invoice.app, 'sales.checkout')
-    const earlier = paymentOfKey(db, request)
+    const invoice = loadBillInvoice(db, asked.invoiceId)
+    if (!asked.isAutomatic) requireBillingPermission(store, invoice.app, 'sales.checkout')
+    const earlier = paymentOfKey(db, asked)
     if (earlier) return paymentResult(db, earlier)
-    checkRequest(invoice, request)
+    checkRequest(invoice, asked)
+    const request = { ...asked, isEarly: asked.isEarly ?? isNextRent(db, invoice, asked) }
     if (request.isEarly) requireOpenShift(store)
     else freezeLateFeeLine(db, invoice, lateFeeDay(db, invoice, request))
     return withIdsOfPart(`payment|${request.idempotencyKey}`, () =>
@@ -98,6 +103,12 @@ export function payInvoice(store: StoreService, request: BillPaymentRequest): Bi
     )
   })
 }
+
+const isNextRent = (
+  db: LocalDb,
+  invoice: BillInvoice,
+  { method, amountIdr }: Pick<BillPaymentRequest, 'method' | 'amountIdr'>,
+) => !isCreditMethod(method) && amountIdr >= nextRentFrom(db, invoice)
 
 /** The same id on every phone: two that take the same transfer proof make one payment. */
 export const paymentIdOfKey = (key: string) => stableIdFromText(key)

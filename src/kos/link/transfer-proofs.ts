@@ -1,10 +1,5 @@
-import {
-  type BillPayment,
-  listBillPayments,
-  loadBillInvoice,
-} from '../../billing/invoices/invoice-rows'
+import { type BillPayment, listBillPayments } from '../../billing/invoices/invoice-rows'
 import { voidedPaymentIds } from '../../billing/invoices/payment-record'
-import { nextRentFrom } from '../../billing/payments/next-rent'
 import { type BillPaymentResult, payInvoice } from '../../billing/payments/pay-invoice'
 import { withIdsOnce } from '../../db/deeds'
 import { withIdsFrom } from '../../db/ids'
@@ -76,7 +71,6 @@ export function acceptTransferProof(
         sentOn: sentOn(db, requestId),
         proofId: requestId,
         reason: 'Bukti transfer dari tautan penghuni',
-        isEarly: !isPaid && amountIdr >= nextRentFrom(db, loadBillInvoice(db, invoice)),
       })
     const paid = isPaid ? withIdsFrom(idempotencyKey, pay) : withIdsOnce(db, idempotencyKey, pay)
     // Another phone may have booked it already, with what its owner saw.

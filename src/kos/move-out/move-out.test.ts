@@ -482,8 +482,8 @@ test('a saved settlement is sent and agreed as long as nothing changes', async (
   const { leaseId, bills } = tenant()
   expect(() => finish(leaseId)).toThrow('Simpan hitung keluar dulu')
   const manual = [
-    { label: 'Gratis', amount: 0, reason: 'Ya begitu' },
     { label: 'AC', amount: 50_000, reason: 'Rusak' },
+    { label: 'Gratis', amount: 0, reason: 'Ya begitu' },
   ]
   const { savedHash } = app.core.moveOuts.start(leaseId)
   const id = save(leaseId, { manual })
@@ -491,12 +491,12 @@ test('a saved settlement is sent and agreed as long as nothing changes', async (
   const saveOld = (hash: string) => app.core.moveOuts.save(leaseId, nothing, 'CASH', hash)
   expect(() => saveOld(savedHash)).toThrow('Rincian sudah diubah di HP lain')
   expect(activityLog(app, { action: 'KOS_MOVE_OUT_SAVE' })).toMatchObject([
-    { after: { damage: 50_000, rejected: ['manual:1'] } },
+    { after: { damage: 50_000, rejected: ['manual:2'] } },
   ])
-  // Also where what was typed since comes to the same.
-  const { savedHash: withoutSum } = app.core.moveOuts.start(leaseId)
-  save(leaseId, { manual: manual.slice(1) })
-  expect(() => saveOld(withoutSum)).toThrow('Rincian sudah diubah di HP lain')
+  // Also where what was typed since comes to the same settlement.
+  const { savedHash: withGratis } = app.core.moveOuts.start(leaseId)
+  save(leaseId, { manual: manual.slice(0, 1) })
+  expect(() => saveOld(withGratis)).toThrow('Rincian sudah diubah di HP lain')
   save(leaseId, { manual })
   const text = () => app.core.moveOuts.summary(leaseId).text
   expect(text()).toContain('Deposit dipegang: Rp500.000\nTagihan ')

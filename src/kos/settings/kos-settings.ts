@@ -16,8 +16,11 @@ const isKosMode = (value: unknown): value is KosMode => value === 'SEDERHANA' ||
 /** The settings that all kos screens share, as stored; see `effectiveKosSettings` for a building. */
 export const storedKosSetting = (db: LocalDb): JsonObject => readSettingObject(db, kos.setting)
 
+/** The prices of electricity and water take those of the rooms along: `saveUtilitySettings` does that. */
+export type OtherSettings = JsonObject & { electricity?: never; water?: never }
+
 /** Replaces top-level keys: a nested object has to come whole. */
-export function saveKosSettings(store: StoreService, changes: JsonObject) {
+export function saveKosSettings(store: StoreService, changes: OtherSettings) {
   store.requirePermission('settings.manage')
   return changeSetting(store.db, kos.setting, changes)
 }

@@ -1,8 +1,7 @@
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { effectiveKosSettings, kosDefaults } from './effective-settings'
-import { saveKosSettings } from './kos-settings'
-import { plainUtilityRule, type UtilityRule, withRoomPrices } from './utility-rules'
+import { saveUtilitySettings, type UtilityRule } from './utility-rules'
 
 const numbers = {
   fixedDay: { min: 1, max: 28, problem: 'Tanggal jatuh tempo 1 sampai 28' },
@@ -62,12 +61,11 @@ export function saveRentRules(store: StoreService, typed: RentRules) {
   const changes = {
     dueRule,
     bookingRule,
-    electricity: plainUtilityRule(electricity),
-    water: plainUtilityRule(water),
+    electricity,
+    water,
     ...Object.fromEntries(shown.map((name) => [name, checkedNumber(name, typed[name])])),
   }
-  const { db } = store
-  db.transaction(() => withRoomPrices(db, () => saveKosSettings(store, changes)))
+  saveUtilitySettings(store, changes)
 }
 
 function checkedNumber(name: RentNumber, text: string) {

@@ -2,8 +2,10 @@ import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { changeRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { changeSetting } from '../../store/settings'
+import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
-import { isObject, readJson } from '../../values/json'
+import { isObject, type JsonObject, readJson } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { effectiveKosSettings } from './effective-settings'
 
@@ -89,8 +91,8 @@ export function unitUtilityRules(db: LocalDb): (room: RuledRoom, utility: Utilit
 }
 
 /**
- * For whatever changes what types or buildings say of electricity and water. In which way a room pays is its
- * own, as its meter is. Its price goes along: a copy of the one before becomes the new one. Belongs in the
+ * For whatever changes what room types or the house say of electricity and water. In which way a room pays is
+ * its own, as its meter is. Its price goes along: a copy of the one before becomes the new one. Belongs in the
  * transaction of that change.
  */
 export function withRoomPrices<T>(db: LocalDb, change: () => T): T {
@@ -110,6 +112,23 @@ export function withRoomPrices<T>(db: LocalDb, change: () => T): T {
     changeRow(db, 'kos_units', room, Object.fromEntries(columns), room.updated_at)
   }
   return result
+}
+
+/** How the house charges for electricity and water, with other settings that change along with it. */
+export function saveUtilitySettings(
+  store: StoreService,
+  { electricity, water, ...others }: JsonObject & Record<Utility, UtilityRule>,
+) {
+  const { db } = store
+  store.requirePermission('settings.manage')
+  const changes = {
+    ...others,
+    electricity: plainUtilityRule(electricity),
+    water: plainUtilityRule(water),
+  }
+  db.transaction(() =>
+    withRoomPrices(db, () => changeSetting(db, moduleCatalog.kos.setting, changes)),
+  )
 }
 
 /** What a room would have without a rule of its own, and without its type as well. */

@@ -12,13 +12,8 @@ import { AppError } from '../../values/app-error'
 import { saveUnitType } from '../room-types/room-type-form'
 import { addRooms } from '../rooms/add-rooms'
 import type { CodePattern, FloorRoomsPlan } from '../rooms/room-codes'
-import {
-  enabledRentKinds,
-  rentKindChoices,
-  saveKosSettings,
-  saveRentKinds,
-} from '../settings/kos-settings'
-import { plainUtilityRule, type UtilityRule, withRoomPrices } from '../settings/utility-rules'
+import { enabledRentKinds, rentKindChoices, saveRentKinds } from '../settings/kos-settings'
+import { saveUtilitySettings, type UtilityRule } from '../settings/utility-rules'
 
 const { setup } = moduleCatalog
 
@@ -57,7 +52,7 @@ export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[]
   const { db } = store
   upgradeKosPengelola(db)
   store.requirePermission('settings.manage')
-  const { dueRule, fixedDay } = plan
+  const { electricity, water, dueRule, fixedDay } = plan
   const name = plan.buildingName.trim()
   if (!name) throw new AppError('INVALID', 'Isi nama gedung').at('buildingName')
   if (dueRule !== 'FOLLOW_START' && dueRule !== 'FIXED_DAY') {
@@ -66,13 +61,11 @@ export function applyKosSetup(store: StoreService, plan: KosSetupPlan): string[]
   if (!(Number.isInteger(fixedDay) && fixedDay >= 1 && fixedDay <= 28)) {
     throw new AppError('INVALID', 'Tanggal jatuh tempo 1 sampai 28')
   }
-  const electricity = plainUtilityRule(plan.electricity)
-  const water = plainUtilityRule(plan.water)
   return db.transaction(() => {
     saveRentKinds(store, plan.rentKinds)
     const building = requireLocation(db, resolveCurrentLocationId(db))
     changeRow(db, 'locations', building, { name, address: plan.address.trim() || undefined })
-    withRoomPrices(db, () => saveKosSettings(store, { electricity, water, dueRule, fixedDay }))
+    saveUtilitySettings(store, { electricity, water, dueRule, fixedDay })
     const typeId = saveUnitType(store, { name: plan.typeName, prices: { 1: plan.monthlyPrice } })
     const { pattern, floors } = plan
     return addRooms(store, { pattern, typeId, floors, locationId: building.id })

@@ -7,7 +7,7 @@ import { KOS } from '../kos-billing-app'
 /** What people did stands, also where credit can't pay for it. */
 const logTo = (app: AppContext) => (error: unknown) => app.errorLog.record(error, 'credit')
 
-/** Free credit never lies beside an open bill. */
+/** Free credit never lies beside an open bill, but for the next rent, which waits beside a mere fine. */
 export function followCredit(app: AppContext) {
   if (app.session) payFromCredit(app.store(), KOS, logTo(app))
 }

@@ -15,6 +15,7 @@ import { addRoom } from '../../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../../test/store'
 import { postCustomerCredit } from '../../../backoffice/customers/customer-credit'
 import { waiveLateFee } from '../../../billing/payments/bill-changes'
+import { payInvoice } from '../../../billing/payments/pay-invoice'
 import { newId } from '../../../db/ids'
 import { createLease } from '../../leases/create-lease'
 import { addLeaseDeposit } from '../../leases/lease-money'
@@ -252,6 +253,22 @@ test('one phone takes the fine, another one the next rent, and both are paid', a
   await meet()
   both((phone) => [march, april].map((id) => billOf(phone, id)), [finePaid, paid])
   both((phone) => moneyOf(phone, customerId).credit, 0)
+})
+
+test('money from any source is the next rent where it is as much as that', async () => {
+  const house = await aniWithFine()
+  const { app, march, scheduleId } = house
+  setMoment(noon('2026-03-25'))
+  const payment = {
+    invoiceId: march,
+    method: 'TRANSFER',
+    idempotencyKey: 'mutasi',
+    day: '2026-03-25',
+  }
+  payInvoice(app.store(), { ...payment, amountIdr: 1_000_000 })
+  setMoment(noon('2026-04-08'))
+  const april = issueApril(house, scheduleId)
+  expect([billOf(house, april), billOf(house, march)]).toEqual([paid, fined])
 })
 
 test('who moves out pays the fine out of the rent that came early, and gets the rest back', async () => {

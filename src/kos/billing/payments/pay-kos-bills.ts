@@ -1,7 +1,7 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
 import { type BillPayment, loadBillInvoices } from '../../../billing/invoices/invoice-rows'
 import { issueWithPayment } from '../../../billing/invoices/issue-invoices'
-import { nextRentFrom } from '../../../billing/payments/next-rent'
+import { leastRent, nextRentFrom } from '../../../billing/payments/next-rent'
 import {
   type BillPaymentResult,
   payInvoice,
@@ -140,7 +140,10 @@ interface PaymentShare {
 /** Of bills that are chosen beside others: who brings just their fines pays those, unless it ends a rent. */
 function justFines(open: readonly KosInvoiceRow[], amountIdr: number) {
   if (open.some((row) => !openFineOf(row) && dueNow(row) <= amountIdr)) return undefined
-  const fined = open.filter((row) => amountIdr < (openFineOf(row)?.billIdr ?? 0) / 4)
+  const fined = open.filter((row) => {
+    const fine = openFineOf(row)
+    return fine && amountIdr < leastRent(fine)
+  })
   return amountIdr === sumOf(fined, dueNow) ? fined : undefined
 }
 
