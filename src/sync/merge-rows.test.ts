@@ -74,6 +74,19 @@ test('what is as in any version that the cloud had was not set by the other phon
   expect(['1', '2', '3', '5'].map(merged)).toEqual(['4', '4', '4', '5'])
 })
 
+test('what was not set here since the last version gives way, though the row is later here', () => {
+  const before = ['1', '2'].map((code) => ({ code }))
+  const merged = (here: string) =>
+    mergeRows('kos_units', {
+      here: { code: here },
+      sent: { code: '3' },
+      before,
+      sentIsLater: false,
+    })
+  expect(merged('2')).toEqual({ code: '3' })
+  expect(merged('4')).toEqual({ code: '4' })
+})
+
 test('a fee that was waived once is listed once, however another application writes it', () => {
   const bill = (...waived: object[]) => ({ late_fee_waived_json: JSON.stringify(waived) })
   const [one, other] = [

@@ -178,7 +178,8 @@ function mergeValues(values: TwoVersions<unknown>, depth: number): unknown {
   if (isListOfTexts(here) && isListOfTexts(sent)) {
     return mergeLists({ ...values, before, here, sent })
   }
-  return sentIsLater ? sent : here
+  // The row may be later here for something else: this was not set since the last of those versions.
+  return sentIsLater || isSame(before.at(-1), here) ? sent : here
 }
 
 function mergeObjects(
