@@ -4,11 +4,12 @@ import {
   headsOf,
   resolveMergedCustomerId,
 } from '../../backoffice/customers/merged-customers'
-import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
+import { entryToGoBy, loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { addDays, type Day } from '../../values/days'
+import type { Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { RUNNING } from '../tenancies/lease-statuses'
 import { BILLED_TO, latestBill } from './billed-to'
@@ -20,8 +21,11 @@ interface EarlyPayer {
   /** The last bill that was paid: the money stands there until the next one goes out. */
   billId: string
   number: string
-  /** What that one came to, or what the next one will, as far as it is known. */
-  usualIdr: number
+  scheduleId: string
+  /** Of the next one, if it is planned. */
+  nextIdr: number | null
+  /** What the last one had beside the rent, such as electricity. */
+  besideRentIdr: number
 }
 
 const GETS_BILLS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL
@@ -36,10 +40,12 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   const rows = db.select<EarlyPayer>(
     `SELECT l.customer_id AS customerId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
-       paid.id AS billId, paid.number,
-       coalesce((SELECT subtotal_idr FROM bill_invoices WHERE schedule_id = l.schedule_id
-           AND deleted_at IS NULL AND status IN ('DRAFT', 'READY', 'WAITING_METER')
-           ORDER BY period LIMIT 1), paid.subtotal_idr - coalesce(paid.late_fee_idr, 0)) AS usualIdr
+       paid.id AS billId, paid.number, l.schedule_id AS scheduleId,
+       (SELECT subtotal_idr FROM bill_invoices WHERE schedule_id = l.schedule_id
+          AND deleted_at IS NULL AND status IN ('DRAFT', 'READY', 'WAITING_METER')
+          ORDER BY period LIMIT 1) AS nextIdr,
+       (SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines WHERE invoice_id = paid.id
+          AND deleted_at IS NULL AND kind NOT IN ('RENT', 'LATE_FEE')) AS besideRentIdr
      FROM kos_leases l LEFT JOIN kos_leases before ON before.id = l.prev_lease_id
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
        JOIN bill_invoices paid ON paid.id = coalesce(
@@ -59,20 +65,39 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
   return [...byPayer.values()].filter((payer) => !customerId || payer.customerId === customerId)
 }
 
-/** Whether rent for the time before that day is still to be billed to the tenant. */
+/** Whether a bill for the time before that day is still to go out to the tenant. */
+export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
+  leasesToBill(db, customerId).some(({ nextOn }) => nextOn < day)
+
+/** The same for bills with rent, also of a lease that may still be renewed. */
 export const getsRentBefore = (db: LocalDb, customerId: string, day: Day) =>
-  db
-    .select<{ scheduleId: string; startOn: Day; months: number; billedTo: Day | null }>(
-      `SELECT s.id AS scheduleId, s.start_on AS startOn, l.period_months AS months,
-         ${BILLED_TO} AS billedTo
-       FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
-       WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}`,
-      [JSON.stringify(allMergedCustomerIds(db, customerId))],
-    )
-    .some(({ scheduleId, startOn, months, billedTo }) => {
-      if (months < 2) return (billedTo ? addDays(billedTo, 1) : startOn) < day
-      return !billedTo && startOn < day && firstBillHasRent(db, scheduleId, startOn)
-    })
+  leasesToBill(db, customerId).some(({ scheduleId, months, isBilled, nextOn, renewableOn }) => {
+    const isPaidAhead = months > 1 && (isBilled || !firstBillHasRent(db, scheduleId, nextOn))
+    const rentOn = isPaidAhead ? renewableOn : nextOn
+    return rentOn !== null && rentOn < day
+  })
+
+interface LeaseToBill {
+  scheduleId: string
+  months: number
+  isBilled: 0 | 1
+  /** From when on the next bill is. */
+  nextOn: Day
+  /** null: it has no end, somebody has given notice, or it was renewed. */
+  renewableOn: Day | null
+}
+
+const leasesToBill = (db: LocalDb, customerId: string) =>
+  db.select<LeaseToBill>(
+    `SELECT s.id AS scheduleId, l.period_months AS months, ${BILLED_TO} IS NOT NULL AS isBilled,
+       coalesce(date(${BILLED_TO}, '+1 day'), s.start_on) AS nextOn,
+       iif(l.move_out_on IS NULL AND NOT EXISTS (SELECT 1 FROM kos_leases next
+           WHERE next.prev_lease_id = l.id AND next.deleted_at IS NULL AND next.status IN ${RUNNING}),
+         date(l.end_on, '+1 day'), NULL) AS renewableOn
+     FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
+     WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}`,
+    [JSON.stringify(allMergedCustomerIds(db, customerId))],
+  )
 
 /** Rent of several months stands only there, unless it was paid before the app was in use. */
 const firstBillHasRent = (db: LocalDb, scheduleId: string, startOn: Day) =>
@@ -95,6 +120,13 @@ export function earlyRent(store: StoreService, customerId: string) {
     billId: payer.billId,
     title: payer.title,
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
-    amountIdr: Math.max(0, payer.usualIdr - creditIdr),
+    amountIdr: Math.max(0, usualIdr(store.db, payer) - creditIdr),
   }
+}
+
+/** The last bill may have had the rent of a few days, or of many months: then the next one has none. */
+function usualIdr(db: LocalDb, { scheduleId, nextIdr, besideRentIdr }: EarlyPayer) {
+  if (nextIdr !== null) return nextIdr
+  const rent = entryToGoBy(loadScheduleTerms(db, scheduleId), businessToday(db))?.terms.rent
+  return besideRentIdr + (rent?.periodMonths === 1 ? rent.monthlyIdr : 0)
 }

@@ -26,6 +26,8 @@ export interface KosInvoiceRow {
   unitCode: string
   unitFloor: number | null
   leaseId: string
+  /** null: nobody has given notice. */
+  leavesOn: Day | null
   tenantName: string
   /** null: none, or not for this person to see. */
   tenantPhone: string | null
@@ -49,7 +51,7 @@ export interface KosInvoiceFilter {
 type ListedRow = BillInvoice &
   Pick<
     KosInvoiceRow,
-    'unitId' | 'unitCode' | 'unitFloor' | 'leaseId' | 'tenantName' | 'tenantPhone'
+    'unitId' | 'unitCode' | 'unitFloor' | 'leaseId' | 'leavesOn' | 'tenantName' | 'tenantPhone'
   >
 
 /** In no order; a few queries however many there are. */
@@ -69,6 +71,7 @@ export function listKosInvoices(
       unitCode: row.unitCode,
       unitFloor: row.unitFloor,
       leaseId: row.leaseId,
+      leavesOn: row.leavesOn,
       tenantName: row.tenantName,
       tenantPhone: row.tenantPhone,
       checks: found,
@@ -114,7 +117,7 @@ function selectInvoices(
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   const rows = store.db.select<ListedRow>(
     `SELECT i.*, u.id AS unitId, u.code AS unitCode, u.floor AS unitFloor, l.id AS leaseId,
-       c.name AS tenantName, ${phone} AS tenantPhone
+       l.move_out_on AS leavesOn, c.name AS tenantName, ${phone} AS tenantPhone
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
        JOIN kos_leases l ON l.id = s.ref_id JOIN kos_units u ON u.id = l.unit_id
        JOIN customers c ON c.id = i.customer_id

@@ -5,7 +5,7 @@ import type { StoreService } from '../../store/store-service'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { earlyRent, getsRentBefore } from './early-rent'
-import { dueNow, kosInvoiceById, openFineOf } from './kos-invoices'
+import { dueNow, type KosInvoiceRow, kosInvoiceById, openFineOf } from './kos-invoices'
 import { billsByPayer, heldUpBills, isIssued, joined } from './payers'
 import { lastPaidText } from './payments/last-paid'
 import { payMethods } from './payments/pay-methods'
@@ -34,10 +34,17 @@ export function payForm(store: StoreService, payFor: PayFor) {
   // Asked for, or late. Who owes no more of that than fines pays the next bill.
   const isDue = (row: PayableBill) => isIssued(row) || row.invoice.due_on < today
   const due = rows.filter(isDue)
-  const coming = due.every(openFineOf) ? rows.find((row) => !isDue(row)) : undefined
-  const next = coming && isNextBill(db, customerId, coming) ? coming : undefined
+  const next = due.every(openFineOf)
+    ? nextBills(
+        db,
+        customerId,
+        rows.filter((row) => !isDue(row)),
+      )
+    : []
   const early =
-    'customerId' in payFor && due.length === 0 && !next ? earlyRent(store, customerId) : undefined
+    'customerId' in payFor && due.length === 0 && next.length === 0
+      ? earlyRent(store, customerId)
+      : undefined
   const methods = payMethods(store, early ? [early.billId] : rows.map(({ invoice }) => invoice.id))
   return {
     customerId,
@@ -56,17 +63,21 @@ export function payForm(store: StoreService, payFor: PayFor) {
     chosenIds:
       'invoiceId' in payFor
         ? rows.map(({ invoice }) => invoice.id).filter((id) => id === payFor.invoiceId)
-        : [...due, ...(next ? [next] : [])].map(({ invoice }) => invoice.id),
+        : [...due, ...next].map(({ invoice }) => invoice.id),
     methods: early ? methods.filter(({ availableIdr }) => availableIdr === undefined) : methods,
   }
 }
 
 /**
- * The first bill of a renewal or of another room is there long before its time: rent for the months until then
- * is not for that one.
+ * Of each room, where its time to go out has come. The first bill of a renewal or of another room is there long
+ * before that: rent for the months until then is not for that one.
  */
-const isNextBill = (db: LocalDb, customerId: string, bill: PayableBill) =>
-  billsToIssue(db, [bill]).length > 0 || !getsRentBefore(db, customerId, bill.invoice.period_from)
+function nextBills(db: LocalDb, customerId: string, coming: readonly PayableBill[]) {
+  const ready: readonly KosInvoiceRow[] = billsToIssue(db, coming)
+  if (ready.length > 0) return coming.filter((row) => ready.includes(row))
+  const [first] = coming
+  return first && !getsRentBefore(db, customerId, first.invoice.period_from) ? [first] : []
+}
 
 export type BillToPay = PayForm['bills'][number]
 

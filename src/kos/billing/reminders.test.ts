@@ -83,6 +83,7 @@ test('tenants are asked about leases that end soon and that nobody renewed', asy
   lease('A2', '2026-04-01')
   const renewed = lease('A3', '2026-03-15')
   lease('A3b', '2027-03-15', { prev_lease_id: renewed })
+  lease('A4', '2026-03-31', { start_on: '2026-03-01' })
   const reminders = () => house.core.bills.reminders().map(({ title }) => title.slice(0, 2))
   expect(reminders()).toEqual(['A1'])
 
@@ -91,6 +92,9 @@ test('tenants are asked about leases that end soon and that nobody renewed', asy
   expect(text).toContain('kontrak kamar A1 berakhir 31 Mar 2026')
   house.core.bills.markReminderSent(subject, text)
   expect(reminders()).toEqual([])
+  // Whoever came for a month is asked in the middle of it.
+  setMoment('2026-03-16T03:00:00Z')
+  expect(reminders()).toEqual(['A4', 'A2'])
 })
 
 test('only who could stay for another month is asked whether they want to', async () => {

@@ -11,7 +11,7 @@ import { addDays, type Day, daysBetween } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
-import { listLeasesToRenew } from '../tenancies/ending-leases'
+import { type EndingLease, listLeasesToRenew } from '../tenancies/ending-leases'
 import { loadKosLease } from '../tenancies/lease-records'
 import { invoiceTemplateValues } from './invoice-texts'
 import { dueNow, type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
@@ -75,24 +75,34 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
   const isLeftAlone = cancelledToday(store.db)
   const since = startOfToday(store.db)
   // Whoever got the bill today is not told on the same day that its money is missing.
+  const isSentToday = ({ invoice: { sent_at } }: KosInvoiceRow) => sent_at && sent_at >= since
   const bills = unpaid
     .filter(
-      ({ invoice: { id, sent_at } }) => !isLeftAlone.has(id) && !(sent_at && sent_at >= since),
+      (row) => !isLeftAlone.has(row.invoice.id) && !isSentToday(row) && !beginsAfterLeaving(row),
     )
     .sort((a, b) => (placeInTime(a) < placeInTime(b) ? -1 : 1))
     .flatMap((row) => {
       const step = reachedStep(row.invoice.due_on, reminderSteps, today)
       return step === undefined ? [] : billReminder(row, step, today)
     })
-  const leases = listLeasesToRenew(store.db, leaseEndReminderDays, today).map(
-    ({ id, unitCode, tenantName }) =>
+  const leases = listLeasesToRenew(store.db, leaseEndReminderDays, today)
+    .filter((lease) => isHalfOver(lease, today))
+    .map(({ id, unitCode, tenantName }) =>
       reminder(
         { kind: 'KOS_LEASE_END', refId: id },
         { unitCode, tenantName, details: 'Kontrak akan habis, tanya perpanjang' },
       ),
-  )
+    )
   return withoutSent(store, [...bills, ...leases])
 }
+
+/** Who has just come for a month, or renewed, is not asked on the same day whether they stay longer. */
+const isHalfOver = ({ start_on, endsOn }: EndingLease, today: Day) =>
+  !start_on || 2 * daysBetween(today, endsOn) <= daysBetween(start_on, endsOn)
+
+/** Nobody owes rent for the time after they have left: the settlement takes it off. */
+const beginsAfterLeaving = ({ invoice, leavesOn }: KosInvoiceRow) =>
+  leavesOn !== null && invoice.period_from > leavesOn
 
 const placeInTime = ({ invoice }: KosInvoiceRow) => `${invoice.due_on} ${invoice.number}`
 

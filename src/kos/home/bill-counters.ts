@@ -5,8 +5,11 @@ import {
   isOneForNext,
   keptOf,
   paidBeyond,
+  parseAllocJson,
   voidedPaymentIds,
 } from '../../billing/invoices/payment-record'
+import { sinceAllHeard } from '../../billing/payments/counted-drawers'
+import { isCreditMethod } from '../../billing/payments/payment-methods'
 import type { Month } from '../../billing/terms/terms'
 import { appClock } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
@@ -66,10 +69,13 @@ export interface TwicePaidInvoice {
   isTwice: boolean
 }
 
-/** Bills paid lately with two payments that look like one, or with too much, while nobody decided. */
+/**
+ * Bills paid lately with two payments that look like one, or with too much, while nobody decided. What came in too
+ * much shows only once all phones have met.
+ */
 export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[] {
   const { db } = store
-  const since = new Date(appClock().getTime() - TWICE_PAID_DAYS * DAY_MS).toISOString()
+  const lately = new Date(appClock().getTime() - TWICE_PAID_DAYS * DAY_MS).toISOString()
   // Joined across, so that SQLite starts from the few payments of these days.
   const ids = db
     .select<{ id: string }>(
@@ -79,7 +85,7 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
              AND other.id <> p.id AND other.amount_idr = p.amount_idr AND other.deleted_at IS NULL)
            OR i.subtotal_idr < (SELECT sum(amount_idr) FROM bill_payments
              WHERE invoice_id = p.invoice_id AND deleted_at IS NULL))`,
-      [KOS, since],
+      [KOS, sinceAllHeard()],
     )
     .map(({ id }) => id)
   if (ids.length === 0) return []
@@ -88,8 +94,9 @@ export function listTwicePaidKosInvoices(store: StoreService): TwicePaidInvoice[
     .sort((a, b) => (a.invoice.number < b.invoice.number ? -1 : 1))
     .flatMap((row) => {
       const ofInvoice = payments.get(row.invoice.id) ?? []
-      const [pair] = findTwicePaidPairs(ofInvoice)
       const overpaidIdr = paidBeyond(row.invoice, ofInvoice)
+      if (overpaidIdr === 0 && !ofInvoice.some(({ at }) => at >= lately)) return []
+      const [pair] = findTwicePaidPairs(ofInvoice)
       const spare = pair
         ? ofInvoice.find(({ id }) => id === pair[1])
         : overpaidIdr > 0 && sparePayment(ofInvoice, overpaidIdr)
@@ -115,16 +122,19 @@ function countingPayments(payments: readonly BillPayment[]) {
 }
 
 /**
- * One that the bill doesn't need beside the others: rather credit than money that lies in a drawer. undefined:
- * there is none, as where somebody took the late fee off a bill while another phone was paid with it.
+ * One that the bill doesn't need beside the others, which paid for the same: rather credit than money that lies
+ * in a drawer. undefined: there is none, as where somebody took the late fee off a bill while another phone was
+ * paid for it.
  */
 function sparePayment(payments: readonly BillPayment[], overpaidIdr: number) {
   const counting = countingPayments(payments)
-  if (counting.length < 2) return undefined
-  return (
-    counting.findLast(({ method }) => method === 'SALDO') ??
-    counting.findLast((payment) => keptOf(payment) <= overpaidIdr)
-  )
+  const linesOf = (payment: BillPayment) =>
+    (parseAllocJson(payment).parts ?? []).map(({ line }) => line)
+  const spare = counting.filter((payment) => {
+    const others = new Set(counting.filter((other) => other !== payment).flatMap(linesOf))
+    return keptOf(payment) <= overpaidIdr && linesOf(payment).some((line) => others.has(line))
+  })
+  return spare.findLast(({ method }) => isCreditMethod(method)) ?? spare.at(-1)
 }
 
 export interface KosOverpayment {

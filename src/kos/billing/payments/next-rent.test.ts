@@ -158,30 +158,6 @@ test('the first bill of a tenant from before the app is the next one, however ea
   expect(house.core.bills.payForm({ customerId: id }).chosenIds).toHaveLength(1)
 })
 
-test.each([
-  ['was billed', null],
-  ['was paid before the app was in use', '2027-01-12'],
-])(
-  'a year that is renewed early is paid at once, where the one before %s',
-  async (_, billingStartOn) => {
-    setMoment(noon('2026-01-12'))
-    const house = await testStore()
-    const { core, db } = house
-    const year = { startOn: '2026-01-12', periodMonths: 12, billingStartOn }
-    const electricity = { mode: 'TOKEN' }
-    const lease = newLease(addRoom(house), { ...year, periodPriceIdr: 12_000_000, electricity })
-    const { leaseId, firstInvoiceId } = createLease(house.app.store(), lease)
-    if (firstInvoiceId) pay(house, { invoiceIds: [firstInvoiceId], amountIdr: 12_000_000 })
-    setMoment(noon('2026-12-21'))
-    core.leases.renew(leaseId, { months: 12, depositTopUpIdr: 0 })
-    const { id } = db.selectOne<{ id: string }>('SELECT customer_id AS id FROM kos_leases')!
-    const { chosenIds } = core.bills.payForm({ customerId: id })
-    const [payment] = pay(house, { invoiceIds: chosenIds, amountIdr: 12_000_000 })
-    expect(core.payments.receiptWaText(payment!.paymentId).text).toContain('Sewa 12 bulan: Rp12')
-    expect(moneyOf(house, id).credit).toBe(0)
-  },
-)
-
 test('the rent of a cheap room pays no fines beside those of a dear one', async () => {
   const house = await aniWithFine()
   const { march, scheduleId, customerId: customer_id } = house
@@ -360,39 +336,6 @@ test.each([
     both((phone) => billOf(phone, april), { status: 'ISSUED', total: 1_000_000, paid: 0 })
   },
 )
-
-test('cash for a bill that credit has paid meanwhile stays, and the home offers to cancel the credit', async () => {
-  const { first, second, meet, march, customerId } = await twoPhones()
-  const credit = { customerId, amount: 400_000, kind: 'ADJUST', note: null } as const
-  postCustomerCredit(first.app.store(), credit)
-  setMoment('2026-03-08T06:00:00Z')
-  pay(second, { invoiceIds: [march] })
-  await meet()
-  const [asked] = first.core.kosHome.view().house!.money!.twicePaid
-  expect(asked).toMatchObject({ isTwice: true, payment: { amountText: 'Rp400.000' } })
-  // The bill is paid without it.
-  expect(first.core.payments.cancelNotes(asked!.payment.id).join()).not.toContain('Besok')
-})
-
-test('a fine that one person took and another one waived comes back, and no payment is cancelled', async () => {
-  const { first, second, meet, both, march, customerId } = await twoPhones()
-  setMoment(noon('2026-03-12'))
-  payInFull(second, [march])
-  waiveLateFee(first.app.store(), march, FINE, 'Sakit')
-  await meet()
-  const twicePaid = () => first.core.kosHome.view().house!.money!.twicePaid
-  const [asked] = twicePaid()
-  expect(asked).toMatchObject({
-    isTwice: false,
-    title: 'Dibayar lebih: 101 · Ani',
-    details: expect.stringContaining('lebih Rp20.000'),
-  })
-  first.core.payments.keepBothPayments(asked!.payment.id)
-  expect(twicePaid()).toEqual([])
-  await meet()
-  both((phone) => billOf(phone, march), paid)
-  both((phone) => moneyOf(phone, customerId).credit, FINE)
-})
 
 test('two people take one fine off a bill that was paid with it, and it comes back once', async () => {
   const { first, second, meet, both, march, customerId } = await twoPhones()

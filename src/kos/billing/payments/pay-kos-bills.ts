@@ -1,5 +1,6 @@
 import { resolveMergedCustomerId } from '../../../backoffice/customers/merged-customers'
 import { type BillPayment, loadBillInvoices } from '../../../billing/invoices/invoice-rows'
+import { isIssuedStatus } from '../../../billing/invoices/invoice-status'
 import { issueWithPayment } from '../../../billing/invoices/issue-invoices'
 import { leastRent, nextRentFrom } from '../../../billing/payments/next-rent'
 import {
@@ -17,7 +18,9 @@ import { AppError, notFound } from '../../../values/app-error'
 import type { Day } from '../../../values/days'
 import { sumOf } from '../../../values/sum-of'
 import { storedKosSetting } from '../../settings/kos-settings'
+import { earlyRent, getsBillBefore } from '../early-rent'
 import { dueNow, inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from '../kos-invoices'
+import { billsToIssue } from '../ready-bills'
 
 export interface BillsPayment {
   /** Open bills of one tenant. */
@@ -66,8 +69,9 @@ export function payKosBills(
     const earlier = storedKosPayments(db, idempotencyKey)
     if (earlier.length > 0) return earlier
     const invoices = chosenInvoices(store, invoiceIds, day)
-    const shares: PaymentShare[] = isEarly
-      ? [{ invoiceId: invoices[0]!.invoice.id, shareIdr: amountIdr, isEarly }]
+    const paidBillId = isEarly ? invoices[0]!.invoice.id : billBeforeRent(store, invoices, payment)
+    const shares: PaymentShare[] = paidBillId
+      ? [{ invoiceId: paidBillId, shareIdr: amountIdr, isEarly: true }]
       : splitKosPayment(invoices, amountIdr, ({ invoice }) =>
           isCreditMethod(method) ? Number.POSITIVE_INFINITY : nextRentFrom(db, invoice),
         )
@@ -129,6 +133,26 @@ function chosenInvoices(store: StoreService, ids: readonly string[], day: Day) {
   )
   if (new Set(payers).size > 1) throw new AppError('INVALID', 'Pilih tagihan dari satu penghuni')
   return inTurn(invoices)
+}
+
+/**
+ * A bill that is there long before its time, as that of a renewal: less than rent may be is for the bills until
+ * then. Gives the paid one on which such money stands.
+ */
+function billBeforeRent(
+  store: StoreService,
+  invoices: readonly KosInvoiceRow[],
+  { amountIdr, method }: BillsPayment,
+) {
+  const [row, ...others] = invoices
+  if (!row || others.length > 0 || isCreditMethod(method)) return undefined
+  const { status, customer_id, period_from, subtotal_idr } = row.invoice
+  const isForLess =
+    !isIssuedStatus(status) &&
+    amountIdr < leastRent({ billIdr: subtotal_idr }) &&
+    billsToIssue(store.db, invoices).length === 0 &&
+    getsBillBefore(store.db, customer_id, period_from)
+  return isForLess ? earlyRent(store, customer_id)?.billId : undefined
 }
 
 interface PaymentShare {

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import { billOf, moneyOf, pay, payInFull, setMoment } from '../../../../test/bills'
+import { newLease } from '../../../../test/leases'
+import { billFor, noon, rentsFromMarch, wakeOn } from '../../../../test/rent'
+import { addRoom } from '../../../../test/rooms'
+import { type TestApp, testStore } from '../../../../test/store'
+import { changeSetting } from '../../../store/settings'
+import { createLease } from '../../leases/create-lease'
+import type { NewLeaseInput } from '../../leases/new-lease'
+
+const fixedWater = { mode: 'TETAP', amount_idr: 100_000 }
+
+/** Somebody who pays rent for several months at once, and buys their own electricity. */
+async function livesSince(startOn: string, months: number, more: Partial<NewLeaseInput> = {}) {
+  setMoment(noon(startOn))
+  const house = await testStore()
+  const late = { mode: 'PER_DAY', amount_idr: 10_000 }
+  changeSetting(house.db, 'kos', { late, graceDays: 0 })
+  const terms = { periodMonths: months, periodPriceIdr: months * 1_000_000 }
+  const lease = { ...terms, startOn, electricity: { mode: 'TOKEN' }, ...more }
+  const created = createLease(house.app.store(), newLease(addRoom(house), lease))
+  if (created.firstInvoiceId) payInFull(house, [created.firstInvoiceId])
+  const { id } = house.db.selectOne<{ id: string }>('SELECT customer_id AS id FROM kos_leases')!
+  return { ...house, leaseId: created.leaseId, customerId: id, terms }
+}
+
+/** With what "Terima pembayaran" has ticked. */
+function receive(house: TestApp, customerId: string, amountIdr: number) {
+  const { early, chosenIds } = house.core.bills.payForm({ customerId })
+  const invoiceIds = early ? [early.billId] : chosenIds
+  return pay(house, { invoiceIds, amountIdr, isEarly: early !== undefined })[0]!
+}
+
+function issue(house: TestApp, leaseId: string, period: string) {
+  const { id } = house.db.selectOne<{ id: string }>(
+    'SELECT schedule_id AS id FROM kos_leases WHERE id = ?',
+    [leaseId],
+  )!
+  const bill = billFor(house, id, period)
+  house.core.payments.issueInvoices([bill])
+  return bill
+}
+
+test.each([
+  ['was billed', null],
+  ['was paid before the app was in use', '2027-01-12'],
+])(
+  'a year that is renewed early is paid at once, where the one before %s',
+  async (_, billingStartOn) => {
+    const house = await livesSince('2026-01-12', 12, { billingStartOn })
+    const { core, leaseId, customerId } = house
+    setMoment(noon('2026-12-21'))
+    core.leases.renew(leaseId, { months: 12, depositTopUpIdr: 0 })
+    const { paymentId } = receive(house, customerId, 12_000_000)
+    expect(core.payments.receiptWaText(paymentId).text).toContain('Sewa 12 bulan: Rp12')
+    expect(moneyOf(house, customerId).credit).toBe(0)
+  },
+)
+
+test('money for the water of the next month is not for the renewal after it', async () => {
+  const house = await livesSince('2026-09-12', 3, { water: fixedWater })
+  const { core, leaseId, customerId } = house
+  setMoment(noon('2026-10-12'))
+  payInFull(house, [issue(house, leaseId, '2026-10')])
+  setMoment(noon('2026-10-25'))
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(100_000)
+  core.leases.renew(leaseId, { months: 3, depositTopUpIdr: 0 })
+  receive(house, customerId, 100_000)
+  setMoment(noon('2026-11-08'))
+  const november = issue(house, leaseId, '2026-11')
+  wakeOn('2026-11-20', house)
+  expect(billOf(house, november).status).toBe('PAID')
+})
+
+test('rent for a year that nobody has renewed yet is not for another room in June', async () => {
+  const house = await livesSince('2026-01-12', 12)
+  const { app, core, db, leaseId, customerId, terms } = house
+  setMoment(noon('2026-12-01'))
+  const june = { ...terms, customerId, startOn: '2027-06-01', electricity: { mode: 'TOKEN' } }
+  createLease(app.store(), newLease(addRoom(house, { code: '202' }), june))
+  setMoment(noon('2026-12-21'))
+  receive(house, customerId, 12_000_000)
+  core.leases.renew(leaseId, { months: 12, depositTopUpIdr: 0 })
+  setMoment(noon('2027-01-08'))
+  const renewal = db.selectOne<{ id: string }>(
+    'SELECT id FROM kos_leases WHERE prev_lease_id = ?',
+    [leaseId],
+  )
+  expect(billOf(house, issue(house, renewal!.id, '2027-01')).status).toBe('PAID')
+})
+
+test('nobody is reminded of a renewal that they paid in part and took back', async () => {
+  const house = await livesSince('2026-01-12', 12)
+  const { core, leaseId, customerId } = house
+  setMoment(noon('2026-12-21'))
+  core.leases.renew(leaseId, { months: 12, depositTopUpIdr: 0 })
+  receive(house, customerId, 5_000_000)
+  core.leases.giveNotice(leaseId, '2027-01-11')
+  setMoment(noon('2027-01-10'))
+  expect(core.bills.reminders()).toEqual([])
+})
+
+test('who brings the rent of two rooms has both bills ticked', async () => {
+  setMoment(noon('2026-03-10'))
+  const house = await testStore()
+  const { customerId, march } = rentsFromMarch(house, '101')
+  pay(house, { invoiceIds: [march] })
+  const rooms = ['202', '203'].map((code) => addRoom(house, { code }))
+  const bills = rooms.map((room) => {
+    const lease = newLease(room, { customerId, startOn: '2026-03-10' })
+    return createLease(house.app.store(), lease).firstInvoiceId
+  })
+  expect(new Set(house.core.bills.payForm({ customerId }).chosenIds)).toEqual(new Set(bills))
+})
+
+test('after some days in the first month, the rent of the next is a whole one', async () => {
+  const dueRule = { dueRule: 'FIXED_DAY', monthlyIdr: 1_000_000, periodPriceIdr: null }
+  setMoment(noon('2026-01-20'))
+  const house = await testStore()
+  changeSetting(house.db, 'kos', { prorateIn: true })
+  const lease = newLease(addRoom(house), { startOn: '2026-01-20', periodMonths: 0, ...dueRule })
+  payInFull(house, [createLease(house.app.store(), lease).firstInvoiceId!])
+  const { id } = house.db.selectOne<{ id: string }>('SELECT customer_id AS id FROM kos_leases')!
+  setMoment(noon('2026-01-24'))
+  expect(house.core.bills.payForm({ customerId: id }).early?.amountIdr).toBe(1_000_000)
+})
