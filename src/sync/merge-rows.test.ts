@@ -74,17 +74,16 @@ test('what is as in any version that the cloud had was not set by the other phon
   expect(['1', '2', '3', '5'].map(merged)).toEqual(['4', '4', '4', '5'])
 })
 
-test('what was not set here since the last version gives way, though the row is later here', () => {
-  const before = ['1', '2'].map((code) => ({ code }))
-  const merged = (here: string) =>
-    mergeRows('kos_units', {
-      here: { code: here },
-      sent: { code: '3' },
-      before,
-      sentIsLater: false,
-    })
-  expect(merged('2')).toEqual({ code: '3' })
-  expect(merged('4')).toEqual({ code: '4' })
+test.each([
+  ['2', '03', '3'],
+  ['2', '01', '2'],
+  ['4', '03', '4'],
+])('%s here since the 2nd meets 3 of the %s, while the row is later here: it is %s', (...row) => {
+  const [code, day, merged] = row
+  const before = ['1', '2'].map((one) => ({ code: one, updated_at: `2027-01-0${one}` }))
+  const sent = { code: '3', updated_at: `2027-01-${day}` }
+  const here = { code, updated_at: '2027-01-04' }
+  expect(mergeRows('kos_units', { here, sent, before, sentIsLater: false }).code).toBe(merged)
 })
 
 test('a fee that was waived once is listed once, however another application writes it', () => {

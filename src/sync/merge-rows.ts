@@ -13,6 +13,8 @@ export interface TwoVersions<Value> {
    * did not set.
    */
   before: readonly Value[]
+  /** Of each of these, whether what was sent is later. */
+  isSince?: readonly boolean[]
   /** What counts where nothing was stored before. */
   usual?: Value | undefined
 }
@@ -89,8 +91,10 @@ const stamps = ['updated_at', 'version', 'last_login_at']
  * What one side changed is taken from there; of what both changed, the later stands. Gives one of the two
  * versions itself where it needs nothing of the other.
  */
-export function mergeRows(table: ContractTableName, rows: TwoVersions<StoredRow>): StoredRow {
-  const { here, sent, sentIsLater } = rows
+export function mergeRows(table: ContractTableName, versions: TwoVersions<StoredRow>): StoredRow {
+  const { here, sent, sentIsLater, before } = versions
+  const isSince = before.map(({ updated_at }) => String(sent.updated_at) > String(updated_at))
+  const rows = { ...versions, isSince }
   const [later, earlier] = sentIsLater ? [sent, here] : [here, sent]
   const groups: readonly (readonly string[])[] = together[table] ?? []
   const merged = { ...later }
@@ -129,14 +133,14 @@ export function withAllEntries(table: ContractTableName, standing: StoredRow, ot
 }
 
 const partsOf = <Whole, Part>(
-  { here, sent, before, usual, sentIsLater }: TwoVersions<Whole>,
+  { here, sent, before, usual, ...others }: TwoVersions<Whole>,
   part: (whole: Whole) => Part,
 ): TwoVersions<Part> => ({
   here: part(here),
   sent: part(sent),
   before: before.map(part),
   usual: usual === undefined ? undefined : part(usual),
-  sentIsLater,
+  ...others,
 })
 
 type StoredValue = StoredRow[string]
@@ -178,8 +182,9 @@ function mergeValues(values: TwoVersions<unknown>, depth: number): unknown {
   if (isListOfTexts(here) && isListOfTexts(sent)) {
     return mergeLists({ ...values, before, here, sent })
   }
-  // The row may be later here for something else: this was not set since the last of those versions.
-  return sentIsLater || isSame(before.at(-1), here) ? sent : here
+  // The row may be later here for something else: this has been here since one of those versions.
+  const setBy = before.findLastIndex((value) => !isSame(value, here)) + 1
+  return (values.isSince?.[setBy] ?? sentIsLater) ? sent : here
 }
 
 function mergeObjects(

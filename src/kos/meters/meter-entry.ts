@@ -26,7 +26,7 @@ export interface MeterLine extends MeterPrice {
   lastMilli: number | null
   unbilledMilli: number
   /** Noted with the value that stands; one that is typed in its place may still belong to it. */
-  newMeter: NewMeter | null
+  newMeter: (NewMeter & { isOfEarlierDay: boolean }) | null
   correction: MeterToRead['correction']
   mistyped: MeterToRead['mistyped']
   lastText: string
@@ -72,17 +72,18 @@ function entryView(
     title:
       context === 'MASUK' ? 'Angka awal meteran' : `Meteran ${monthYearText(today.slice(0, 7))}`,
     context,
-    lines: lines.map(meterLine),
+    lines: lines.map((line) => meterLine(line, today)),
     photoRequired: storedKosSetting(store.db).meterPhotoRequired === true,
     canPick: store.hasPermission('services.manage'),
     today,
   }
 }
 
-function meterLine(line: MeterToRead): MeterLine {
+function meterLine(line: MeterToRead, today: Day): MeterLine {
   const { unit: room, meter, last, current, conflicts, fixedIdr, unitPriceIdr } = line
   const { label, unit } = meteredUtilities[utilityOfMeter(meter)]
   const valueText = (milli: number) => `${milliText(milli)} ${unit}`
+  const newMeter = current?.newMeters.at(-1)
   const fixed = fixedIdr >= 1 ? ` + beban ${rupiahText(fixedIdr)}` : ''
   const details = [
     line.leaseId ? line.tenantName : 'kosong (angka tetap dicatat)',
@@ -102,7 +103,7 @@ function meterLine(line: MeterToRead): MeterLine {
     fixedIdr,
     lastMilli: last?.valueMilli ?? null,
     unbilledMilli: line.unbilledMilli,
-    newMeter: current?.newMeters.at(-1) ?? null,
+    newMeter: newMeter ? { ...newMeter, isOfEarlierDay: current!.takenOn < today } : null,
     correction: line.correction,
     mistyped: line.mistyped,
     lastText: last

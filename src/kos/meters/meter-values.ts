@@ -31,7 +31,7 @@ interface AroundLast {
   /** Counted up to the last value, and on no bill. */
   unbilledMilli?: number
   /** What a smaller value may belong to without a word from whoever types it. */
-  newMeter?: { closingMilli: number; openingMilli: number } | null
+  newMeter?: { closingMilli: number; openingMilli: number; isOfEarlierDay?: boolean } | null
   correction?: { lastMilli: number | null } | null
 }
 
@@ -52,7 +52,9 @@ export function judgeMeterValue(
   }
   if (lastMilli === null) return check
   const isOnNewMeter =
-    newMeter !== null && valueMilli < lastMilli && valueMilli >= newMeter.openingMilli
+    newMeter !== null &&
+    (newMeter.isOfEarlierDay || valueMilli < lastMilli) &&
+    valueMilli >= newMeter.openingMilli
   const isCorrection =
     correction !== null && valueMilli < lastMilli && valueMilli >= (correction.lastMilli ?? 0)
   // It is the first value of the meter.

@@ -189,14 +189,17 @@ function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe
     typed.valueMilli < (now.last?.valueMilli ?? 0) &&
     typed.valueMilli >= (correction.last?.valueMilli ?? 0)
   const { last, periods, replaced } = isCorrection ? correction : now
-  const newMeter = current.at(-1)?.newMeters.at(-1)
+  const before = current.at(-1)
+  const newMeter = before?.newMeters.at(-1)
   return {
     last,
     periods,
     replaced,
-    /** Mistyped on a new meter, it still counts from where that one began. */
+    /** Read again on a new meter, it still counts from where that one began; on the same day it may be none. */
     keptMeter: (valueMilli: number) =>
-      newMeter && last && valueMilli < last.valueMilli ? newMeter : null,
+      before && newMeter && last && (before.takenOn < day || valueMilli < last.valueMilli)
+        ? newMeter
+        : null,
   }
 }
 
