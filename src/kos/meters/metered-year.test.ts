@@ -44,6 +44,7 @@ class Meter {
     this.#offsets.push({ from: day, kwh: -this.countedOn(day) })
     return { replacement: this.#replacement }
   }
+  isOld = (day: Day) => daysBetween(this.#offsets.at(-1)!.from, day) > 200 || !this.#replacement
   /** Why it shows less than before. */
   explainOn(day: Day, last: number) {
     if (this.shownOn(day) >= last) return {}
@@ -79,7 +80,7 @@ interface Value {
 const lastDay = ({ leavesOn, endOn }: Tenant) => leavesOn ?? endOn ?? '9999-12-31'
 
 /** METER_SEED=7 npx vitest run src/kos/meters/metered-year.test.ts */
-const seed = Number(process.env.METER_SEED ?? 1)
+const seed = Number(process.env.METER_SEED ?? 13)
 
 class Room {
   readonly tenants: Tenant[] = []
@@ -156,13 +157,13 @@ test('over a year each tenant pays for what the meter counted between their firs
   /** As the page asks for it: a smaller value is explained. */
   const read = (room: Room, tenant?: Tenant) => {
     const [line] = roomMeterEntry(store(), room.id, 'LISTRIK').lines
-    // The page says so, and asks to type again only where it was wrong.
-    if (!line || line.isDone) return
+    // The page says so, and asks to type again only where it was wrong. Some do all the same.
+    if (!line || (line.isDone && !(line.newMeter && one(2)))) return
     const last = (line.lastMilli ?? 0) / 1000
     const { meter } = room
     const isFirst = !tenant || tenant.startOn === today || room.values.length === 0
-    // Only a smaller value can be explained by a new meter.
-    if (!isFirst && one(8) && last > 5_000 && last <= meter.shownOn(today)) {
+    // Only a smaller value can be explained by a new meter, and nobody has two of them in one year.
+    if (!isFirst && one(8) && meter.isOld(today) && last > 0 && last <= meter.shownOn(today)) {
       type(room, 0, 'BULANAN', meter.replaceOn(today))
     } else {
       room.mistyped = !isFirst && today < lastDay(tenant) && one(8)
