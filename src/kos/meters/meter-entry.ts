@@ -3,7 +3,6 @@ import type { StoreService } from '../../store/store-service'
 import { type Day, monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { milliText } from '../charges/meter-usage'
-import type { NewMeter } from '../charges/use-readings'
 import { unitFloor } from '../rooms/rooms'
 import { storedKosSetting } from '../settings/kos-settings'
 import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
@@ -25,10 +24,10 @@ export interface MeterLine extends MeterPrice {
   details: string
   lastMilli: number | null
   unbilledMilli: number
-  /** Noted with the value that stands; one that is typed in its place may still belong to it. */
-  newMeter: (NewMeter & { isOfEarlierDay: boolean }) | null
+  newMeter: MeterToRead['newMeter']
   correction: MeterToRead['correction']
   mistyped: MeterToRead['mistyped']
+  isLastBilled: boolean
   lastText: string
   isDone: boolean
   /** What was read already, with its unit; null: nothing yet. */
@@ -72,18 +71,17 @@ function entryView(
     title:
       context === 'MASUK' ? 'Angka awal meteran' : `Meteran ${monthYearText(today.slice(0, 7))}`,
     context,
-    lines: lines.map((line) => meterLine(line, today)),
+    lines: lines.map(meterLine),
     photoRequired: storedKosSetting(store.db).meterPhotoRequired === true,
     canPick: store.hasPermission('services.manage'),
     today,
   }
 }
 
-function meterLine(line: MeterToRead, today: Day): MeterLine {
+function meterLine(line: MeterToRead): MeterLine {
   const { unit: room, meter, last, current, conflicts, fixedIdr, unitPriceIdr } = line
   const { label, unit } = meteredUtilities[utilityOfMeter(meter)]
   const valueText = (milli: number) => `${milliText(milli)} ${unit}`
-  const newMeter = current?.newMeters.at(-1)
   const fixed = fixedIdr >= 1 ? ` + beban ${rupiahText(fixedIdr)}` : ''
   const details = [
     line.leaseId ? line.tenantName : 'kosong (angka tetap dicatat)',
@@ -103,9 +101,10 @@ function meterLine(line: MeterToRead, today: Day): MeterLine {
     fixedIdr,
     lastMilli: last?.valueMilli ?? null,
     unbilledMilli: line.unbilledMilli,
-    newMeter: newMeter ? { ...newMeter, isOfEarlierDay: current!.takenOn < today } : null,
+    newMeter: line.newMeter,
     correction: line.correction,
     mistyped: line.mistyped,
+    isLastBilled: Boolean(last?.billed),
     lastText: last
       ? `Bulan lalu ${valueText(last.valueMilli)} (${shortDateText(last.takenOn)})${unbilledText(line, unit)}`
       : 'Belum ada angka sebelumnya',

@@ -11,7 +11,12 @@ import {
   utilities,
   utilityOfMeter,
 } from '../settings/utility-rules'
-import { judgeMeterValue, type MeterPrice, type MeterValueCheck } from './meter-values'
+import {
+  judgeMeterValue,
+  type KnownNewMeter,
+  type MeterPrice,
+  type MeterValueCheck,
+} from './meter-values'
 import { roomsThatMayHaveMeters } from './metered-rooms'
 import { metersNow } from './meters-now'
 import { unitsMeterRules } from './unit-meter-rules'
@@ -41,6 +46,8 @@ export interface MeterToRead extends MeterPrice {
     /** Above it somebody has to say which of the two is wrong. */
     usualMilli: number
   } | null
+  /** The meter was replaced since that value. */
+  newMeter: KnownNewMeter | null
   /** null: nobody lives there. */
   leaseId: string | null
   tenantName: string | null
@@ -78,7 +85,7 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
   const now = metersNow(db, meters, today)
   return meters.map(({ rules, shown }, index) => {
     const { last, current, periods, isDisputed, isDone, isOpening } = now[index]!
-    const { correction, mistyped } = now[index]!
+    const { correction, mistyped, newMeter } = now[index]!
     return {
       leaseId: rules.leaseId,
       period: periods[0]!,
@@ -90,6 +97,7 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
         usualMilli: mistyped.usualMilli,
       },
       current: current.at(-1) ?? null,
+      newMeter,
       conflicts: isDisputed ? current : [],
       isDone,
       isOpening,

@@ -27,11 +27,30 @@ export interface MeterPrice {
   fixedIdr: number
 }
 
+/** One that took the place of another, as was noted with the value that a new one replaces. */
+export interface KnownNewMeter {
+  closingMilli: number
+  openingMilli: number
+  /** The last value is one of its own. */
+  hasLast: boolean
+  /** What it may well show by now. */
+  plausibleMilli: number
+}
+
+/**
+ * Whether a value is its own without a word from whoever types it. One that is too great for it, and not less
+ * than the old meter showed, says that nobody has replaced anything.
+ */
+export const isOnNewMeter = (
+  valueMilli: number,
+  lastMilli: number,
+  { openingMilli, plausibleMilli }: KnownNewMeter,
+) => valueMilli >= openingMilli && (valueMilli < lastMilli || valueMilli <= plausibleMilli)
+
 interface AroundLast {
   /** Counted up to the last value, and on no bill. */
   unbilledMilli?: number
-  /** What a smaller value may belong to without a word from whoever types it. */
-  newMeter?: { closingMilli: number; openingMilli: number; isOfEarlierDay?: boolean } | null
+  newMeter?: KnownNewMeter | null
   correction?: { lastMilli: number | null } | null
 }
 
@@ -51,17 +70,14 @@ export function judgeMeterValue(
     spikeX10: null,
   }
   if (lastMilli === null) return check
-  const isOnNewMeter =
-    newMeter !== null &&
-    (newMeter.isOfEarlierDay || valueMilli < lastMilli) &&
-    valueMilli >= newMeter.openingMilli
   const isCorrection =
     correction !== null && valueMilli < lastMilli && valueMilli >= (correction.lastMilli ?? 0)
   // It is the first value of the meter.
   if (isCorrection && correction.lastMilli === null) return check
-  const sinceLast = isOnNewMeter
-    ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
-    : valueMilli - (isCorrection ? correction.lastMilli! : lastMilli)
+  const sinceLast =
+    newMeter && !newMeter.hasLast && isOnNewMeter(valueMilli, lastMilli, newMeter)
+      ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
+      : valueMilli - (isCorrection ? correction.lastMilli! : lastMilli)
   if (sinceLast < 0) {
     const rolloverUsageMilli = meterRolloverBase(lastMilli) + sinceLast
     return { ...check, smaller: true, rolloverUsageMilli }

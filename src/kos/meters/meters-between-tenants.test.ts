@@ -198,9 +198,38 @@ test('a meter that was taken for a new one by mistake is the old one again', () 
   const [bill] = app.core.bills.list('2026-02').cards
   expect(bill).toMatchObject({ status: 'CHECK' })
   expect(line()).toMatchObject({ lastMilli: 2_400_000, newMeter: replacement })
-  read('2026-02-03', 2_460)
-  expect(usesOn('2026-02-03', leaseId)).toEqual(['2026-02 Listrik 2.400 → 2.460, 60 kWh = 100000'])
+  // Also when somebody sees it on the next day.
+  read('2026-02-04', 2_460)
+  expect(usesOn('2026-02-04', leaseId)).toEqual(['2026-02 Listrik 2.400 → 2.460, 60 kWh = 100000'])
   expect(listMeterReadings(app.db, [unitId])).toHaveLength(2)
+})
+
+test('a young meter that was replaced weeks before the round counts with the new one', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 10, { context: 'MASUK' })
+  read('2026-02-01', 80)
+  usesOn('2026-02-01', leaseId)
+  issueAll()
+  read('2026-02-10', 1, { replacement: { closingMilli: 95_000, openingMilli: 0 } })
+  read('2026-03-02', 130)
+  expect(usesOn('2026-03-02', leaseId).at(-1)).toBe(
+    '2026-03 Listrik 80 → 130, 145 kWh (meteran diganti) = 227500',
+  )
+})
+
+test('a value that was mistyped and billed is put right as a new meter', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 1_300, { context: 'MASUK' })
+  read('2026-02-01', 1_910)
+  usesOn('2026-02-01', leaseId)
+  issueAll()
+  atDay('2026-02-04')
+  expect(line()).toMatchObject({ mistyped: null, isLastBilled: true })
+  read('2026-02-04', 1_630, { replacement: { closingMilli: 1_910_000, openingMilli: 1_610_000 } })
+  read('2026-03-02', 1_920)
+  expect(usesOn('2026-03-02', leaseId).at(-1)).toBe(
+    '2026-03 Listrik 1.910 → 1.920, 310 kWh (meteran diganti) = 475000',
+  )
 })
 
 test('a room stays done for two weeks after its bill went out, unless the next one waits', () => {

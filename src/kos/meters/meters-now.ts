@@ -8,6 +8,7 @@ import { type HeldMeter, loadMeterHistories } from '../charges/meter-histories'
 import type { MeterKind } from '../charges/meter-readings'
 import { inOrder, isLater, type UseReading } from '../charges/use-readings'
 import { utilityOfMeter } from '../settings/utility-rules'
+import type { KnownNewMeter } from './meter-values'
 import type { UnitMeterRules } from './unit-meter-rules'
 
 /** What a value that somebody reads today would mean. */
@@ -20,6 +21,8 @@ export interface MeterNow {
   unbilledMilli: number
   /** What was read for the first of these bills already. */
   current: UseReading[]
+  /** Noted with that; what is read in its place may still belong to it. */
+  newMeter: KnownNewMeter | null
   /** All readings that a new one takes the place of, those of other phones too. */
   replaced: readonly UseReading[]
   /** Where a smaller value counts from: it also puts right the last one, which no issued bill has. */
@@ -166,6 +169,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   )
   const isBilled = history.own.some((value) => value.billed && (!first || isLater(value, first)))
   const days = last ? Math.max(1, daysBetween(readOn(last, history), day)) : 0
+  const usualUse = days * usualADay[meter]
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
   const isRecent = lastRead !== undefined && lastRead.takenOn >= addDays(day, -RECENT_DAYS)
   return {
@@ -174,6 +178,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     // The use in an empty room is nobody's.
     unbilledMilli: last && tenancy.length > 0 ? account.untakenUpTo(last) - plannedMilli : 0,
     current: of(periods[0]!),
+    newMeter: newMeterOf(of(periods[0]!).at(-1), last, usualUse),
     replaced,
     correction: correction && { ...correction, last: lastBut(correction.replaced) },
     mistyped:
@@ -183,9 +188,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
             readings: wrong,
             // Whatever a meter shows when a room comes to it.
             last: first && wrong.includes(first) ? undefined : lastBut([...replaced, ...wrong]),
-            usualMilli: isBilled
-              ? Number.POSITIVE_INFINITY
-              : last.valueMilli + days * usualADay[meter],
+            usualMilli: isBilled ? Number.POSITIVE_INFINITY : last.valueMilli + usualUse,
           }
         : null,
     isDisputed: disputed.length > 0,
@@ -194,6 +197,19 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       (unread.length === 0 || (isRecent && !unread.some((period) => drafted.has(period)))),
     ...openingOf(rules, history, day),
   }
+}
+
+/** `usualMilli`: what is used since the last value at most, as a rule. */
+function newMeterOf(
+  replaced: UseReading | undefined,
+  last: UseReading | undefined,
+  usualMilli: number,
+): KnownNewMeter | null {
+  const newMeter = replaced?.newMeters.at(-1)
+  if (!replaced || !newMeter || !last) return null
+  const { closingMilli, openingMilli } = newMeter
+  const plausibleMilli = openingMilli + last.valueMilli + 2 * usualMilli - closingMilli
+  return { closingMilli, openingMilli, hasLast: isLater(last, replaced), plausibleMilli }
 }
 
 /**

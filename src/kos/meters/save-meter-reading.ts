@@ -24,7 +24,7 @@ import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-phot
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
 import { storedKosSetting } from '../settings/kos-settings'
-import { MAX_METER_VALUE } from './meter-values'
+import { isOnNewMeter, MAX_METER_VALUE } from './meter-values'
 import { metersNow } from './meters-now'
 import { type UnitMeterRules, unitMeterRules } from './unit-meter-rules'
 
@@ -98,7 +98,7 @@ export function writeMeterReading(
     }
     // A phone whose clock is a day behind still reads after what it replaces.
     const takenOn = came?.takenOn ?? typed.takenOn ?? laterDay(day, read.replaced.at(-1)?.takenOn)
-    removeReadings(db, ownOf(db, read.replaced))
+    removeReadings(db, ownOf(db, read.replaced), read)
     const [period = null, ...others] = read.periods
     const row = { unit, leaseId, takenOn, context }
     const written = insertCheckedReading(store, value, read.last, { ...row, period }, photo)
@@ -163,7 +163,13 @@ const photoOf = (db: LocalDb, { id }: UseReading) =>
   findRow(db, 'kos_meter_readings', id)?.photo_id ?? null
 
 /** Whatever a meter shows when a room comes to it. */
-const firstOnMeter = { last: undefined, periods: [], replaced: [], keptMeter: () => null }
+const firstOnMeter = {
+  last: undefined,
+  periods: [],
+  replaced: [],
+  keptMeter: () => null,
+  keepsNotes: false,
+}
 
 interface ReadingToBe {
   typed: TypedMeterReading
@@ -178,10 +184,10 @@ function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe
   if (context !== 'BULANAN' || meter === 'TOKEN_KWH') {
     const last = lastReadingUntil(db, unitId, meter, day)
     const periods = context === 'BULANAN' ? [rules.firstUnissuedPeriod] : []
-    return { last, periods, replaced: [], keptMeter: () => null }
+    return { ...firstOnMeter, last, periods }
   }
   const now = metersNow(db, [{ unitId, meter, rules }], day)[0]!
-  const { correction, current } = now
+  const { correction, newMeter } = now
   const isCorrection =
     correction !== null &&
     !typed.replacement &&
@@ -189,17 +195,16 @@ function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe
     typed.valueMilli < (now.last?.valueMilli ?? 0) &&
     typed.valueMilli >= (correction.last?.valueMilli ?? 0)
   const { last, periods, replaced } = isCorrection ? correction : now
-  const before = current.at(-1)
-  const newMeter = before?.newMeters.at(-1)
   return {
     last,
     periods,
     replaced,
-    /** Read again on a new meter, it still counts from where that one began; on the same day it may be none. */
     keptMeter: (valueMilli: number) =>
-      before && newMeter && last && (before.takenOn < day || valueMilli < last.valueMilli)
+      newMeter && !newMeter.hasLast && last && isOnNewMeter(valueMilli, last.valueMilli, newMeter)
         ? newMeter
         : null,
+    /** What was noted of the meter belongs to the last value, which came after it. */
+    keepsNotes: newMeter?.hasLast === true,
   }
 }
 
@@ -288,21 +293,25 @@ export function checkAgainstNext(
 type MeterReadingRow = Row<'kos_meter_readings'>
 
 /** With what was told of a new meter when they were read. */
-export function removeReadings(db: LocalDb, readings: readonly { id: string }[]) {
+export function removeReadings(
+  db: LocalDb,
+  readings: readonly { id: string }[],
+  { keepsNotes = false } = {},
+) {
   if (readings.length === 0) return
   const rows = db.select<MeterReadingRow>(
-    `WITH gone AS (SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?)))
+    `WITH gone AS (SELECT * FROM kos_meter_readings WHERE id IN (SELECT value FROM json_each(?1)))
      SELECT * FROM gone UNION
      SELECT told.* FROM gone JOIN kos_meter_readings told
        ON told.unit_id = gone.unit_id AND told.meter = gone.meter AND told.taken_on = gone.taken_on
        AND told.device_code IS gone.device_code AND told.at < gone.at AND told.deleted_at IS NULL
-     WHERE told.context IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA') AND NOT EXISTS (
+     WHERE NOT ?2 AND told.context IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA') AND NOT EXISTS (
        SELECT 1 FROM kos_meter_readings other
        WHERE other.unit_id = gone.unit_id AND other.meter = gone.meter
          AND other.taken_on = gone.taken_on AND other.device_code IS gone.device_code
          AND other.at > told.at AND other.at < gone.at AND other.deleted_at IS NULL
          AND other.context NOT IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA'))`,
-    [JSON.stringify(readings.map(({ id }) => id))],
+    [JSON.stringify(readings.map(({ id }) => id)), Number(keepsNotes)],
   )
   for (const row of rows) changeRow(db, 'kos_meter_readings', row, { deleted_at: nowIso() })
 }

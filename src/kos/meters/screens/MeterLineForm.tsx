@@ -56,9 +56,9 @@ export function MeterLineForm({
 
   /** undefined: it is typed again. */
   const explain = async (valueMilli: number) => {
-    const { mistyped, unit } = line
+    const { mistyped, isLastBilled, unit } = line
     const lastMilli = line.lastMilli ?? 0
-    if (check?.smaller) return smaller.ask({ lastMilli, valueMilli, unit, mistyped })
+    if (check?.smaller) return smaller.ask({ lastMilli, valueMilli, unit, mistyped, isLastBilled })
     if (!mistyped || valueMilli <= mistyped.usualMilli) return {}
     const canBeMistyped = valueMilli >= (mistyped.lastMilli ?? 0)
     return highUse.ask({ lastMilli, valueMilli, unit, canBeMistyped })

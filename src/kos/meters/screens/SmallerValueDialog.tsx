@@ -23,6 +23,8 @@ interface SmallerValue {
   unit: string
   /** From where it counts if the last value was wrong; null: nobody can take that one back. */
   mistyped: Pick<NonNullable<MeterLine['mistyped']>, 'lastMilli'> | null
+  /** The tenant has the bill with the last value. */
+  isLastBilled: boolean
 }
 
 /** How a meter came to show less than before. */
@@ -39,6 +41,7 @@ function SmallerValueDialog({
   valueMilli,
   unit,
   mistyped,
+  isLastBilled,
   answer,
 }: SmallerValue & { answer: (explanation?: Explanation) => void }) {
   const [closing, setClosing] = useState('')
@@ -53,6 +56,7 @@ function SmallerValueDialog({
   }
   const canBeMistyped = mistyped && valueMilli >= (mistyped.lastMilli ?? 0)
   const usage = meterRolloverBase(lastMilli) - lastMilli + valueMilli
+  const isNearlyARound = 2 * usage > meterRolloverBase(lastMilli)
   return (
     <Dialog open onClose={retype} fullWidth maxWidth="xs" data-testid="meter-smaller">
       <DialogTitle>Angka lebih kecil dari bulan lalu</DialogTitle>
@@ -65,6 +69,13 @@ function SmallerValueDialog({
             <Typography>
               {milliText(lastMilli)} salah ketik: pemakaian dihitung dari{' '}
               {milliText(mistyped.lastMilli ?? valueMilli)}.
+            </Typography>
+          )}
+          {!canBeMistyped && isLastBilled && (
+            <Typography>
+              {milliText(lastMilli)} salah ketik dan sudah ditagih: isi {milliText(lastMilli)}{' '}
+              sebagai angka tutup dan angka yang benar waktu itu sebagai angka awal, lalu pilih
+              Meteran diganti. Kelebihannya potong dari tagihan.
             </Typography>
           )}
           <Typography>
@@ -100,8 +111,8 @@ function SmallerValueDialog({
           </Button>
         )}
         <Button
-          // Where both may be true, a hurried thumb would bill a whole round of the meter.
-          variant={canBeMistyped ? 'text' : 'contained'}
+          // A hurried thumb would bill a whole round of the meter.
+          variant={canBeMistyped || isNearlyARound ? 'text' : 'contained'}
           onClick={() => answer({ rollover: true })}
           data-testid="meter-rollover"
         >

@@ -101,7 +101,13 @@ export function useWayChange(leaseId: string, start: UtilityWays) {
     const valueMilli = parseTypedMeterValue(typed) ?? 0
     const { lastMilli, unit } = now
     if (!meter.isClosing || lastMilli === null || valueMilli >= lastMilli) return { valueMilli }
-    const explanation = await question.ask({ lastMilli, valueMilli, unit, mistyped: null })
+    const explanation = await question.ask({
+      lastMilli,
+      valueMilli,
+      unit,
+      mistyped: null,
+      isLastBilled: false,
+    })
     return explanation && { valueMilli, ...explanation }
   }
   return {
