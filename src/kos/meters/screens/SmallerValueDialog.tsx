@@ -71,19 +71,19 @@ function SmallerValueDialog({
               {milliText(mistyped.lastMilli ?? valueMilli)}.
             </Typography>
           )}
-          {!canBeMistyped && isLastBilled && (
-            <Typography>
-              {milliText(lastMilli)} salah ketik dan sudah ditagih: isi {milliText(lastMilli)}{' '}
-              sebagai angka tutup dan angka yang benar waktu itu sebagai angka awal, lalu pilih
-              Meteran diganti. Kelebihannya potong dari tagihan.
-            </Typography>
-          )}
           <Typography>
             Berputar dari nol: pemakaian {milliText(usage)} {unit}.
           </Typography>
           <Typography>
             Meteran diganti: isi angka tutup meteran lama dan angka awal meteran baru.
           </Typography>
+          {!canBeMistyped && isLastBilled && (
+            <Typography>
+              Begitu juga kalau {milliText(lastMilli)} salah ketik dan sudah ditagih: angka tutupnya{' '}
+              {milliText(lastMilli)}, angka awalnya yang benar waktu itu. Kelebihannya potong dari
+              tagihan.
+            </Typography>
+          )}
           <MeterTextField
             label="Angka tutup meteran lama"
             value={closing}
