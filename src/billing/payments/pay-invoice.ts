@@ -194,7 +194,7 @@ function bookPayment(
       customerId: invoice.customer_id,
       amount: excessIdr,
       kind: 'TOPUP',
-      note: `Kelebihan bayar ${invoice.number}, periksa`,
+      note: isEarly ? 'Dibayar lebih awal' : `Kelebihan bayar ${invoice.number}, periksa`,
       refType: 'bill_invoice',
       refId: invoice.id,
       at,

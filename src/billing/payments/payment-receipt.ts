@@ -55,5 +55,6 @@ function allocations(db: LocalDb, payment: BillPayment) {
   const spread = parts.reduce((sum, { amount }) => sum + amount, 0)
   // What became credit later, by a discount, was paid for a line at the time.
   const excess = Math.min(creditedExcess(alloc), payment.amount_idr - spread)
-  return excess > 0 ? [...parts, { label: 'Kelebihan bayar (jadi saldo)', amount: excess }] : parts
+  const why = isEarlyPayment(payment) ? 'Dibayar lebih awal' : 'Kelebihan bayar'
+  return excess > 0 ? [...parts, { label: `${why} (jadi saldo)`, amount: excess }] : parts
 }

@@ -1,3 +1,4 @@
+import { billingAppFor } from '../../billing/billing-apps'
 import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
 import {
   findTwicePaidPairs,
@@ -13,11 +14,11 @@ import { isCreditMethod } from '../../billing/payments/payment-methods'
 import type { Month } from '../../billing/terms/terms'
 import { appClock } from '../../db/clock'
 import type { StoreService } from '../../store/store-service'
+import { creditOf } from '../billing/early-rent'
 import { KOS } from '../billing/kos-billing-app'
 import { dueNow, type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
 import { billsToIssue, lateUnissued, listUnissuedKosInvoices } from '../billing/ready-bills'
 import { listUnpaidKosInvoices } from '../billing/unpaid-bills'
-import { tenantCredit } from '../tenancies/held-money'
 
 export interface KosInvoiceCounters {
   toCheck: number
@@ -143,16 +144,27 @@ export interface KosOverpayment {
   amountIdr: number
 }
 
-/** Tenants who paid a bill too well and still have the money with the house, by name. */
-export const customersWithKosOverpayment = ({ db }: StoreService): KosOverpayment[] =>
-  db
-    .select<{ customerId: string; name: string }>(
-      `SELECT DISTINCT c.id AS customerId, c.name FROM customer_credits cc
+/**
+ * Tenants who paid a bill too well and still have the money with the house, by name. Who only brought rent
+ * early is none of them, as long as a bill follows that takes it.
+ */
+export function customersWithKosOverpayment({ db }: StoreService): KosOverpayment[] {
+  const customers = db.select<{ customerId: string; name: string; isEarly: 0 | 1 }>(
+    `SELECT c.id AS customerId, c.name, min(EXISTS (SELECT 1 FROM bill_payments p
+         WHERE p.invoice_id = cc.ref_id AND p.at = cc.at AND p.amount_idr = cc.amount)) AS isEarly
+     FROM customer_credits cc
        JOIN customers payer ON payer.id = cc.customer_id
        JOIN customers c ON c.id = coalesce(payer.merged_into, payer.id)
        JOIN bill_invoices i ON i.id = cc.ref_id
-       WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP' AND i.app = ? ORDER BY c.name, c.id`,
-      [KOS],
-    )
-    .map((customer) => ({ ...customer, amountIdr: tenantCredit(db, customer.customerId).freeIdr }))
+     WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP' AND i.app = ?
+     GROUP BY c.id ORDER BY c.name, c.id`,
+    [KOS],
+  )
+  const ids = customers.map(({ customerId }) => customerId)
+  const creditIdr = creditOf(db, ids)
+  const billed = billingAppFor(KOS).customersToBill(db, ids)
+  return customers
+    .filter(({ customerId, isEarly }) => !(isEarly && billed.has(customerId)))
+    .map(({ customerId, name }) => ({ customerId, name, amountIdr: creditIdr(customerId) }))
     .filter(({ amountIdr }) => amountIdr > 0)
+}

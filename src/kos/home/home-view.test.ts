@@ -169,6 +169,16 @@ test('money paid too much is shown, and a deposit is not', async () => {
   ])
 })
 
+test('rent that came early needs no look until no bill takes it any more', async () => {
+  const store = await tenantWithBills()
+  const { core, bills, leaseId } = store
+  pay(store, { invoiceIds: bills, amountIdr: 3_000_000 })
+  pay(store, { invoiceIds: bills.slice(2), isEarly: true })
+  expect(home(store).money!.overpaid).toEqual([])
+  core.leases.giveNotice(leaseId, '2026-03-31')
+  expect(home(store).money!.overpaid).toHaveLength(1)
+})
+
 test('what the simple mode hides can still be finished', async () => {
   const store = await testStore()
   const { app, core, db } = store

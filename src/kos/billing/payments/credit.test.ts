@@ -206,7 +206,7 @@ test('rent that comes early is credit for the next bill, with a receipt', async 
   expect(core.payments.storeNotedPayment('layar-1')).toEqual([stored])
   expect(core.payments.undoPayment('layar-1')).toBe(false)
   const { text } = core.payments.receiptWaText(stored!.paymentId)
-  expect(text).toContain('Untuk tagihan berikutnya\nKelebihan bayar (jadi saldo): Rp1.000.000')
+  expect(text).toContain('Untuk tagihan berikutnya\nDibayar lebih awal (jadi saldo): Rp1.000.000')
   expect(text.split('KUITANSI')[1]).not.toMatch(/periode|Sisa tagihan/)
   expect(moneyOf(house, customerId)).toMatchObject({ drawer: 1_000_000, free: 1_000_000 })
   expect(core.bills.earlyPayers()).toMatchObject([
