@@ -33,19 +33,24 @@ export interface KnownNewMeter {
   openingMilli: number
   /** The last value is one of its own. */
   hasLast: boolean
-  /** What it may well show by now. */
-  plausibleMilli: number
+  /** What is used since the last value at most, as a rule. */
+  usualMilli: number
 }
 
 /**
- * Whether a value is its own without a word from whoever types it. One that is too great for it, and not less
- * than the old meter showed, says that nobody has replaced anything.
+ * Whether a value is its own without a word from whoever types it. One that would be far too much on it, but a
+ * usual one on the old meter, says that nobody has replaced anything.
  */
-export const isOnNewMeter = (
+export function isOnNewMeter(
   valueMilli: number,
   lastMilli: number,
-  { openingMilli, plausibleMilli }: KnownNewMeter,
-) => valueMilli >= openingMilli && (valueMilli < lastMilli || valueMilli <= plausibleMilli)
+  { closingMilli, openingMilli, usualMilli }: KnownNewMeter,
+) {
+  const onOldMilli = valueMilli - lastMilli
+  const onNewMilli = closingMilli - lastMilli + valueMilli - openingMilli
+  const isOldOne = onOldMilli >= 0 && onOldMilli <= usualMilli && onNewMilli > 2 * usualMilli
+  return valueMilli >= openingMilli && !isOldOne
+}
 
 interface AroundLast {
   /** Counted up to the last value, and on no bill. */

@@ -199,7 +199,6 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
   }
 }
 
-/** `usualMilli`: what is used since the last value at most, as a rule. */
 function newMeterOf(
   replaced: UseReading | undefined,
   last: UseReading | undefined,
@@ -207,9 +206,7 @@ function newMeterOf(
 ): KnownNewMeter | null {
   const newMeter = replaced?.newMeters.at(-1)
   if (!replaced || !newMeter || !last) return null
-  const { closingMilli, openingMilli } = newMeter
-  const plausibleMilli = openingMilli + last.valueMilli + 2 * usualMilli - closingMilli
-  return { closingMilli, openingMilli, hasLast: isLater(last, replaced), plausibleMilli }
+  return { ...newMeter, hasLast: isLater(last, replaced), usualMilli }
 }
 
 /**
