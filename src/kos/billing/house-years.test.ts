@@ -315,12 +315,12 @@ function checkCharges(house: HouseYears, tenancy: Tenancy) {
   return charges.length
 }
 
-/** The months on whose last day the tenant was there, and that were over when they settled. */
+/** The months on whose last day the tenant was there, and that had come to it when they settled. */
 function monthsLivedIn({ leases }: Tenancy, until: Day) {
   const { move_out_on, end_on } = leases.at(-1)!
   const last = move_out_on ?? end_on ?? until
   const months: string[] = []
-  for (let day = leases[0]!.start_on!; day <= last && day < until; day = addDays(day, 1)) {
+  for (let day = leases[0]!.start_on!; day <= last && day <= until; day = addDays(day, 1)) {
     if (addDays(day, 1).endsWith('-01')) months.push(day.slice(0, 7))
   }
   return months

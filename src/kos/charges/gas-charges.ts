@@ -19,13 +19,18 @@ interface GasMonth {
   notedAt: string
 }
 
-/** The shares of tenants in the gas that their building bought, where the rooms share it. */
+/**
+ * The shares of tenants in the gas that their building bought, where the rooms share it. A bill takes those of
+ * months that are over; who leaves on the last day of one, when no bill will follow, pays for it that day.
+ */
 export function gasCharges(
   db: LocalDb,
   tenancies: readonly (readonly Stay[])[],
   scope: BillScope,
 ): Charge[] {
-  const months = groupBy(sharedGasMonths(db), ({ locationId }) => locationId)
+  const today = businessToday(db)
+  const until = scope === 'ANY' ? today : dayBefore(today)
+  const months = groupBy(sharedGasMonths(db, until), ({ locationId }) => locationId)
   const renewed = new Set(tenancies.flatMap((tenancy) => tenancy.slice(0, -1)))
   const sharing = tenancies.filter(
     (tenancy) => months.has(tenancy[0]?.locationId ?? '') && !renewed.has(tenancy.at(-1)!),
@@ -92,7 +97,7 @@ const gasCharge = (
   }),
 })
 
-function sharedGasMonths(db: LocalDb): GasMonth[] {
+function sharedGasMonths(db: LocalDb, until: Day): GasMonth[] {
   const facilities = db.select<{ id: string; locationId: string; cost_rule: string }>(
     `SELECT id, coalesce(location_id, '') AS locationId, cost_rule FROM kos_facilities
      WHERE kind = 'GAS' AND deleted_at IS NULL ORDER BY created_at, id`,
@@ -101,10 +106,13 @@ function sharedGasMonths(db: LocalDb): GasMonth[] {
   const shared = [...byPlace.values()].flatMap(([first]) =>
     first?.cost_rule === 'PATUNGAN' ? [first] : [],
   )
-  return shared.flatMap(({ id, locationId }) => gasMonths(db, id, locationId))
+  return shared.flatMap(({ id, locationId }) => gasMonths(db, { id, locationId, until }))
 }
 
-function gasMonths(db: LocalDb, facilityId: string, locationId: string): GasMonth[] {
+function gasMonths(
+  db: LocalDb,
+  { id: facilityId, locationId, until }: { id: string; locationId: string; until: Day },
+): GasMonth[] {
   const costs = db.select<{ amount: number; at: string; created_at: string }>(
     `SELECT e.amount, e.at, e.created_at FROM kos_facilities f
        JOIN kos_cost_links c ON c.facility_id = f.id JOIN expenses e ON e.id = c.expense_id
@@ -112,7 +120,7 @@ function gasMonths(db: LocalDb, facilityId: string, locationId: string): GasMont
        AND e.voided_at IS NULL`,
     [locationId],
   )
-  const [zone, today] = [businessZone(db), businessToday(db)]
+  const zone = businessZone(db)
   const byMonth = groupBy(costs, ({ at }) => localDateInZone(new Date(at), zone).slice(0, 7))
   return [...byMonth]
     .map(([month, some]) => {
@@ -127,7 +135,7 @@ function gasMonths(db: LocalDb, facilityId: string, locationId: string): GasMont
         notedAt: [addDays(lastDay, 1), ...noted].sort().at(-1)!,
       }
     })
-    .filter(({ lastDay }) => lastDay < today)
+    .filter(({ lastDay }) => lastDay <= until)
     .sort((a, b) => (a.month < b.month ? -1 : 1))
 }
 

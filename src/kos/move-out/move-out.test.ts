@@ -382,6 +382,19 @@ test('a settlement looks back over renewals', () => {
   expect(findRow(app.db, 'kos_leases', first.leaseId)?.status).toBe('SELESAI')
 })
 
+test('who leaves on the last day of a month pays their share of its gas at once', () => {
+  const { leaseId } = tenant()
+  const { facilities } = app.core
+  const [gas = ''] = facilities.add(['GAS'], findRow(app.db, 'kos_units', unitId)!.location_id!)
+  facilities.changeSettings(gas, { costRule: 'PATUNGAN' })
+  facilities.record(gas, { event: 'BUY', priceIdr: 60_000 })
+  const share = { label: 'Iuran gas bersama Mar', amount: 60_000 }
+  const shares = () => compute(leaseId).totals.lines.filter(({ code }) => code === 'GAS_SHARE')
+  expect(shares()).toMatchObject([share])
+  setMoment('2026-04-01T03:00:00Z')
+  expect(shares()).toMatchObject([share])
+})
+
 test('guests are charged and parking is given back that no later bill will carry', () => {
   const parking = { code: 'parkir', label: 'Parkir motor', amount_idr: 310_000, per: 'ITEM' }
   const fees = [{ ...parking, label: 'Parkir motor (B 1)' }]

@@ -1,4 +1,4 @@
-import { Stack, TextField } from '@mui/material'
+import { Stack, TextField, Typography } from '@mui/material'
 import { SwitchRow } from '../../../ui/choice-rows'
 import { FormDialog } from '../../../ui/FormDialog'
 import { required, useForm } from '../../../ui/form'
@@ -105,6 +105,14 @@ export function FeeDialog({ locationId, fee, onClose }: FeeDialogProps) {
           testId="fee-active"
         />
       </Stack>
+      {fee && fee.values.amount > 0 && (
+        <Typography variant="body2" color="textSecondary">
+          Nominal baru berlaku untuk kontrak baru dan perpanjangan. Kontrak yang sudah berjalan
+          tetap ditagih seperti semula
+          {fee.values.needsPlate && ' sampai kendaraannya berubah'}, juga bila biaya ini tidak
+          dipakai lagi.
+        </Typography>
+      )}
     </FormDialog>
   )
 }
