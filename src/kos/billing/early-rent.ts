@@ -22,18 +22,25 @@ interface EarlyPayer {
   billId: string
   number: string
   scheduleId: string
+  /** 0: the next one is that of a renewal. */
+  getsBills: 0 | 1
   /** Of the next one, if it is planned. */
   nextIdr: number | null
   /** What the last one had beside the rent, such as electricity. */
   besideRentIdr: number
 }
 
-const GETS_BILLS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL
-  AND coalesce(l.move_out_on, l.end_on, '9999') > coalesce(${BILLED_TO}, '')`
+const RUNS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL`
+
+const GETS_BILLS = `coalesce(l.move_out_on, l.end_on, '9999') > coalesce(${BILLED_TO}, '')`
+
+/** Nobody has given notice, or renewed it yet. */
+const MAY_BE_RENEWED = `l.move_out_on IS NULL AND NOT EXISTS (SELECT 1 FROM kos_leases next
+  WHERE next.prev_lease_id = l.id AND next.deleted_at IS NULL AND next.status IN ${RUNNING})`
 
 /**
- * Tenants who have paid their bills and will get more of them: whoever leaves before that brings no rent
- * any more. Right after a renewal the last bill is still that of the lease before.
+ * Tenants who have paid their bills and will get more of them, or may renew: whoever leaves before that brings
+ * no rent any more. Right after a renewal the last bill is still that of the lease before.
  */
 export function listEarlyPayers(store: StoreService, customerId?: string): EarlyPayer[] {
   const { db } = store
@@ -41,7 +48,7 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
   const rows = db.select<EarlyPayer>(
     `SELECT l.customer_id AS customerId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
        paid.id AS billId, paid.number, l.schedule_id AS scheduleId,
-       (SELECT subtotal_idr FROM bill_invoices WHERE schedule_id = l.schedule_id
+       ${GETS_BILLS} AS getsBills, (SELECT subtotal_idr FROM bill_invoices WHERE schedule_id = l.schedule_id
           AND deleted_at IS NULL AND status IN ('DRAFT', 'READY', 'WAITING_METER')
           ORDER BY period LIMIT 1) AS nextIdr,
        (SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines WHERE invoice_id = paid.id
@@ -50,7 +57,7 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
        JOIN bill_invoices paid ON paid.id = coalesce(
          ${latestBill('l.schedule_id', "'PAID'")}, ${latestBill('before.schedule_id', "'PAID'")})
-     WHERE ${GETS_BILLS}
+     WHERE ${RUNS} AND (${GETS_BILLS} OR ${MAY_BE_RENEWED})
      ORDER BY length(u.code), u.code, l.start_on, l.id`,
   )
   const heads = headsOf(
@@ -67,13 +74,14 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
 
 /** Whether a bill for the time before that day is still to go out to the tenant. */
 export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
-  leasesToBill(db, customerId).some(({ nextOn }) => nextOn < day)
+  leasesToBill(db, customerId).some(({ getsBills, nextOn }) => getsBills && nextOn < day)
 
 /** The same for bills with rent, also of a lease that may still be renewed. */
 export const getsRentBefore = (db: LocalDb, customerId: string, day: Day) =>
-  leasesToBill(db, customerId).some(({ scheduleId, months, isBilled, nextOn, renewableOn }) => {
+  leasesToBill(db, customerId).some((lease) => {
+    const { scheduleId, months, isBilled, getsBills, nextOn, renewableOn } = lease
     const isPaidAhead = months > 1 && (isBilled || !firstBillHasRent(db, scheduleId, nextOn))
-    const rentOn = isPaidAhead ? renewableOn : nextOn
+    const rentOn = isPaidAhead || !getsBills ? renewableOn : nextOn
     return rentOn !== null && rentOn < day
   })
 
@@ -81,6 +89,7 @@ interface LeaseToBill {
   scheduleId: string
   months: number
   isBilled: 0 | 1
+  getsBills: 0 | 1
   /** From when on the next bill is. */
   nextOn: Day
   /** null: it has no end, somebody has given notice, or it was renewed. */
@@ -90,12 +99,10 @@ interface LeaseToBill {
 const leasesToBill = (db: LocalDb, customerId: string) =>
   db.select<LeaseToBill>(
     `SELECT s.id AS scheduleId, l.period_months AS months, ${BILLED_TO} IS NOT NULL AS isBilled,
-       coalesce(date(${BILLED_TO}, '+1 day'), s.start_on) AS nextOn,
-       iif(l.move_out_on IS NULL AND NOT EXISTS (SELECT 1 FROM kos_leases next
-           WHERE next.prev_lease_id = l.id AND next.deleted_at IS NULL AND next.status IN ${RUNNING}),
-         date(l.end_on, '+1 day'), NULL) AS renewableOn
+       ${GETS_BILLS} AS getsBills, coalesce(date(${BILLED_TO}, '+1 day'), s.start_on) AS nextOn,
+       iif(${MAY_BE_RENEWED}, date(l.end_on, '+1 day'), NULL) AS renewableOn
      FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
-     WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${GETS_BILLS}`,
+     WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${RUNS}`,
     [JSON.stringify(allMergedCustomerIds(db, customerId))],
   )
 
@@ -125,8 +132,9 @@ export function earlyRent(store: StoreService, customerId: string) {
 }
 
 /** The last bill may have had the rent of a few days, or of many months: then the next one has none. */
-function usualIdr(db: LocalDb, { scheduleId, nextIdr, besideRentIdr }: EarlyPayer) {
+function usualIdr(db: LocalDb, { scheduleId, getsBills, nextIdr, besideRentIdr }: EarlyPayer) {
   if (nextIdr !== null) return nextIdr
   const rent = entryToGoBy(loadScheduleTerms(db, scheduleId), businessToday(db))?.terms.rent
+  if (rent?.periodPriceIdr && !getsBills) return besideRentIdr + rent.periodPriceIdr
   return besideRentIdr + (rent?.periodMonths === 1 ? rent.monthlyIdr : 0)
 }

@@ -17,6 +17,7 @@ import { businessToday, businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { notFound } from '../../values/app-error'
 import { addDays, type Day, isDay } from '../../values/days'
+import { ENDED } from '../tenancies/lease-statuses'
 import { KOS } from './kos-billing-app'
 
 /** A bill with its room and tenant, as every screen of the kos shows it. */
@@ -26,7 +27,7 @@ export interface KosInvoiceRow {
   unitCode: string
   unitFloor: number | null
   leaseId: string
-  /** null: nobody has given notice. */
+  /** null: nobody has given notice, or it is settled what is owed for the time after. */
   leavesOn: Day | null
   tenantName: string
   /** null: none, or not for this person to see. */
@@ -117,7 +118,7 @@ function selectInvoices(
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   const rows = store.db.select<ListedRow>(
     `SELECT i.*, u.id AS unitId, u.code AS unitCode, u.floor AS unitFloor, l.id AS leaseId,
-       l.move_out_on AS leavesOn, c.name AS tenantName, ${phone} AS tenantPhone
+       iif(l.status IN ${ENDED}, NULL, l.move_out_on) AS leavesOn, c.name AS tenantName, ${phone} AS tenantPhone
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
        JOIN kos_leases l ON l.id = s.ref_id JOIN kos_units u ON u.id = l.unit_id
        JOIN customers c ON c.id = i.customer_id

@@ -66,6 +66,16 @@ test('nobody is reminded of a bill on the day on which it was sent', async () =>
   expect(reminded()).toBe(3)
 })
 
+test('nobody is reminded of a month after they leave, until the settlement has left something of it', async () => {
+  const { core, db } = await tenantWithBills()
+  const remindedAs = (status: 'AKAN_KELUAR' | 'SELESAI') => {
+    updateRow(db, 'kos_leases', { status, move_out_on: '2026-02-27' }, 'true', [])
+    return core.bills.reminders().length
+  }
+  expect(remindedAs('AKAN_KELUAR')).toBe(2)
+  expect(remindedAs('SELESAI')).toBe(3)
+})
+
 test('whoever is late reads of the fine, also without a page of their own', async () => {
   const { core } = await tenantWithBills({ late: { mode: 'ONCE', amount_idr: 20_000 } })
   const { text } = core.bills.reminderMessage(core.bills.reminders()[0]!.subject)

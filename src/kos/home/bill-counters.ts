@@ -1,4 +1,3 @@
-import { billingAppFor } from '../../billing/billing-apps'
 import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
 import {
   findTwicePaidPairs,
@@ -13,8 +12,12 @@ import { sinceAllHeard } from '../../billing/payments/counted-drawers'
 import { isCreditMethod } from '../../billing/payments/payment-methods'
 import type { Month } from '../../billing/terms/terms'
 import { appClock } from '../../db/clock'
+import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { creditOf } from '../billing/early-rent'
+import { addDays } from '../../values/days'
+import { groupBy } from '../../values/group-by'
+import { sumOf } from '../../values/sum-of'
+import { creditOf, getsRentBefore } from '../billing/early-rent'
 import { KOS } from '../billing/kos-billing-app'
 import { dueNow, type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
 import { billsToIssue, lateUnissued, listUnissuedKosInvoices } from '../billing/ready-bills'
@@ -138,6 +141,9 @@ function sparePayment(payments: readonly BillPayment[], overpaidIdr: number) {
   return spare.findLast(({ method }) => isCreditMethod(method)) ?? spare.at(-1)
 }
 
+/** Rent is brought so long before its time. */
+const SOON_DAYS = 62
+
 export interface KosOverpayment {
   customerId: string
   name: string
@@ -146,25 +152,29 @@ export interface KosOverpayment {
 
 /**
  * Tenants who paid a bill too well and still have the money with the house, by name. Who only brought rent
- * early is none of them, as long as a bill follows that takes it.
+ * early is none of them, as long as rent follows soon that takes it: a year that was noted twice is none.
  */
 export function customersWithKosOverpayment({ db }: StoreService): KosOverpayment[] {
-  const customers = db.select<{ customerId: string; name: string; isEarly: 0 | 1 }>(
-    `SELECT c.id AS customerId, c.name, min(EXISTS (SELECT 1 FROM bill_payments p
-         WHERE p.invoice_id = cc.ref_id AND p.at = cc.at AND p.amount_idr = cc.amount)) AS isEarly
+  const brought = db.select<{ customerId: string; name: string; idr: number; isEarly: 0 | 1 }>(
+    `SELECT c.id AS customerId, c.name, cc.amount AS idr, EXISTS (SELECT 1 FROM bill_payments p
+         WHERE p.invoice_id = cc.ref_id AND p.at = cc.at AND p.amount_idr = cc.amount) AS isEarly
      FROM customer_credits cc
        JOIN customers payer ON payer.id = cc.customer_id
        JOIN customers c ON c.id = coalesce(payer.merged_into, payer.id)
        JOIN bill_invoices i ON i.id = cc.ref_id
      WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP' AND i.app = ?
-     GROUP BY c.id ORDER BY c.name, c.id`,
+     ORDER BY c.name, c.id, cc.at`,
     [KOS],
   )
-  const ids = customers.map(({ customerId }) => customerId)
-  const creditIdr = creditOf(db, ids)
-  const billed = billingAppFor(KOS).customersToBill(db, ids)
-  return customers
-    .filter(({ customerId, isEarly }) => !(isEarly && billed.has(customerId)))
-    .map(({ customerId, name }) => ({ customerId, name, amountIdr: creditIdr(customerId) }))
-    .filter(({ amountIdr }) => amountIdr > 0)
+  const customers = groupBy(brought, ({ customerId }) => customerId)
+  const creditIdr = creditOf(db, [...customers.keys()])
+  const soon = addDays(businessToday(db), SOON_DAYS)
+  return [...customers].flatMap(([customerId, all]) => {
+    const amountIdr = creditIdr(customerId)
+    // What was paid too much before that is spent first.
+    const early = all.slice(all.findLastIndex(({ isEarly }) => !isEarly) + 1)
+    const isEarly = amountIdr <= sumOf(early, ({ idr }) => idr)
+    if (amountIdr <= 0 || (isEarly && getsRentBefore(db, customerId, soon))) return []
+    return { customerId, name: all[0]!.name, amountIdr }
+  })
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { pay, setMoment, tenantWithBills } from '../../../test/bills'
+import { pay, payInFull, setMoment, tenantWithBills } from '../../../test/bills'
 import { receiveRequest } from '../../../test/cloud/tenants'
 import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
@@ -177,6 +177,16 @@ test('rent that came early needs no look until no bill takes it any more', async
   expect(home(store).money!.overpaid).toEqual([])
   core.leases.giveNotice(leaseId, '2026-03-31')
   expect(home(store).money!.overpaid).toHaveLength(1)
+})
+
+test('who once paid Rp5.000 too much may bring rent early like everybody else', async () => {
+  const store = await tenantWithBills()
+  const { bills } = store
+  pay(store, { invoiceIds: bills.slice(0, 1), amountIdr: 1_005_000 })
+  for (const bill of bills.slice(1)) payInFull(store, [bill])
+  setMoment('2026-03-10T03:00:00Z')
+  pay(store, { invoiceIds: bills.slice(2), isEarly: true })
+  expect(home(store).money!.overpaid).toEqual([])
 })
 
 test('what the simple mode hides can still be finished', async () => {

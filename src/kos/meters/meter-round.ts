@@ -93,7 +93,7 @@ export function metersOfRooms(store: StoreService, board: readonly RoomBoardRow[
       unbilledMilli: now[index]!.unbilledMilli,
       correction: correction && { lastMilli: correction.last?.valueMilli ?? null },
       mistyped: mistyped && {
-        lastMilli: mistyped.last?.valueMilli ?? null,
+        lastMilli: mistyped.newMeter?.openingMilli ?? mistyped.last?.valueMilli ?? null,
         usualMilli: mistyped.usualMilli,
       },
       current: current.at(-1) ?? null,

@@ -35,20 +35,25 @@ export interface KnownNewMeter {
   hasLast: boolean
   /** What is used since the last value at most, as a rule. */
   usualMilli: number
+  /** More than it can show by now, going by what was noted. */
+  shownMilli: number
 }
 
 /**
  * Whether a value is its own without a word from whoever types it. One that would be far too much on it, but a
- * usual one on the old meter, says that nobody has replaced anything.
+ * usual one on the old meter, says that nobody has replaced anything. So does any that it can't show yet, where the
+ * old one is said to have ended with just the last value.
  */
 export function isOnNewMeter(
   valueMilli: number,
   lastMilli: number,
-  { closingMilli, openingMilli, usualMilli }: KnownNewMeter,
+  { closingMilli, openingMilli, usualMilli, shownMilli }: KnownNewMeter,
 ) {
   const onOldMilli = valueMilli - lastMilli
   const onNewMilli = closingMilli - lastMilli + valueMilli - openingMilli
-  const isOldOne = onOldMilli >= 0 && onOldMilli <= usualMilli && onNewMilli > 2 * usualMilli
+  const isTooMuch =
+    onNewMilli > 2 * usualMilli || (closingMilli === lastMilli && valueMilli > shownMilli)
+  const isOldOne = onOldMilli >= 0 && onOldMilli <= usualMilli && isTooMuch
   return valueMilli >= openingMilli && !isOldOne
 }
 

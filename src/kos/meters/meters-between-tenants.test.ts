@@ -217,6 +217,44 @@ test('a young meter that was replaced weeks before the round counts with the new
   )
 })
 
+test('the old meter counts on where a young one was taken for a new one by mistake', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 100, { context: 'MASUK' })
+  read('2026-02-03', 16, { replacement: { closingMilli: 100_000, openingMilli: 0 } })
+  read('2026-02-03', 160)
+  expect(usesOn('2026-02-03', leaseId)).toEqual(['2026-02 Listrik 100 → 160, 60 kWh = 100000'])
+})
+
+test('what was mistyped on a new meter is put right although the next bill waits by now', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 2_300, { context: 'MASUK' })
+  read('2026-02-01', 2_400)
+  usesOn('2026-02-01', leaseId)
+  issueAll()
+  read('2026-02-26', 450, { replacement: { closingMilli: 2_480_000, openingMilli: 0 } })
+  usesOn('2026-04-03', leaseId)
+  expect(line().mistyped!.lastMilli).toBe(0)
+  read('2026-04-03', 90, { mistypedMilli: 450_000 })
+  expect(usesOn('2026-04-03', leaseId).slice(1)).toEqual([
+    '2026-03 Listrik 2.400 → 90, 170 kWh (meteran diganti) = 265000',
+    '2026-04 Listrik 90 → 90, 0 kWh = 10000',
+  ])
+})
+
+test('a new meter that one phone noted before another one checked the tenant in is not their use', () => {
+  const phone = (deviceCode: string) => updateSyncSettings(app.db, { enabled: true, deviceCode })
+  phone('A1')
+  read('2026-01-20', 2_300)
+  const budi = moveIn('2026-02-10')
+  read('2026-02-11', 3, { replacement: { closingMilli: 2_300_000, openingMilli: 0 } })
+  phone('B2')
+  atDay('2026-02-12')
+  checkedIn(budi, 5)
+  phone('A1')
+  read('2026-03-04', 40)
+  expect(usesOn('2026-03-08', budi)).toEqual(['2026-03 Listrik 5 → 40, 35 kWh = 62500'])
+})
+
 test('a value that was mistyped and billed is put right as a new meter', () => {
   const leaseId = moveIn('2026-01-05')
   read('2026-01-05', 1_300, { context: 'MASUK' })

@@ -48,6 +48,8 @@ export interface Mistyped {
   readings: readonly UseReading[]
   /** The value before it. */
   last: UseReading | undefined
+  /** Noted with it: what is read in its place may still belong to that one. */
+  newMeter: KnownNewMeter | null
   /**
    * Up to which the next value is usual. Only while no bill has the first value of the tenant: after that a
    * wrong one mends itself with the next bill.
@@ -168,8 +170,23 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       last && (isSameValue(reading, last) || (reading === first && isTypedWith(reading, last))),
   )
   const isBilled = history.own.some((value) => value.billed && (!first || isLater(value, first)))
-  const days = last ? Math.max(1, daysBetween(readOn(last, history), day)) : 0
-  const usualUse = days * usualADay[meter]
+  const usualSince = (reading: UseReading) =>
+    Math.max(1, daysBetween(readOn(reading, history), day)) * usualADay[meter]
+  const newMeterOf = (
+    replaced: UseReading | undefined,
+    last: UseReading | undefined,
+  ): KnownNewMeter | null => {
+    const newMeter = replaced?.newMeters.at(-1)
+    if (!replaced || !newMeter || !last) return null
+    return {
+      ...newMeter,
+      hasLast: isLater(last, replaced),
+      usualMilli: usualSince(last),
+      shownMilli: replaced.valueMilli + 2 * usualSince(replaced),
+    }
+  }
+  // Whatever a meter shows when a room comes to it.
+  const lastButWrong = first && wrong.includes(first) ? undefined : lastBut([...replaced, ...wrong])
   const lastRead = history.own.findLast(({ context }) => context === 'BULANAN')
   const isRecent = lastRead !== undefined && lastRead.takenOn >= addDays(day, -RECENT_DAYS)
   return {
@@ -178,7 +195,7 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
     // The use in an empty room is nobody's.
     unbilledMilli: last && tenancy.length > 0 ? account.untakenUpTo(last) - plannedMilli : 0,
     current: of(periods[0]!),
-    newMeter: newMeterOf(of(periods[0]!).at(-1), last, usualUse),
+    newMeter: newMeterOf(of(periods[0]!).at(-1), last),
     replaced,
     correction: correction && { ...correction, last: lastBut(correction.replaced) },
     mistyped:
@@ -186,9 +203,12 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       wrong.every((reading) => isOnNoBill(reading, history) && !account.leavings.includes(reading))
         ? {
             readings: wrong,
-            // Whatever a meter shows when a room comes to it.
-            last: first && wrong.includes(first) ? undefined : lastBut([...replaced, ...wrong]),
-            usualMilli: isBilled ? Number.POSITIVE_INFINITY : last.valueMilli + usualUse,
+            last: lastButWrong,
+            newMeter: newMeterOf(
+              wrong.find(({ newMeters }) => newMeters.length > 0),
+              lastButWrong,
+            ),
+            usualMilli: isBilled ? Number.POSITIVE_INFINITY : last.valueMilli + usualSince(last),
           }
         : null,
     isDisputed: disputed.length > 0,
@@ -197,16 +217,6 @@ function meterNow({ meter, rules }: MeterOfRoom, history: MeterHistory, day: Day
       (unread.length === 0 || (isRecent && !unread.some((period) => drafted.has(period)))),
     ...openingOf(rules, history, day),
   }
-}
-
-function newMeterOf(
-  replaced: UseReading | undefined,
-  last: UseReading | undefined,
-  usualMilli: number,
-): KnownNewMeter | null {
-  const newMeter = replaced?.newMeters.at(-1)
-  if (!replaced || !newMeter || !last) return null
-  return { ...newMeter, hasLast: isLater(last, replaced), usualMilli }
 }
 
 /**

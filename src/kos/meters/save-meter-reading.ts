@@ -89,7 +89,10 @@ export function writeMeterReading(
         ? rules.leaseId
         : (rules.tenancy.find(({ movedInOn }) => movedInOn <= day)?.leaseId ?? null))
     const read = came ? firstOnMeter : readingsBefore(db, { typed, context, rules, day })
-    const value = { ...typed, replacement: typed.replacement ?? read.keptMeter(valueMilli) }
+    const known = takenBack?.newMeter
+    const isKept = known && read.last && isOnNewMeter(valueMilli, read.last.valueMilli, known)
+    const replacement = typed.replacement ?? (isKept ? known : read.keptMeter(valueMilli))
+    const value = { ...typed, replacement }
     if (typed.context !== 'MASUK' || typed.replacement) checkAgainstLast(read.last, value)
     if (context === 'KELUAR') checkAgainstNext(db, { ...typed, takenOn: day })
     const hasPhoto = Boolean(photo ?? typed.photoId)
@@ -149,14 +152,14 @@ function takeBackLast(
   const since = came ? replaced.filter((reading) => isLater(reading, came)) : replaced
   removeReadings(db, [...mistyped.readings, ...ownOf(db, since)])
   // No bill waits for the value: all that it puts right is the one with which the room came to the meter.
-  if (came && since.length < replaced.length) return { isOpening: false, came }
+  if (came && since.length < replaced.length) return { isOpening: false, came, newMeter: null }
   if (came) {
     const { context, leaseId, takenOn } = came
     const row = { unit, leaseId, meter, context, takenOn, photoId: photoOf(db, came) }
     insertMeterReading(store, { ...row, valueMilli: typed.valueMilli })
   }
   const isTenants = mistyped.readings.some(({ leaseId }) => leaseId !== null)
-  return { isOpening: isTenants && now().isOpening, came: undefined }
+  return { isOpening: isTenants && now().isOpening, came: undefined, newMeter: mistyped.newMeter }
 }
 
 const photoOf = (db: LocalDb, { id }: UseReading) =>

@@ -54,7 +54,8 @@ function tracesOf(words: string[]) {
   return tables.flatMap(({ name }) =>
     app.db
       .select(`SELECT * FROM "${name}"`)
-      .map((row) => JSON.stringify(row))
+      // A random id may have any digits.
+      .map((row) => JSON.stringify(row).replace(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g, ''))
       .filter((text) => words.some((word) => text.includes(word)))
       .map((text) => `${name}: ${text}`),
   )

@@ -225,7 +225,7 @@ test('rent that comes early is credit for the next bill, with a receipt', async 
   expect(moneyOf(house, customerId)).toMatchObject({ cash: expect.anything(), drawer: 0 })
 })
 
-test('early rent is taken right after a renewal, and not from who leaves before another bill', async () => {
+test('early rent is taken before and after a renewal, and not from who leaves before another bill', async () => {
   setMoment('2026-02-20T03:00:00Z')
   const house = await testStore()
   const { core, app } = house
@@ -244,13 +244,13 @@ test('early rent is taken right after a renewal, and not from who leaves before 
   const leaving = lease('103', null)
   if (leaving.bills[1]) payInFull(house, [leaving.bills[1]])
   const listed = () => core.bills.earlyPayers().map(({ title }) => title.slice(0, 3))
-  expect(listed()).toEqual(['103'])
+  expect(listed()).toEqual(['101', '102', '103'])
   core.leases.giveNotice(leaving.leaseId, '2026-02-28')
   validateRenewal(app.store(), renewed.leaseId, { months: 1, depositTopUpIdr: 0 })
   // The bill of the new lease is there, and waits for the meter.
-  expect(listed()).toEqual([])
+  expect(listed()).toEqual(['102'])
   house.db.execute("UPDATE bill_invoices SET status = 'WAITING_METER' WHERE status = 'DRAFT'")
-  expect(listed()).toEqual(['101'])
+  expect(listed()).toEqual(['101', '102'])
 })
 
 test('who paid in time is not fined when their payment is noted anew', async () => {

@@ -20,7 +20,7 @@ import { sumOf } from '../../../values/sum-of'
 import { storedKosSetting } from '../../settings/kos-settings'
 import { earlyRent, getsBillBefore } from '../early-rent'
 import { dueNow, inTurn, type KosInvoiceRow, listKosInvoices, openFineOf } from '../kos-invoices'
-import { billsToIssue } from '../ready-bills'
+import { billsToIssue, lessCredit } from '../ready-bills'
 
 export interface BillsPayment {
   /** Open bills of one tenant. */
@@ -150,6 +150,8 @@ function billBeforeRent(
   const isForLess =
     !isIssuedStatus(status) &&
     amountIdr < leastRent({ billIdr: subtotal_idr }) &&
+    // With what the tenant has paid before, it may be the rest of that rent.
+    lessCredit(store.db, invoices).some(({ owedIdr }) => amountIdr < owedIdr) &&
     billsToIssue(store.db, invoices).length === 0 &&
     getsBillBefore(store.db, customer_id, period_from)
   return isForLess ? earlyRent(store, customer_id)?.billId : undefined

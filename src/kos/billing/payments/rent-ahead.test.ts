@@ -89,6 +89,48 @@ test('rent for a year that nobody has renewed yet is not for another room in Jun
   expect(billOf(house, issue(house, renewal!.id, '2027-01')).status).toBe('PAID')
 })
 
+test('rent for a month that nobody has renewed yet is not for another room in June', async () => {
+  const house = await livesSince('2026-01-12', 1)
+  const { app, core, db, leaseId, customerId } = house
+  setMoment(noon('2026-02-01'))
+  const june = { customerId, startOn: '2026-06-01' }
+  createLease(app.store(), newLease(addRoom(house, { code: '202' }), june))
+  setMoment(noon('2026-02-05'))
+  receive(house, customerId, 1_000_000)
+  core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  const renewal = db.selectOne<{ id: string }>(
+    'SELECT id FROM kos_leases WHERE prev_lease_id = ?',
+    [leaseId],
+  )
+  const february = issue(house, renewal!.id, '2026-02')
+  wakeOn('2026-02-20', house)
+  expect(billOf(house, february).status).toBe('PAID')
+})
+
+test('the rest of a renewal that was paid for in part before ends it', async () => {
+  const house = await livesSince('2026-09-12', 3, { water: fixedWater })
+  const { core, customerId, leaseId } = house
+  setMoment(noon('2026-10-12'))
+  payInFull(house, [issue(house, leaseId, '2026-10')])
+  setMoment(noon('2026-10-20'))
+  receive(house, customerId, 2_500_000)
+  core.leases.renew(leaseId, { months: 3, depositTopUpIdr: 0 })
+  const [bill] = core.bills.payForm({ customerId }).bills
+  expect(bill!.dueIdr - bill!.coveredIdr).toBe(600_000)
+  receive(house, customerId, 600_000)
+  expect([billOf(house, bill!.id).status, moneyOf(house, customerId).credit]).toEqual(['PAID', 0])
+})
+
+test('a year that was noted twice is shown at home, until rent follows soon', async () => {
+  const house = await livesSince('2026-01-12', 12)
+  setMoment(noon('2026-01-14'))
+  receive(house, house.customerId, 12_000_000)
+  const overpaid = () => house.core.kosHome.view().house!.money!.overpaid
+  expect(overpaid()).toMatchObject([{ details: expect.stringContaining('Rp12.000.000') }])
+  setMoment(noon('2026-12-01'))
+  expect(overpaid()).toEqual([])
+})
+
 test('nobody is reminded of a renewal that they paid in part and took back', async () => {
   const house = await livesSince('2026-01-12', 12)
   const { core, leaseId, customerId } = house
