@@ -10,7 +10,7 @@ export interface Snack {
   action: SnackAction | undefined
   /** Nobody foresaw this error: the makers should hear of it. */
   isUnexpected: boolean
-  /** For who is typing in a dialog: its buttons stand between the keyboard and what was typed. */
+  /** For who is typing: the buttons of a dialog, or the keys of the page, stand at the bottom. */
   atTop: boolean
   isDone: boolean
   /** Stands until what it speaks of is over. */
@@ -71,7 +71,8 @@ export async function tellWhile<Result>(text: string, work: Promise<Result>) {
 export const showSnack = (text: string, action?: SnackAction) => void show(text, { action })
 
 /** Confirms what somebody has just done. */
-export const showDone = (text: string) => void show(text, { isDone: true })
+export const showDone = (text: string, place?: Pick<Snack, 'atTop'>) =>
+  void show(text, { isDone: true, ...place })
 
 /** Gives an id for `takeBackSnack`. */
 export const showErrorSnack = (error: unknown) =>

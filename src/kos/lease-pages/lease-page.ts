@@ -17,6 +17,7 @@ import { leaseStatusLabel } from '../leases/lease-texts'
 import { roomTakenText, tenantInTheWay } from '../leases/room-availability'
 import { leaseLinks } from '../link/lease-link'
 import { leaseTenantLink } from '../messages/tenant-link'
+import { unreadMeters } from '../meters/room-meters'
 import { loadMoveOutOfLease } from '../move-out/move-out-notice'
 import { oldContractPhotos } from '../old-contracts/old-contract-photos'
 import {
@@ -52,6 +53,8 @@ export function leasePage(store: StoreService, leaseId: string) {
     period: periodText(lease),
     ...leaseStanding(lease, { invoices, isRenewed: Boolean(leaving?.renewal), today }),
     terms: leaseTermRows(db, lease),
+    unitId: unit.id,
+    unreadMeters: unreadMeters(store, unit.id, leaseId),
     billsProblem: isRunning(lease.status) ? billsProblemOf(db, lease) : undefined,
     bookingMoney: bookingMoney > 0 ? rupiahText(bookingMoney) : null,
     bookedUntil: lease.booked_until,

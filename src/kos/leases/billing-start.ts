@@ -9,19 +9,21 @@ interface LivingThere {
   dueRule: string
   /** Of the month, where all bills of the building fall due together. */
   fixedDay: number
+  /** Since when the app knows the room. */
+  roomSince: Day
 }
 
 /**
- * From when on somebody may be billed who has lived there for more than a month: the time before was
- * paid without the app. The usual one comes first; none for somebody who is new.
+ * From when on somebody may be billed who has lived there for more than a month, or since before the app was in
+ * use: the time before was paid without it. The usual one comes first; none for somebody who is new.
  */
 export function billingStarts(
-  { startOn, periodMonths, dueRule, fixedDay }: LivingThere,
+  { startOn, periodMonths, dueRule, fixedDay, roomSince }: LivingThere,
   today: Day,
 ): { value: Day; label: string }[] {
   const isFixedDay = dueRule === 'FIXED_DAY' && periodMonths < 2
   const current = periodOn(today, startOn, isFixedDay ? 'FIXED_DAY' : 'FOLLOW_START', fixedDay)
-  if (!current || current.from <= startOn) return []
+  if (!current || (current.from <= startOn && startOn >= roomSince)) return []
   const all = { value: startOn, label: `Sejak masuk, ${shortDateText(startOn)}` }
   const endOn = leaseEndDate(startOn, periodMonths)
   if (endOn && endOn < today) return []
@@ -29,7 +31,9 @@ export function billingStarts(
     return [{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }, all]
   }
   const periods = [current.from, current.next].filter((day) => !endOn || day <= endOn)
-  return [...periods.map((day) => ({ value: day, label: shortDateText(day) })), all]
+  const later = periods.filter((day) => day > startOn)
+  const choices = later.map((day) => ({ value: day, label: shortDateText(day) }))
+  return current.from > startOn ? [...choices, all] : [all, ...choices]
 }
 
 function periodOn(day: Day, startOn: Day, rule: 'FIXED_DAY' | 'FOLLOW_START', fixedDay: number) {

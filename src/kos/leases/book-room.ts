@@ -95,13 +95,18 @@ function createBookingTx(store: StoreService, booking: BookingInput): string {
   return row.id
 }
 
+/** The usual text thanks for money, and says when it is lost. */
+const WITHOUT_MONEY = 'Halo {nama}, kamar {kamar} kami simpan sampai {jatuh_tempo}. Terima kasih.'
+
 /** Confirms a booking to whoever made it. */
 export function bookingWaText(store: StoreService, leaseId: string): string {
   const bundle = loadLeaseBundle(store, leaseId)
-  return fillWaTemplate(billingWaTemplate(store.db, 'booking'), {
+  const heldIdr = bookingMoneyHeld(store.db, leaseId)
+  const template = heldIdr > 0 ? billingWaTemplate(store.db, 'booking') : WITHOUT_MONEY
+  return fillWaTemplate(template, {
     nama: holderName(bundle),
     kamar: bundle.unit.code,
-    total: rupiahText(bookingMoneyHeld(store.db, leaseId)),
+    total: rupiahText(heldIdr),
     jatuh_tempo: shortDateText(bundle.lease.booked_until),
   })
 }

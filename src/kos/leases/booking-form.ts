@@ -1,24 +1,31 @@
 import type { StoreService } from '../../store/store-service'
+import { laterDay } from '../../values/days'
 import { takesOnlyCash } from '../billing/payments/pay-kos-bills'
 import { bookingStart } from '../prospects/booking-start'
 import { loadKosUnit } from '../rooms/room-records'
 import { effectiveKosSettings } from '../settings/effective-settings'
 import { bookingWaText } from './book-room'
 import { loadLeaseBundle } from './lease-bundle'
+import { unitFreeOn } from './room-availability'
 
 export type BookingForm = ReturnType<typeof bookingForm>
 
 export function bookingForm(store: StoreService, unitId: string, prospectId: string | null) {
-  const { code, location_id } = loadKosUnit(store.db, unitId)
-  const { bookingRule } = effectiveKosSettings(store.db, location_id)
+  const { db } = store
+  const unit = loadKosUnit(db, unitId)
+  const { bookingRule } = effectiveKosSettings(db, unit.location_id)
+  const freeOn = unitFreeOn(db, unit)
+  const start = bookingStart(store, unitId, prospectId)
   return {
-    roomCode: code,
+    roomCode: unit.code,
     canSave: store.hasPermission('services.operate'),
+    /** Why nobody can book it for any day. */
+    refusal: freeOn.refusal,
     canTakeMoney: store.hasPermission('sales.checkout'),
     takesOnlyCash: takesOnlyCash(store),
     canPickTenants: store.hasPermission('customers.view'),
     becomesDeposit: bookingRule === 'JADI_DEPOSIT',
-    values: bookingStart(store, unitId, prospectId),
+    values: { ...start, bookedUntil: laterDay(start.bookedUntil, freeOn.day) },
   }
 }
 

@@ -121,7 +121,13 @@ test('who already lives there is billed from the present month on, with the depo
   // Typed for another first day.
   expect(since({ billingStartOn: '2026-05-04' }).billingStartOn).toBe('2026-12-31')
   expect(since({ startOn: '2026-08-15', periodMonths: 6 }).billingStartOn).toBe('2027-02-15')
+  // Whoever came a few weeks before the app has paid that month, too, or a whole year.
+  expect(since({ startOn: '2026-12-05' }).billingStartOn).toBe('2026-12-05')
+  const chosen = { startOn: '2026-12-05', billingStartOn: '2027-01-05' }
+  expect(since(chosen)).toMatchObject({ billingStartOn: '2027-01-05', method: 'OPENING' })
+  expect(since({ startOn: '2026-12-05', periodMonths: 12 }).billingStartOn).toBe('2027-12-05')
   // Somebody new, noted a few weeks late.
+  updateRow(store.db, 'kos_units', { created_at: '2026-11-01T03:00:00Z' }, 'id = ?', [unitId])
   expect(since({ startOn: '2026-12-05' })).toMatchObject({ billingStartOn: null, method: 'CASH' })
 
   const old = { name: 'Rina', phone: '0812345678', depositPaidIdr: 1_000_000 }

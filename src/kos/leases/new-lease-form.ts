@@ -1,7 +1,7 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
-import { businessToday } from '../../store/business-zone'
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { listFeeCatalog, seedFeeCatalogIfEmpty } from '../fees/fee-catalog'
@@ -74,6 +74,7 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
     id: unit.id,
     code: unit.code,
     today: businessToday(db),
+    roomSince: localDateInZone(new Date(unit.created_at), businessZone(db)),
     description: unitTypeDescription(specs),
     monthlyIdr: priceOf(1),
     /** By months; the rent of all of them together. */

@@ -1,6 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
-import { AppError } from '../../values/app-error'
+import { AppError, errorText } from '../../values/app-error'
 import { addDays, type Day, shortDateText } from '../../values/days'
 import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
@@ -106,4 +106,19 @@ export function checkUnitFree(
   const end = lastDay(taken)
   const until = end ? ` sampai ${shortDateText(end)}` : ''
   throw new AppError('ROOM_TAKEN', `Kamar ${code} masih terisi${until}`)
+}
+
+/** From which day on somebody new can have the room for good, or why they never can. */
+export function unitFreeOn(db: LocalDb, unit: KosUnit): { day?: Day; refusal?: string } {
+  const [last] = openLeasesOfUnit(db, unit.id)
+    .flatMap(({ move_out_on, end_on }) => move_out_on ?? end_on ?? [])
+    .sort()
+    .reverse()
+  const day = last && addDays(last, 1)
+  try {
+    checkUnitFree(db, unit, { from: day ?? businessToday(db), to: null })
+    return day ? { day } : {}
+  } catch (error) {
+    return { refusal: errorText(error) }
+  }
 }

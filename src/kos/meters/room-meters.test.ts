@@ -31,10 +31,10 @@ const read = (takenOn: string, valueMilli: number, meter: 'LISTRIK' | 'AIR' = 'L
 
 test('each meter of a room is opened by itself', () => {
   const terms = { electricity: submeter, water: waterMeter }
-  addBilledLease(app, unitId, { start_on: '2026-02-24' }, terms)
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2026-02-24' }, terms)
   read('2026-01-20', 1_200_500)
   read('2026-02-24', 9_000, 'AIR')
-  expect(card().meters).toEqual([
+  expect(card().meters).toMatchObject([
     {
       meter: 'LISTRIK',
       title: 'Listrik: 1.200,5 kWh',
@@ -42,6 +42,8 @@ test('each meter of a room is opened by itself', () => {
     },
     { meter: 'AIR', title: 'Air: 9 m³', details: 'Dicatat 24 Feb 2026' },
   ])
+  // The page of a new lease asks for it as well.
+  expect(app.core.leases.page(leaseId).unreadMeters).toMatchObject([{ meter: 'LISTRIK' }])
   const { entry } = app.core.meters
   expect(entry(unitId, 'LISTRIK')).toMatchObject({
     title: 'Angka awal meteran',

@@ -51,18 +51,25 @@ function tokenRow(db: LocalDb, unitId: string) {
 function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: Utility) {
   const { meter, label, unit } = meteredUtilities[utility]
   const last = lastReadingOf(db, unitId, meter)
+  const isUnread = needsOpeningValue(db, unitId, rules, meter)
   if (!last) {
     const details = 'Isi angka awal saat penghuni masuk'
-    return { meter, title: `${label}: belum ada angka`, details }
+    return { meter, title: `${label}: belum ada angka`, details, isUnread }
   }
-  const opening = needsOpeningValue(db, unitId, rules, meter)
-    ? ' · isi angka awal penghuni baru'
-    : ''
+  const opening = isUnread ? ' · isi angka awal penghuni baru' : ''
   return {
     meter,
     title: `${label}: ${milliText(last.valueMilli)} ${unit}`,
     details: `Dicatat ${shortDateText(last.takenOn)}${opening}`,
+    isUnread,
   }
+}
+
+/** Those of which a tenant has no first value yet: what they use until then is never billed. */
+export function unreadMeters(store: StoreService, unitId: string, leaseId: string) {
+  const { canOperate, meters } = roomMeters(store, unitId)
+  const livesThere = unitMeterRules(store.db, unitId, businessToday(store.db)).leaseId === leaseId
+  return canOperate && livesThere ? meters.filter(({ isUnread }) => isUnread) : []
 }
 
 export const lastReadingOf = (db: LocalDb, unitId: string, meter: MeterKind) =>

@@ -97,6 +97,7 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
   )
   const unpaid = open.filter(({ status }) => isIssuedStatus(status))
   const next = open.find(({ status }) => !isIssuedStatus(status))
+  const isUnsent = next !== undefined && next.due_on < businessToday(db)
   const bills = listKosInvoices(store, { ids: unpaid.map(({ id }) => id) })
   const daysLate = Math.max(0, ...bills.map((bill) => bill.daysLate))
   const { heldIdr, freeIdr, overspentIdr } = tenantCredit(db, customerId)
@@ -114,7 +115,9 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
         : null,
     /** Such as what a deposit did not cover. */
     left: leftIdr > 0 ? `Sisa di luar tagihan ${rupiahText(leftIdr)}` : null,
-    next: next && `Tagihan berikutnya jatuh tempo ${shortDateText(next.due_on)}`,
+    /** What fell due without a bill that was sent. */
+    unsent: isUnsent ? `Tagihan ${shortDateText(next.due_on)} belum terbit` : null,
+    next: next && !isUnsent && `Tagihan berikutnya jatuh tempo ${shortDateText(next.due_on)}`,
     held: joined(
       heldIdr > 0 && `Deposit & tanda jadi ${rupiahText(heldIdr)}`,
       freeIdr > 0 && `Saldo ${rupiahText(freeIdr)}`,

@@ -4,7 +4,7 @@ import { Button, Stack } from '@mui/material'
 import { Link, useParams } from 'react-router'
 import { useAction, useCore } from '../../../ui/core'
 import { Loaded } from '../../../ui/Loaded'
-import { BottomBar, Page } from '../../../ui/Page'
+import { BottomBar, MissingText, Page } from '../../../ui/Page'
 import type { BillDetail } from '../bill-detail'
 import { BillHeader } from './BillHeader'
 import { BillLines } from './BillLines'
@@ -56,6 +56,7 @@ function NextStep({ bill }: { bill: BillDetail }) {
   if (bill.isPending) {
     return (
       <BottomBar>
+        <MissingText>{!bill.canIssue && !bill.isWaiting && 'Dikirim oleh pengelola'}</MissingText>
         <Button
           variant="contained"
           fullWidth

@@ -69,7 +69,7 @@ function Form({ origin, start }: { origin: Origin; start: BookingForm }) {
       form={form}
       submit="Simpan & kirim WA"
       icon={WhatsApp}
-      locked={!start.canSave && 'Peran Anda tidak bisa memesan kamar.'}
+      locked={start.canSave ? start.refusal : 'Peran Anda tidak bisa memesan kamar.'}
       testId="booking-save"
     >
       <Stack spacing={2}>

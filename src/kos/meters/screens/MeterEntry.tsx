@@ -42,7 +42,12 @@ export function MeterEntry({ view, isRound = false }: MeterEntryProps) {
     if (isRound || to.typed) draft.keep({ ...to, on: today })
     else draft.drop()
   }
-  const show = (to: { key: string } | undefined) => to && go({ key: to.key, typed: '' })
+  const show = (to: { key: string } | undefined) => {
+    if (!to) return
+    go({ key: to.key, typed: '' })
+    // Whoever had to scroll to the camera still sees whose meter comes next.
+    if (isRound) scrollTo(0, 0)
+  }
   const onSaved = () => {
     setSaved(saved + 1)
     show(next ?? line)

@@ -2,6 +2,7 @@ import NavigateNext from '@mui/icons-material/NavigateNext'
 import { Alert, Box, Button, Stack, Typography } from '@mui/material'
 import { useAction, useCore } from '../../../ui/core'
 import { BottomBar, MissingText } from '../../../ui/Page'
+import { showDone } from '../../../ui/snackbar'
 import { rupiahText } from '../../../values/money'
 import { milliText } from '../../charges/meter-usage'
 import { CameraPhotoButton, useCameraPhoto } from '../../photos/screens/camera-photo'
@@ -43,7 +44,6 @@ export function MeterLineForm({
   const highUse = useHighUseQuestion()
   const save = useAction(
     (core) => async (reading: TypedMeterReading) => core.meters.save(reading, await camera.ready()),
-    `Angka ${line.roomCode} tersimpan`,
   )
 
   const valueMilli = typedMeterMilli(typed)
@@ -70,7 +70,10 @@ export function MeterLineForm({
     if (!explanation) return
     const { unitId, meter } = line
     const reading = { unitId, meter, valueMilli, context: view.context, ...explanation }
-    if (await save.run(reading)) onSaved()
+    if (!(await save.run(reading))) return
+    // Who types one value after the other must not hit it in place of a key.
+    showDone(`Angka ${line.roomCode} tersimpan`, { atTop: moves !== false })
+    onSaved()
   }
 
   return (

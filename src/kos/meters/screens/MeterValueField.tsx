@@ -86,9 +86,9 @@ export function MeterValueField({
   )
 }
 
-/** Whatever stands above, also in large letters. */
+/** Whatever stands above, also in large letters. On a phone that lies on its side it would hide the room. */
 const inReach = {
-  position: 'sticky',
+  '@media (min-height: 440px)': { position: 'sticky' },
   bottom: 'var(--bottom-bar)',
   zIndex: 1,
   bgcolor: 'background.default',

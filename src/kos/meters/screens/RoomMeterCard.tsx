@@ -22,19 +22,7 @@ export function RoomMeterCard({ unitId, room }: { unitId: string; room: RoomMete
         <KeyValueRow key={label} label={label} value={text} />
       ))}
       {room.token && <MeterCardRow unitId={unitId} room={room} token={room.token} />}
-      {room.meters.map(({ meter, title, details }) => (
-        <Card key={meter} sx={{ mt: 1 }}>
-          <ListRow
-            inItem
-            icon={meter === 'AIR' ? WaterDropOutlined : ElectricMeterOutlined}
-            title={title}
-            details={details}
-            to={room.canOperate ? `/kamar/${unitId}/meteran/${meter}` : undefined}
-            trailing={<EditOutlined color="action" />}
-            testId={`room-meter-${meter}`}
-          />
-        </Card>
-      ))}
+      <MeterRows unitId={unitId} meters={room.meters} canOperate={room.canOperate} />
       {room.leaseToChange && (
         <Button
           component={Link}
@@ -49,6 +37,28 @@ export function RoomMeterCard({ unitId, room }: { unitId: string; room: RoomMete
     </>
   )
 }
+
+interface MeterRowsProps {
+  unitId: string
+  meters: RoomMeters['meters']
+  canOperate: boolean
+}
+
+/** What each meter showed last; a tap reads it anew. */
+export const MeterRows = ({ unitId, meters, canOperate }: MeterRowsProps) =>
+  meters.map(({ meter, title, details }) => (
+    <Card key={meter} sx={{ mt: 1 }}>
+      <ListRow
+        inItem
+        icon={meter === 'AIR' ? WaterDropOutlined : ElectricMeterOutlined}
+        title={title}
+        details={details}
+        to={canOperate ? `/kamar/${unitId}/meteran/${meter}` : undefined}
+        trailing={<EditOutlined color="action" />}
+        testId={`room-meter-${meter}`}
+      />
+    </Card>
+  ))
 
 interface MeterCardRowProps {
   unitId: string

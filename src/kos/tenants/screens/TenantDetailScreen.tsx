@@ -3,6 +3,7 @@ import DescriptionOutlined from '@mui/icons-material/DescriptionOutlined'
 import EditOutlined from '@mui/icons-material/EditOutlined'
 import MeetingRoomOutlined from '@mui/icons-material/MeetingRoomOutlined'
 import PaymentsOutlined from '@mui/icons-material/PaymentsOutlined'
+import ReceiptLongOutlined from '@mui/icons-material/ReceiptLongOutlined'
 import WhatsApp from '@mui/icons-material/WhatsApp'
 import { Button, Card, IconButton, List, ListItemIcon, Typography } from '@mui/material'
 import { Link, useParams } from 'react-router'
@@ -114,8 +115,11 @@ function Now({ tenant: { id, rooms, money } }: { tenant: TenantPage }) {
 }
 
 function Money({ customerId, money }: { customerId: string; money: TenantPage['money'] & object }) {
-  const { unpaid, isLate, left, next, held } = money
-  const details = [unpaid?.details, unpaid && left, next, held].filter(Boolean).join('\n')
+  const { unpaid, isLate, left, unsent, next, held } = money
+  const owes = unpaid || left
+  const details = [unpaid?.details, unpaid && left, owes && unsent, next, held]
+    .filter(Boolean)
+    .join('\n')
   if (!unpaid && left) {
     return (
       <ListRow
@@ -135,10 +139,14 @@ function Money({ customerId, money }: { customerId: string; money: TenantPage['m
       <ListRow
         leading={
           <ListItemIcon>
-            <CheckCircleOutlined color="success" />
+            {unsent ? (
+              <ReceiptLongOutlined color="warning" />
+            ) : (
+              <CheckCircleOutlined color="success" />
+            )}
           </ListItemIcon>
         }
-        title="Tidak ada tunggakan"
+        title={unsent ?? 'Tidak ada tunggakan'}
         details={details}
         testId="tenant-paid"
       />

@@ -1,5 +1,6 @@
 import { Alert, Box } from '@mui/material'
 import { KeyValueRow } from '../../../../ui/rows'
+import { MeterRows } from '../../../meters/screens/RoomMeterCard'
 import { StatusCard } from '../../../room-pages/screens/StatusCard'
 import type { LeasePage } from '../../lease-page'
 
@@ -27,5 +28,6 @@ export const LeaseSummary = ({ lease }: { lease: LeasePage }) => (
         <KeyValueRow label="Tanda jadi dipegang" value={lease.bookingMoney} strong />
       )}
     </Box>
+    <MeterRows unitId={lease.unitId} meters={lease.unreadMeters} canOperate />
   </section>
 )

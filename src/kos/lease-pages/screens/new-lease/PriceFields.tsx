@@ -1,12 +1,13 @@
 import EventOutlined from '@mui/icons-material/EventOutlined'
-import { Box, Button, Stack, Typography } from '@mui/material'
+import { Alert, Box, Button, Stack, Typography } from '@mui/material'
 import { Link } from 'react-router'
 import { ChoiceChip } from '../../../../ui/ChoiceChip'
 import { DateFieldTile, MoneyField } from '../../../../ui/inputs'
 import { OptionChips } from '../../../../ui/OptionChips'
 import { PaddedSectionTitle } from '../../../../ui/rows'
-import type { Day } from '../../../../values/days'
+import { type Day, shortDateText } from '../../../../values/days'
 import { rupiahText } from '../../../../values/money'
+import { leaseEndDate } from '../../../leases/lease-period'
 import { leasePeriodLabel } from '../../../leases/lease-period-text'
 import type { NewLeaseForm } from '../../../leases/new-lease-form'
 import { isPaidAhead } from './typed-lease'
@@ -17,10 +18,14 @@ interface PartProps {
   start: NewLeaseForm
 }
 
+/** Who moves into the app with the house may have lived there for many years. */
+const MOST_DAYS_THERE = 30 * 365
+
 export function RentFields({ form, start }: PartProps) {
   const { values, set, room, agreed } = form
   const { periodMonths } = values
   const rent = agreed('monthlyIdr', room?.monthlyIdr)
+  const endOn = leaseEndDate(values.startOn, periodMonths)
   return (
     <>
       <PaddedSectionTitle>Lama sewa & harga</PaddedSectionTitle>
@@ -51,9 +56,16 @@ export function RentFields({ form, start }: PartProps) {
           label="Tanggal masuk"
           day={values.startOn}
           onChange={(startOn) => set({ startOn })}
+          daysBack={MOST_DAYS_THERE}
           testId="lease-start"
         />
       </Box>
+      {endOn && room && endOn < room.today && (
+        <Alert severity="warning" data-testid="lease-ended">
+          Kontrak sudah habis {shortDateText(endOn)}. Isi tanggal perpanjangan terakhir, atau pilih
+          Bulanan terus.
+        </Alert>
+      )}
       {form.billing && (
         <BillingStart
           {...form.billing}
