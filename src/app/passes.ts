@@ -1,5 +1,6 @@
 import type { LocalDb } from '../db/local-db'
 import type { AppContext } from '../store/app-context'
+import { businessToday } from '../store/business-zone'
 import { removeReplacedDatabase } from '../store/live-database'
 import { answerTaps } from '../store/periodic-work'
 import type { StoreService } from '../store/store-service'
@@ -28,7 +29,9 @@ export const refreshes: Passes = {
   },
   bills: signedIn(async (store, { errorLog }) => {
     const { refreshKosInvoicesInSteps } = await import('../kos/billing/refresh-invoices')
+    const { takeBackBillsAfterLeaving } = await import('../kos/billing/bills-after-leaving')
     await refreshKosInvoicesInSteps(store, (error) => errorLog.record(error, 'bills'))
+    takeBackBillsAfterLeaving(store.db, businessToday(store.db))
   }),
   'counted drawers': signedIn(async (store) => {
     const { settleCountedDrawers } = await import('../billing/payments/counted-drawers')

@@ -17,6 +17,7 @@ export function closeRenewedLeases(
   today: Day,
   onError: (error: unknown) => void,
 ): number {
+  leaveRenewalsToo(db, today)
   const leases = db.select<KosLease>(
     `SELECT * FROM kos_leases l
      WHERE deleted_at IS NULL AND status IN ${RUNNING} AND end_on < ?
@@ -30,6 +31,28 @@ export function closeRenewedLeases(
   return db.transaction(
     () => leases.filter((lease) => closeLease(db, lease, today, onError)).length,
   )
+}
+
+/**
+ * One phone renewed a lease of which another one noted that the tenant leaves, or settled it: where both happen
+ * on one phone, nobody stays. The home asks for the rest.
+ */
+function leaveRenewalsToo(db: LocalDb, today: Day) {
+  const renewals = db.select<KosLease & { leavesOn: Day }>(
+    `SELECT next.*, l.move_out_on AS leavesOn
+     FROM kos_leases l JOIN kos_leases next ON next.prev_lease_id = l.id
+     WHERE l.move_out_on <= l.end_on AND l.deleted_at IS NULL
+       AND (l.status = 'AKAN_KELUAR' OR EXISTS (SELECT 1 FROM kos_moveouts
+         WHERE lease_id = l.id AND status = 'SELESAI' AND deleted_at IS NULL))
+       AND next.status = 'AKTIF' AND next.move_out_on IS NULL AND next.deleted_at IS NULL`,
+  )
+  if (renewals.length === 0) return
+  db.transaction(() => {
+    for (const { leavesOn: move_out_on, ...lease } of renewals) {
+      changeRow(db, 'kos_leases', lease, { status: 'AKAN_KELUAR', move_out_on })
+      refreshUnitStatus(db, lease.unit_id, today)
+    }
+  })
 }
 
 /** One whose bills can't be planned stays open until they can. */

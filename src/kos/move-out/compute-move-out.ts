@@ -178,10 +178,16 @@ function heldMoney(
   const freeIdr = hasOtherLease(db, customer_id, [id, ...tenancy.map(({ leaseId }) => leaseId)])
     ? 0
     : tenantCredit(db, customer_id).freeIdr
+  // Another phone may have given it back with the lease before, while this one took it over.
+  const missingIdr = tenancy.reduce(
+    (sum, { leaseId }) => (leaseId === id ? sum : sum + Math.min(0, depositHeld(db, leaseId))),
+    0,
+  )
   return {
     bookingIdr: rule === 'POTONG_SEWA' ? bookingIdr : 0,
     creditIdr: credits.reduce((sum, { amountIdr }) => sum + amountIdr, freeIdr),
-    depositIdr: Math.max(0, depositHeld(db, id)) + (rule === 'JADI_DEPOSIT' ? bookingIdr : 0),
+    depositIdr:
+      Math.max(0, depositHeld(db, id) + missingIdr) + (rule === 'JADI_DEPOSIT' ? bookingIdr : 0),
   }
 }
 

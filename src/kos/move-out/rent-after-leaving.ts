@@ -4,6 +4,7 @@ import { walkPeriods } from '../../billing/plan/rent-plan'
 import type { Terms } from '../../billing/terms/terms'
 import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
 import { readJsonObject } from '../../values/json'
+import { AFTER_LEAVING } from '../billing/bills-after-leaving'
 import type { Stay, StayTerms } from '../charges/lease-stays'
 import { milliText } from '../charges/meter-usage'
 import { dayOfYearText } from '../charges/period-range-text'
@@ -25,8 +26,6 @@ export function afterLeavingText(notOwed: readonly Pick<NotOwed, 'what'>[], last
   const things = [...new Set(notOwed.map(({ what }) => what))].join(', ')
   return `${things.replace(/, (?=\w+$)/, ' dan ')} sesudah ${dayOfYearText(lastDay)}`
 }
-
-const AFTER_LEAVING = 'AFTER_LEAVING'
 
 /** All that a bill asks of somebody who never lived there. */
 export function wholeBill(lines: readonly InvoiceLine[]): NotOwed[] {

@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest'
+import { pay, setMoment } from '../../../test/bills'
+import { newLease } from '../../../test/leases'
+import { noon, twoPhones, wakeOn } from '../../../test/rent'
+import { addRoom } from '../../../test/rooms'
+import { ownerPin, type TestApp } from '../../../test/store'
+import { setAppClock } from '../../db/clock'
+import { readMoveOutChoices } from '../move-out/move-out-choices'
+
+afterEach(() => setAppClock(undefined))
+
+const nothing = readMoveOutChoices({})
+
+async function leave({ core }: TestApp, leaseId: string) {
+  core.moveOuts.start(leaseId)
+  core.moveOuts.save(leaseId, nothing, 'CASH')
+  const finish = { refundMethod: 'CASH', roomAfter: 'KOSONG', pin: ownerPin } as const
+  return core.moveOuts.finish(leaseId, finish)
+}
+
+test.each([
+  ['gives notice of', false],
+  ['settles', true],
+])(
+  'who leaves on one phone owes no renewal: it %s the lease that another one renews',
+  async (_, isSettled) => {
+    const { first, second, meet, both, march } = await twoPhones()
+    pay(first, { invoiceIds: [march] })
+    const { leaseId, firstInvoiceId } = first.core.leases.create(
+      newLease(addRoom(first, { code: '102' }), {
+        startOn: '2026-03-08',
+        periodMonths: 1,
+        depositIdr: 500_000,
+        depositPaidIdr: 500_000,
+      }),
+    )
+    pay(first, { invoiceIds: [firstInvoiceId!] })
+    await meet()
+    setMoment(noon('2026-04-06'))
+    second.core.leases.renew(leaseId, { months: 3, depositTopUpIdr: 0 })
+    first.core.leases.giveNotice(leaseId, '2026-04-07')
+    wakeOn('2026-04-07', first, second)
+    const refunds = isSettled ? [await leave(first, leaseId)] : []
+    await meet()
+    wakeOn('2026-04-10', first, second)
+    await meet()
+    both(({ core }) => core.bills.payers().filter(({ title }) => title.startsWith('102')), [])
+    const ended = first.core.kosHome.view().house!.endedLeases
+    expect(ended.map(({ details }) => details)).toEqual(['Keluar 3 hari lalu, belum dihitung'])
+    refunds.push(await leave(first, ended[0]!.id))
+    await meet()
+    expect(refunds.reduce((sum, idr) => sum + idr)).toBe(500_000)
+    both(({ core }) => core.kosHome.view().house!.endedLeases, [])
+  },
+)
