@@ -1,19 +1,17 @@
 import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { isIssuedStatus, recomputeInvoiceStatus } from '../../billing/invoices/invoice-status'
+import { sinceAllHeard } from '../../billing/payments/counted-drawers'
 import { lowerLateFeeLine } from '../../billing/payments/late-fee-line'
 import { nowIso } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { insertRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
-import { addDays, type Day } from '../../values/days'
+import type { Day } from '../../values/days'
 import { dayOfYearText } from '../charges/period-range-text'
 import { dropInvoicesAfter } from './refresh-invoices'
 
 /** Of the line that takes off a bill what it asks for the time after the last day. */
 export const AFTER_LEAVING = 'AFTER_LEAVING'
-
-/** Of what was before, every phone has heard. */
-const DAYS = 60
 
 type LaterBill = BillInvoice & { leftOn: Day; askedIdr: number }
 
@@ -32,7 +30,7 @@ export function takeBackBillsAfterLeaving(db: LocalDb, today: Day) {
          WHERE invoice_id = i.id AND kind = 'RENT' AND deleted_at IS NULL)
        AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines
          WHERE invoice_id = i.id AND code LIKE '${AFTER_LEAVING}%')`,
-    [addDays(today, -DAYS)],
+    [sinceAllHeard()],
   )
   if (bills.length === 0) return
   db.transaction(() => {
