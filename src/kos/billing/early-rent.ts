@@ -11,7 +11,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
-import { RUNNING } from '../tenancies/lease-statuses'
+import { OPEN, RUNNING } from '../tenancies/lease-statuses'
 import { BILLED_TO, latestBill } from './billed-to'
 
 interface EarlyPayer {
@@ -34,9 +34,10 @@ const RUNS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL`
 
 const GETS_BILLS = `coalesce(l.move_out_on, l.end_on, '9999') > coalesce(${BILLED_TO}, '')`
 
-/** Nobody has given notice, or renewed it yet. */
+/** Nobody has given notice, renewed it yet, or taken the room for the time after it. */
 const MAY_BE_RENEWED = `l.move_out_on IS NULL AND NOT EXISTS (SELECT 1 FROM kos_leases next
-  WHERE next.prev_lease_id = l.id AND next.deleted_at IS NULL AND next.status IN ${RUNNING})`
+  WHERE (next.prev_lease_id = l.id OR (next.unit_id = l.unit_id AND next.start_on > l.end_on))
+    AND next.deleted_at IS NULL AND next.status IN ${OPEN})`
 
 /**
  * Tenants who have paid their bills and will get more of them, or may renew: whoever leaves before that brings
@@ -67,7 +68,8 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
   const byPayer = new Map<string, EarlyPayer>()
   for (const row of rows) {
     const head = heads(row.customerId)
-    if (!byPayer.has(head)) byPayer.set(head, { ...row, customerId: head })
+    // Of two rooms, one that gets bills comes before one that may be renewed.
+    if (!byPayer.get(head)?.getsBills) byPayer.set(head, { ...row, customerId: head })
   }
   return [...byPayer.values()].filter((payer) => !customerId || payer.customerId === customerId)
 }

@@ -63,17 +63,11 @@ export function withNewMeters(readings: readonly Omit<UseReading, 'newMeters'>[]
       return []
     }
     told.delete(key)
-    const [keptKey, leftKey] = [keyOf(false), `${unitId} ${meter}`]
-    const kept = told.get(keptKey) ?? []
-    if (isDeleted && !billed) {
-      // Where the value went without it: it belongs to the next one, whichever phone read that.
-      if (kept.length > 0) told.set(leftKey, kept)
-      told.delete(keptKey)
-      return []
-    }
-    const left = told.get(leftKey) ?? []
-    told.delete(leftKey)
+    if (isDeleted && !billed) return []
     // Where the value alone was replaced, the meter was new for both.
-    return { ...reading, newMeters: [newMeters, kept, left].find(({ length }) => length > 0) ?? [] }
+    return {
+      ...reading,
+      newMeters: newMeters.length > 0 ? newMeters : (told.get(keyOf(false)) ?? []),
+    }
   })
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { billOf, moneyOf, pay, payInFull, setMoment } from '../../../test/bills'
-import { noon, paid, twoPhones } from '../../../test/rent'
+import { billFor, noon, paid, twoPhones } from '../../../test/rent'
 import type { TestApp } from '../../../test/store'
 import { postCustomerCredit } from '../../backoffice/customers/customer-credit'
 import { waiveLateFee } from '../../billing/payments/bill-changes'
@@ -38,6 +38,21 @@ test('a fine that one person took and another one waived comes back, and no paym
   await meet()
   both((phone) => billOf(phone, march), paid)
   both((phone) => moneyOf(phone, customerId).credit, FINE)
+})
+
+test('rent that one phone took early and another one for its bill is shown as too much', async () => {
+  const { first, second, meet, both, march, customerId, scheduleId } = await twoPhones()
+  setMoment(noon('2026-03-10'))
+  pay(first, { invoiceIds: [march] })
+  await meet()
+  setMoment(noon('2026-04-04'))
+  pay(first, { invoiceIds: [march], isEarly: true })
+  setMoment(noon('2026-04-06'))
+  pay(second, { invoiceIds: [billFor(second, scheduleId, '2026-04')] })
+  await meet()
+  both((phone) => moneyOf(phone, customerId).free, 1_000_000)
+  const overpaid = ({ core }: TestApp) => core.kosHome.view().house!.money!.overpaid.length
+  both(overpaid, 1)
 })
 
 test('a fine that was paid by itself and waived elsewhere was not noted twice', async () => {

@@ -9,8 +9,8 @@ interface LivingThere {
   dueRule: string
   /** Of the month, where all bills of the building fall due together. */
   fixedDay: number
-  /** Since when the app knows the room. */
-  roomSince: Day
+  /** Since when the app knows the building: a room may be added to it later. */
+  houseSince: Day
 }
 
 /**
@@ -18,22 +18,23 @@ interface LivingThere {
  * use: the time before was paid without it. The usual one comes first; none for somebody who is new.
  */
 export function billingStarts(
-  { startOn, periodMonths, dueRule, fixedDay, roomSince }: LivingThere,
+  { startOn, periodMonths, dueRule, fixedDay, houseSince }: LivingThere,
   today: Day,
 ): { value: Day; label: string }[] {
   const isFixedDay = dueRule === 'FIXED_DAY' && periodMonths < 2
   const current = periodOn(today, startOn, isFixedDay ? 'FIXED_DAY' : 'FOLLOW_START', fixedDay)
-  if (!current || (current.from <= startOn && startOn >= roomSince)) return []
+  if (!current || (current.from <= startOn && startOn >= houseSince)) return []
   const all = { value: startOn, label: `Sejak masuk, ${shortDateText(startOn)}` }
   const endOn = leaseEndDate(startOn, periodMonths)
   if (endOn && endOn < today) return []
+  const inOrder = (later: { value: Day; label: string }[]) =>
+    current.from > startOn ? [...later, all] : [all, ...later]
   if (endOn && periodMonths > 1) {
-    return [{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }, all]
+    return inOrder([{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }])
   }
-  const periods = [current.from, current.next].filter((day) => !endOn || day <= endOn)
+  const periods = [current.from, current.next].filter((day) => !endOn || day <= addDays(endOn, 1))
   const later = periods.filter((day) => day > startOn)
-  const choices = later.map((day) => ({ value: day, label: shortDateText(day) }))
-  return current.from > startOn ? [...choices, all] : [all, ...choices]
+  return inOrder(later.map((day) => ({ value: day, label: shortDateText(day) })))
 }
 
 function periodOn(day: Day, startOn: Day, rule: 'FIXED_DAY' | 'FOLLOW_START', fixedDay: number) {

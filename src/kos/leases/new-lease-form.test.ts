@@ -121,13 +121,19 @@ test('who already lives there is billed from the present month on, with the depo
   // Typed for another first day.
   expect(since({ billingStartOn: '2026-05-04' }).billingStartOn).toBe('2026-12-31')
   expect(since({ startOn: '2026-08-15', periodMonths: 6 }).billingStartOn).toBe('2027-02-15')
-  // Whoever came a few weeks before the app has paid that month, too, or a whole year.
+  // Whoever came a few weeks before the app may have paid that month, too, or a whole year.
   expect(since({ startOn: '2026-12-05' }).billingStartOn).toBe('2026-12-05')
   const chosen = { startOn: '2026-12-05', billingStartOn: '2027-01-05' }
   expect(since(chosen)).toMatchObject({ billingStartOn: '2027-01-05', method: 'OPENING' })
-  expect(since({ startOn: '2026-12-05', periodMonths: 12 }).billingStartOn).toBe('2027-12-05')
-  // Somebody new, noted a few weeks late.
-  updateRow(store.db, 'kos_units', { created_at: '2026-11-01T03:00:00Z' }, 'id = ?', [unitId])
+  const year = { startOn: '2026-12-05', periodMonths: 12 }
+  expect(since(year).billingStartOn).toBe('2026-12-05')
+  const paid = since({ ...year, billingStartOn: '2027-12-05' })
+  expect(paid).toMatchObject({ billingStartOn: '2027-12-05', method: 'OPENING' })
+  const month = { startOn: '2026-12-20', periodMonths: 1, billingStartOn: '2027-01-20' }
+  expect(since(month).billingStartOn).toBe('2027-01-20')
+  // Somebody new, noted a few weeks late, in a room that is new as well.
+  const old101 = addRoom(store, { code: '101' })
+  updateRow(store.db, 'kos_units', { created_at: '2026-11-01T03:00:00Z' }, 'id = ?', [old101])
   expect(since({ startOn: '2026-12-05' })).toMatchObject({ billingStartOn: null, method: 'CASH' })
 
   const old = { name: 'Rina', phone: '0812345678', depositPaidIdr: 1_000_000 }

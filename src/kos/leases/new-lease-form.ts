@@ -7,7 +7,12 @@ import type { StoreService } from '../../store/store-service'
 import { listFeeCatalog, seedFeeCatalogIfEmpty } from '../fees/fee-catalog'
 import { feePriceText } from '../fees/fee-list'
 import { loadKosUnit, unitTypeProfileForUnit } from '../rooms/room-records'
-import { priceForMonths, unitTypeDescription, unitTypePricesByMonths } from '../rooms/rooms'
+import {
+  type KosUnit,
+  priceForMonths,
+  unitTypeDescription,
+  unitTypePricesByMonths,
+} from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { unitUtilityRule, utilityRuleText } from '../settings/utility-rules'
 import { bookingMoneyHeld } from '../tenancies/held-money'
@@ -74,7 +79,7 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
     id: unit.id,
     code: unit.code,
     today: businessToday(db),
-    roomSince: localDateInZone(new Date(unit.created_at), businessZone(db)),
+    houseSince: localDateInZone(new Date(firstRoomAt(db, unit)), businessZone(db)),
     description: unitTypeDescription(specs),
     monthlyIdr: priceOf(1),
     /** By months; the rent of all of them together. */
@@ -89,6 +94,12 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
     fees: feeChoices(db, unit.location_id ?? resolveCurrentLocationId(db)),
   }
 }
+
+const firstRoomAt = (db: LocalDb, { location_id }: KosUnit) =>
+  db.selectOne<{ at: string }>(
+    'SELECT min(created_at) AS at FROM kos_units WHERE location_id IS ?',
+    [location_id],
+  )!.at
 
 export type FeeChoice = ReturnType<typeof feeChoices>[number]
 

@@ -20,12 +20,15 @@ import {
   utilityRuleJson,
 } from '../settings/utility-rules'
 import { type KosLease, loadKosLease, loadRenewalOf } from '../tenancies/lease-records'
+import type { RoomMeter } from './meter-round'
+import { metersNow } from './meters-now'
 import {
   checkAgainstLast,
   checkMeterNumbers,
   insertCheckedReading,
   type MeterValue,
 } from './save-meter-reading'
+import { unitMeterRules } from './unit-meter-rules'
 
 export interface UtilityModeChange {
   leaseId: string
@@ -83,6 +86,9 @@ function checkChange(store: StoreService, change: UtilityModeChange, hasPhoto: b
   const isClosing = old.mode === metered.mode
   const needsReading = old.mode !== rule.mode && (isClosing || rule.mode === metered.mode)
   if (needsReading) {
+    if (isClosing && isDisputed(db, lease.unit_id, metered.meter)) {
+      throw new AppError('INVALID', 'Angka dua HP berbeda. Pilih dulu yang benar di Meteran')
+    }
     if (!reading) throw new AppError('INVALID', 'Isi angka meteran pada hari ganti').at('reading')
     if (!hasPhoto) throw new AppError('INVALID', 'Foto meteran wajib saat ganti cara')
     // Every reading until then would count as taken before it.
@@ -93,6 +99,13 @@ function checkChange(store: StoreService, change: UtilityModeChange, hasPhoto: b
     }
   }
   return { lease, old, rule, isClosing, needsReading }
+}
+
+/** Nobody could choose any more once the room has left the meter, and the bill would wait forever. */
+const isDisputed = (db: LocalDb, unitId: string, meter: RoomMeter) => {
+  const today = businessToday(db)
+  const rules = unitMeterRules(db, unitId, today)
+  return metersNow(db, [{ unitId, meter, rules }], today)[0]!.isDisputed
 }
 
 function writeUtilityModeChange(

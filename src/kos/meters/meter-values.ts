@@ -41,8 +41,8 @@ export interface KnownNewMeter {
 
 /**
  * Whether a value is its own without a word from whoever types it. One that would be far too much on it, but a
- * usual one on the old meter, says that nobody has replaced anything. So does any that it can't show yet, where the
- * old one is said to have ended with just the last value.
+ * usual one on the old meter, or by far less, says that nobody has replaced anything. So does any that it can't
+ * show yet, where the old one is said to have ended with just the last value.
  */
 export function isOnNewMeter(
   valueMilli: number,
@@ -53,7 +53,8 @@ export function isOnNewMeter(
   const onNewMilli = closingMilli - lastMilli + valueMilli - openingMilli
   const isTooMuch =
     onNewMilli > 2 * usualMilli || (closingMilli === lastMilli && valueMilli > shownMilli)
-  const isOldOne = onOldMilli >= 0 && onOldMilli <= usualMilli && isTooMuch
+  const isLess = onOldMilli <= Math.max(usualMilli, onNewMilli / 2)
+  const isOldOne = onOldMilli >= 0 && isLess && isTooMuch
   return valueMilli >= openingMilli && !isOldOne
 }
 

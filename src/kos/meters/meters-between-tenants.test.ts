@@ -204,6 +204,14 @@ test('a meter that was taken for a new one by mistake is the old one again', () 
   expect(listMeterReadings(app.db, [unitId])).toHaveLength(2)
 })
 
+test('nor is all that an old meter ever counted billed to who has an air conditioner', () => {
+  const leaseId = moveIn('2026-01-05')
+  read('2026-01-05', 2_400, { context: 'MASUK' })
+  read('2026-02-03', 274, { replacement: { closingMilli: 2_400_000, openingMilli: 0 } })
+  read('2026-02-04', 2_750)
+  expect(usesOn('2026-02-04', leaseId)).toEqual(['2026-02 Listrik 2.400 → 2.750, 350 kWh = 535000'])
+})
+
 test('a young meter that was replaced weeks before the round counts with the new one', () => {
   const leaseId = moveIn('2026-01-05')
   read('2026-01-05', 10, { context: 'MASUK' })

@@ -206,8 +206,8 @@ function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe
       newMeter && !newMeter.hasLast && last && isOnNewMeter(valueMilli, last.valueMilli, newMeter)
         ? newMeter
         : null,
-    /** What was noted of the meter belongs to the last value, which came after it. */
-    keepsNotes: newMeter?.hasLast === true,
+    // What was noted of the meter belongs to the next value of the same phone, which may be the last one.
+    keepsNotes: newMeter?.hasLast === true && last?.deviceCode === (syncDeviceCode(db) ?? ''),
   }
 }
 

@@ -11,6 +11,7 @@ import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { dueNow, listKosInvoices } from '../billing/kos-invoices'
 import { offeredBillPayMethods } from '../billing/payments/pay-methods'
+import { lateUnissued } from '../billing/ready-bills'
 import { tenantIdentityState } from '../identity/identity-docs'
 import { leaseStatusLabel } from '../leases/lease-texts'
 import { tenantCredit } from '../tenancies/held-money'
@@ -97,8 +98,9 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
   )
   const unpaid = open.filter(({ status }) => isIssuedStatus(status))
   const next = open.find(({ status }) => !isIssuedStatus(status))
-  const isUnsent = next !== undefined && next.due_on < businessToday(db)
   const bills = listKosInvoices(store, { ids: unpaid.map(({ id }) => id) })
+  const pending = open.filter((bill) => !unpaid.includes(bill)).map(({ id }) => id)
+  const [late] = lateUnissued(db, listKosInvoices(store, { ids: pending }))
   const daysLate = Math.max(0, ...bills.map((bill) => bill.daysLate))
   const { heldIdr, freeIdr, overspentIdr } = tenantCredit(db, customerId)
   const balance = tenantBalance(db, customerId)
@@ -115,9 +117,9 @@ function moneyOf(store: StoreService, customerId: string, leases: readonly Tenan
         : null,
     /** Such as what a deposit did not cover. */
     left: leftIdr > 0 ? `Sisa di luar tagihan ${rupiahText(leftIdr)}` : null,
-    /** What fell due without a bill that was sent. */
-    unsent: isUnsent ? `Tagihan ${shortDateText(next.due_on)} belum terbit` : null,
-    next: next && !isUnsent && `Tagihan berikutnya jatuh tempo ${shortDateText(next.due_on)}`,
+    /** What fell due without a bill that was sent, and their credit doesn't pay. */
+    unsent: late ? `Tagihan ${shortDateText(late.row.invoice.due_on)} belum terbit` : null,
+    next: next && !late && `Tagihan berikutnya jatuh tempo ${shortDateText(next.due_on)}`,
     held: joined(
       heldIdr > 0 && `Deposit & tanda jadi ${rupiahText(heldIdr)}`,
       freeIdr > 0 && `Saldo ${rupiahText(freeIdr)}`,

@@ -107,6 +107,27 @@ test('rent for a month that nobody has renewed yet is not for another room in Ju
   expect(billOf(house, february).status).toBe('PAID')
 })
 
+test('nobody brings rent for a room that the next tenant has signed for', async () => {
+  const house = await livesSince('2026-01-12', 1)
+  const { app, core, db, customerId } = house
+  const { id } = db.selectOne<{ id: string }>('SELECT id FROM kos_units')!
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_000_000)
+  createLease(app.store(), newLease(id, { name: 'Budi', phone: '0812', startOn: '2026-02-12' }))
+  expect(core.bills.payForm({ customerId }).early).toBeUndefined()
+})
+
+test('of two rooms, rent is asked for the one that gets bills', async () => {
+  const house = await livesSince('2026-01-12', 1)
+  const { app, core, customerId } = house
+  const monthly = { customerId, startOn: '2026-01-12', periodMonths: 0, monthlyIdr: 1_500_000 }
+  const { firstInvoiceId } = createLease(
+    app.store(),
+    newLease(addRoom(house, { code: '202' }), monthly),
+  )
+  payInFull(house, [firstInvoiceId!])
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_500_000)
+})
+
 test('the rest of a renewal that was paid for in part before ends it', async () => {
   const house = await livesSince('2026-09-12', 3, { water: fixedWater })
   const { core, customerId, leaseId } = house

@@ -71,9 +71,9 @@ const dueRuleOf = (typed: TypedLease, room: NewLeaseRoom) =>
 
 /** From when on somebody may be billed who already lives there, and what is chosen. */
 export function billingChoice(typed: TypedLease, room: NewLeaseRoom) {
-  const { fixedDay, roomSince, today } = room
+  const { fixedDay, houseSince, today } = room
   const dueRule = dueRuleOf(typed, room)
-  const options = billingStarts({ ...typed, dueRule, fixedDay, roomSince }, today)
+  const options = billingStarts({ ...typed, dueRule, fixedDay, houseSince }, today)
   // One that was chosen for another first day may be none any more.
   const chosen = options.find(({ value }) => value === typed.billingStartOn) ?? options[0]
   return chosen && { options, value: chosen.value }
