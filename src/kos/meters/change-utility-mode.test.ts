@@ -7,6 +7,7 @@ import { loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-t
 import { setAppClock } from '../../db/clock'
 import { findRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { updateSyncSettings } from '../../store/sync-settings'
 import { listMeterReadings, type MeterKind } from '../charges/meter-readings'
 import { createLease } from '../leases/create-lease'
 import { computeMoveOut } from '../move-out/compute-move-out'
@@ -94,6 +95,17 @@ test('a meter that is left is read, photographed and billed', async () => {
     .filter(({ kind }) => kind === 'ELECTRICITY')
     .reduce((sum, { qty_milli }) => sum + qty_milli, 0)
   expect(used).toBe(60_000)
+})
+
+test('a room leaves its meter only once it is clear which of two values is right', async () => {
+  const phone = (deviceCode: string) => updateSyncSettings(app.db, { enabled: true, deviceCode })
+  phone('A1')
+  const right = read(150)
+  phone('B2')
+  read(155)
+  await expect(change(kwh(160), picture)).rejects.toThrow('Pilih dulu yang benar di Meteran')
+  app.core.meters.pick(right)
+  await change(kwh(160), picture)
 })
 
 test('a room comes to a meter with whatever it shows', async () => {
