@@ -80,7 +80,7 @@ export const feesAndRooms: readonly Operation[] = [
 export const waivedFees = ({ db }: House) =>
   db
     .select<{ waiver: string }>(
-      `SELECT w.value ->> 'at' || ' ' || (w.value ->> 'reason') AS waiver
+      `SELECT w.value ->> 'at' || ' ' || (w.value ->> 'amount') || ' ' || (w.value ->> 'reason') AS waiver
        FROM bill_invoices i, json_each(i.late_fee_waived_json) w ORDER BY waiver`,
     )
     .map(({ waiver }) => waiver)
