@@ -10,7 +10,9 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import type { Day } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
+import { sumOf } from '../../values/sum-of'
 import { OPEN, RUNNING } from '../tenancies/lease-statuses'
 import { BILLED_TO, latestBill } from './billed-to'
 
@@ -39,11 +41,8 @@ const MAY_BE_RENEWED = `l.move_out_on IS NULL AND NOT EXISTS (SELECT 1 FROM kos_
   WHERE (next.prev_lease_id = l.id OR (next.unit_id = l.unit_id AND next.start_on > l.end_on))
     AND next.deleted_at IS NULL AND next.status IN ${OPEN})`
 
-/**
- * Tenants who have paid their bills and will get more of them, or may renew: whoever leaves before that brings
- * no rent any more. Right after a renewal the last bill is still that of the lease before.
- */
-export function listEarlyPayers(store: StoreService, customerId?: string): EarlyPayer[] {
+/** By tenant: of several rooms, those that get bills come before one that may be renewed. */
+function earlyRooms(store: StoreService) {
   const { db } = store
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   const rows = db.select<EarlyPayer>(
@@ -65,14 +64,20 @@ export function listEarlyPayers(store: StoreService, customerId?: string): Early
     db,
     rows.map((row) => row.customerId),
   )
-  const byPayer = new Map<string, EarlyPayer>()
-  for (const row of rows) {
-    const head = heads(row.customerId)
-    // Of two rooms, one that gets bills comes before one that may be renewed.
-    if (!byPayer.get(head)?.getsBills) byPayer.set(head, { ...row, customerId: head })
-  }
-  return [...byPayer.values()].filter((payer) => !customerId || payer.customerId === customerId)
+  const byPayer = groupBy(
+    rows.map((row) => ({ ...row, customerId: heads(row.customerId) })),
+    ({ customerId }) => customerId,
+  )
+  for (const rooms of byPayer.values()) rooms.sort((a, b) => b.getsBills - a.getsBills)
+  return byPayer
 }
+
+/**
+ * Tenants who have paid their bills and will get more of them, or may renew: whoever leaves before that brings
+ * no rent any more. Right after a renewal the last bill is still that of the lease before.
+ */
+export const listEarlyPayers = (store: StoreService): EarlyPayer[] =>
+  [...earlyRooms(store).values()].map(([first]) => first!)
 
 /** Whether a bill for the time before that day is still to go out to the tenant. */
 export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
@@ -122,14 +127,21 @@ export type EarlyRent = NonNullable<ReturnType<typeof earlyRent>>
 /** What taking money for the next bill starts from; undefined: this tenant gets none. */
 export function earlyRent(store: StoreService, customerId: string) {
   const head = resolveMergedCustomerId(store.db, customerId)
-  const [payer] = listEarlyPayers(store, head)
+  const rooms = earlyRooms(store).get(head) ?? []
+  const [payer] = rooms
   if (!payer) return undefined
+  // After a renewal a room is there twice: its next bill is that of the lease before.
+  const next = rooms.filter(
+    ({ title, getsBills }, index) =>
+      getsBills === payer.getsBills && rooms.findIndex((room) => room.title === title) === index,
+  )
+  const usual = sumOf(next, (room) => usualIdr(store.db, room))
   const creditIdr = creditOf(store.db, [head])(head)
   return {
     billId: payer.billId,
     title: payer.title,
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
-    amountIdr: Math.max(0, usualIdr(store.db, payer) - creditIdr),
+    amountIdr: Math.max(0, usual - creditIdr),
   }
 }
 

@@ -116,7 +116,7 @@ test('nobody brings rent for a room that the next tenant has signed for', async 
   expect(core.bills.payForm({ customerId }).early).toBeUndefined()
 })
 
-test('of two rooms, rent is asked for the one that gets bills', async () => {
+test('rent is asked for the rooms that get bills, rather than for one that may be renewed', async () => {
   const house = await livesSince('2026-01-12', 1)
   const { app, core, customerId } = house
   const monthly = { customerId, startOn: '2026-01-12', periodMonths: 0, monthlyIdr: 1_500_000 }
@@ -125,7 +125,11 @@ test('of two rooms, rent is asked for the one that gets bills', async () => {
     newLease(addRoom(house, { code: '202' }), monthly),
   )
   payInFull(house, [firstInvoiceId!])
-  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_500_000)
+  const asked = () => core.bills.payForm({ customerId }).early?.amountIdr
+  expect(asked()).toBe(1_500_000)
+  const third = newLease(addRoom(house, { code: '203' }), { ...monthly, monthlyIdr: 700_000 })
+  payInFull(house, [createLease(app.store(), third).firstInvoiceId!])
+  expect(asked()).toBe(2_200_000)
 })
 
 test('the rest of a renewal that was paid for in part before ends it', async () => {
