@@ -5,6 +5,7 @@ import { loadSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
 import { tenantLinkUrl } from '../messages/tenant-link'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
+import { buildingNames } from '../settings/kos-settings'
 import {
   type Announcement,
   announcementState,
@@ -47,6 +48,7 @@ export function announcementPage(store: StoreService, id: string) {
         )
       : undefined
   const guests = guestsTonight(db)
+  const buildingOf = buildingNames(db)
   return {
     id,
     levelLabel: labelOf(moduleCatalog.kos.announcementLevels, announcement.level),
@@ -69,6 +71,7 @@ export function announcementPage(store: StoreService, id: string) {
       unitId: answers.room.unitId,
       label: audienceRoomLabel(answers.room, guests.get(answers.room.unitId)),
       state: asksForAnswers ? answers.state : null,
+      building: buildingOf(answers.room.locationId),
       details:
         asksForAnswers && onLinks ? labelOf(moduleCatalog.kos.ackStates, answers.state) : null,
       /** null: nobody may call from here; "": no number is known. */

@@ -4,6 +4,7 @@ import { packageSettings } from '../parcels/parcel-age'
 import { countWaitingPackages } from '../parcels/parcel-alerts'
 import { IS_WAITING, packageViews } from '../parcels/parcel-records'
 import { packageTitleText, packageWhoText } from '../parcels/parcel-texts'
+import { buildingNames } from '../settings/kos-settings'
 import { mayReceivePackages } from '../staff-jobs/staff-jobs'
 
 const SHOWN = 5
@@ -11,6 +12,7 @@ const SHOWN = 5
 /** What couriers left at the gate, the oldest first. */
 export function waitingParcels(store: StoreService) {
   const { total, noOwner, foodToRemind, locked } = countWaitingPackages(store.db)
+  const buildingOf = buildingNames(store.db)
   return {
     canReceive: mayReceivePackages(store),
     title: `Paket menunggu (${total})`,
@@ -24,7 +26,9 @@ export function waitingParcels(store: StoreService) {
         id: parcel.row.id,
         kind: parcel.row.kind,
         title: packageTitleText(parcel),
-        details: packageWhoText(parcel),
+        details: [packageWhoText(parcel), buildingOf(parcel.row.location_id)]
+          .filter(Boolean)
+          .join(' · '),
       }),
     ),
   }

@@ -4,7 +4,7 @@ import { type Day, monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { milliText } from '../charges/meter-usage'
 import { unitFloor } from '../rooms/rooms'
-import { storedKosSetting } from '../settings/kos-settings'
+import { buildingNames, storedKosSetting } from '../settings/kos-settings'
 import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
 import { listMeterRound, type MeterToRead, type RoomMeter } from './meter-round'
 import type { MeterPrice } from './meter-values'
@@ -67,24 +67,26 @@ function entryView(
   lines: readonly MeterToRead[],
 ): MeterEntryView {
   const today = businessToday(store.db)
+  const buildingOf = buildingNames(store.db)
   return {
     title:
       context === 'MASUK' ? 'Angka awal meteran' : `Meteran ${monthYearText(today.slice(0, 7))}`,
     context,
-    lines: lines.map(meterLine),
+    lines: lines.map((line) => meterLine(line, buildingOf(line.unit.location_id))),
     photoRequired: storedKosSetting(store.db).meterPhotoRequired === true,
     canPick: store.hasPermission('services.manage'),
     today,
   }
 }
 
-function meterLine(line: MeterToRead): MeterLine {
+function meterLine(line: MeterToRead, building: string | null): MeterLine {
   const { unit: room, meter, last, current, conflicts, fixedIdr, unitPriceIdr } = line
   const { label, unit } = meteredUtilities[utilityOfMeter(meter)]
   const valueText = (milli: number) => `${milliText(milli)} ${unit}`
   const fixed = fixedIdr >= 1 ? ` + beban ${rupiahText(fixedIdr)}` : ''
   const details = [
     line.leaseId ? line.tenantName : 'kosong (angka tetap dicatat)',
+    building,
     `Lantai ${unitFloor(room)}`,
     `${rupiahText(unitPriceIdr)}/${unit}${fixed}`,
   ]

@@ -3,7 +3,7 @@ import { addReading } from '../../../test/billed-leases'
 import { billsOf } from '../../../test/billing'
 import { newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
-import { type TestApp, testStore } from '../../../test/store'
+import { addLocation, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { findRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -95,6 +95,13 @@ const checkedIn = (leaseId: string, kwh: number) => {
   app.core.inspections.changeItem(itemId, { meter: { valueMilli: kwh * 1000 } })
   app.core.inspections.finish(checkId)
 }
+
+test('rooms of one number in two buildings are told apart', () => {
+  const location_id = addLocation(app, { name: 'Kos Anggrek' })
+  addRoom(app, { code: 'A1', location_id, electricity_json: JSON.stringify(electricity) })
+  const details = meterRound(store()).lines.map((meter) => meter.details)
+  expect(details.filter((text) => text.includes('Kos Anggrek'))).toHaveLength(1)
+})
 
 test('the value read at signing opens the use, also weeks before the tenant comes', () => {
   atDay('2026-02-10')

@@ -2,6 +2,7 @@ import { businessZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { shortDateTimeText } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { buildingNames } from '../settings/kos-settings'
 import { mayReceivePackages } from '../staff-jobs/staff-jobs'
 import { packageIdsWithOpenClaims } from './open-claims'
 import { packageAgeState, packageSettings } from './parcel-age'
@@ -73,6 +74,7 @@ export function packageList(
 ): PackageList {
   const parcels = listPackages(store, filter, doneCount + 1)
   const hasMore = filter === 'DONE' && parcels.length > doneCount
+  const buildingOf = buildingNames(store.db)
   return {
     canReceive: mayReceivePackages(store),
     filters: [
@@ -82,12 +84,14 @@ export function packageList(
       { value: 'CLAIMS', label: 'Klaim' },
       { value: 'DONE', label: 'Selesai' },
     ],
-    rows: (hasMore ? parcels.slice(0, -1) : parcels).map(packageRow),
+    rows: (hasMore ? parcels.slice(0, -1) : parcels).map((parcel) =>
+      packageRow(parcel, buildingOf(parcel.row.location_id)),
+    ),
     hasMore,
   }
 }
 
-function packageRow(parcel: PackageView): PackageRow {
+function packageRow(parcel: PackageView, building: string | null): PackageRow {
   const { id, kind, status, shelf, cod_idr: cod, created_at } = parcel.row
   const isLocked = status === 'TERKUNCI'
   return {
@@ -95,6 +99,7 @@ function packageRow(parcel: PackageView): PackageRow {
     kind,
     title: packageTitleText(parcel),
     details: `${packageWhoText(parcel)}\n${[
+      building,
       packageStatusLabel(parcel),
       shortDateTimeText(created_at),
       shelf && `Rak ${shelf}`,

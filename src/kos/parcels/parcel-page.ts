@@ -9,6 +9,7 @@ import { isText, readJsonObject } from '../../values/json'
 import { rupiahText } from '../../values/money'
 import { wrongCodBills } from '../charges/parcel-charges'
 import { readKosPhoto } from '../photos/kos-photos'
+import { buildingNames } from '../settings/kos-settings'
 import { type WrongCodSale, wrongCodSales } from './cod-sales'
 import { codToCollect, mayHandOut, NO_CASH_TEXT } from './hand-out'
 import { keepsCash } from './intake'
@@ -48,6 +49,7 @@ export function parcelPage(store: StoreService, packageId: string) {
     kind: row.kind,
     title: `${packageKindLabel(parcel)} · ${packageWhoText(parcel)}`,
     details: [
+      buildingNames(db)(row.location_id),
       ...detailsOf(parcel, asksCode),
       remind && `Sudah lebih dari ${settings.foodWaitHours} jam di pos`,
     ].filter(Boolean) as string[],

@@ -83,6 +83,12 @@ export function buildingChoices(db: LocalDb) {
   return active.length > 1 ? active.map(({ id, name }) => ({ value: id, label: name })) : []
 }
 
+/** Where a room or a repair is, for lists that show it by its number alone; null: there is one building. */
+export function buildingNames(db: LocalDb) {
+  const names = new Map(buildingChoices(db).map(({ value, label }) => [value, label]))
+  return (locationId: string | null) => names.get(locationId ?? '') ?? null
+}
+
 /** At first the one in which this phone works. */
 export const chosenBuildingId = (db: LocalDb, chosen?: string) =>
   listActiveLocations(db).find(({ id }) => id === chosen)?.id ?? resolveCurrentLocationId(db)

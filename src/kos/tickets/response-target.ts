@@ -47,7 +47,10 @@ export interface TicketSla {
   closeAt: string | null
 }
 
-type Answered = Omit<TicketEntry, 'number' | 'area' | 'category' | 'source' | 'unit_code'>
+type Answered = Omit<
+  TicketEntry,
+  'number' | 'location_id' | 'area' | 'category' | 'source' | 'unit_code'
+>
 
 /** Counts anew from the targets of today: the stored `due_at` is only a copy for other devices. */
 export function ticketSla(

@@ -1,4 +1,5 @@
 import type { StoreService } from '../../store/store-service'
+import { buildingNames } from '../settings/kos-settings'
 import { responseTargets, ticketSla } from './response-target'
 import type { TicketRow } from './ticket-list'
 import { isOpenTicket, selectTickets } from './ticket-records'
@@ -7,6 +8,7 @@ import { categoryLabel, statusLabel, ticketPlaceText, urgencyLabel } from './tic
 /** What the signed-in person has to repair, the newest first. */
 export function technicianTickets({ db, session }: StoreService): TicketRow[] {
   const targets = responseTargets(db)
+  const buildingOf = buildingNames(db)
   return selectTickets(
     db,
     `${isOpenTicket} AND t.assignee_user_id = ? ORDER BY t.created_at DESC, t.id`,
@@ -19,6 +21,7 @@ export function technicianTickets({ db, session }: StoreService): TicketRow[] {
     title: `${ticket.number} · ${categoryLabel(ticket.category)}`,
     details: [
       ticketPlaceText(ticket),
+      buildingOf(ticket.location_id),
       statusLabel(ticket.status),
       ticket.urgency !== 'BIASA' && urgencyLabel(ticket.urgency),
     ]

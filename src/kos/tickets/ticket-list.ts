@@ -1,5 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
+import { buildingNames } from '../settings/kos-settings'
 import { responseTargets, ticketSla } from './response-target'
 import { isOpenTicket, isWaitingTicket, selectTickets, type TicketEntry } from './ticket-records'
 import { categoryLabel, statusLabel, ticketPlaceText, urgencyLabel } from './ticket-words'
@@ -38,9 +39,12 @@ export type TicketRow = TicketList['rows'][number]
 export function ticketList(store: StoreService, filter: TicketFilter, most = 100) {
   const { db, session } = store
   const targets = responseTargets(db)
+  const buildingOf = buildingNames(db)
   // One more tells whether there are others.
   const found = listTickets(db, filter, { userId: session.userId, most: most + 1 })
-  const rows = found.map((ticket) => ticketRow(ticket, ticketSla(ticket, targets).late))
+  const rows = found.map((ticket) =>
+    ticketRow(ticket, ticketSla(ticket, targets).late, buildingOf(ticket.location_id)),
+  )
   return {
     canReport: store.hasPermission('services.operate'),
     rows:
@@ -54,7 +58,7 @@ export function ticketList(store: StoreService, filter: TicketFilter, most = 100
 }
 
 /** A ticket as lists show it. */
-export const ticketRow = (ticket: TicketEntry, isLate: boolean) => ({
+export const ticketRow = (ticket: TicketEntry, isLate: boolean, building: string | null) => ({
   id: ticket.id,
   category: ticket.category,
   isEmergency: ticket.urgency === 'DARURAT',
@@ -62,6 +66,7 @@ export const ticketRow = (ticket: TicketEntry, isLate: boolean) => ({
   title: `${ticket.number} · ${categoryLabel(ticket.category)}`,
   details: [
     ticketPlaceText(ticket),
+    building,
     statusLabel(ticket.status),
     ticket.urgency !== 'BIASA' && urgencyLabel(ticket.urgency),
     isLate && 'Lewat target',

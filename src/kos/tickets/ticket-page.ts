@@ -2,6 +2,7 @@ import { asOptions, labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
 import { dateTimeShortText } from '../../values/days'
+import { buildingNames } from '../settings/kos-settings'
 import { assigneeText } from './assign-ticket'
 import { gasAlarm } from './gas-alarm'
 import { responseTargets, type TicketSla, ticketSla } from './response-target'
@@ -33,7 +34,9 @@ export function ticketPage(store: StoreService, ticketId: string) {
     isEmergency: ticket.urgency === 'DARURAT',
     lateText: sla.late ? lateText(store, ticket) : null,
     title: `${categoryLabel(ticket.category)} · ${ticketPlaceText(ticket)}`,
-    details: detailsOf(ticket, sla),
+    details: [buildingNames(db)(ticket.location_id), detailsOf(ticket, sla)]
+      .filter(Boolean)
+      .join('\n'),
     /** What the tenant wrote on the web page, the oldest first. */
     tenantWords: logs.flatMap((log) => (isFromTenant(log) && log.tenant_note) || []).join('\n'),
     tenantNote: ticket.tenant_note,

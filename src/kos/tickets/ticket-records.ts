@@ -41,6 +41,7 @@ export const waitsForAnswer = ({ status }: Pick<Ticket, 'status'>) => stages[sta
 const entryColumns = [
   'id',
   'number',
+  'location_id',
   'area',
   'category',
   'urgency',

@@ -57,5 +57,5 @@ const besideButton = {
   flexWrap: 'wrap',
   alignItems: 'center',
   justifyContent: 'flex-end',
-  '& > :first-of-type': { flex: '1 1 9rem' },
+  '& > :not(:last-child)': { flex: '1 1 9rem' },
 }
