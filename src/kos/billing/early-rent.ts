@@ -13,7 +13,8 @@ import type { Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { sumOf } from '../../values/sum-of'
-import { OPEN, RUNNING } from '../tenancies/lease-statuses'
+import { CAN_STAY } from '../tenancies/ending-leases'
+import { RUNNING } from '../tenancies/lease-statuses'
 import { BILLED_TO, latestBill } from './billed-to'
 
 interface EarlyPayer {
@@ -36,10 +37,9 @@ const RUNS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL`
 
 const GETS_BILLS = `coalesce(l.move_out_on, l.end_on, '9999') > coalesce(${BILLED_TO}, '')`
 
-/** Nobody has given notice, renewed it yet, or taken the room for the time after it. */
-const MAY_BE_RENEWED = `l.move_out_on IS NULL AND NOT EXISTS (SELECT 1 FROM kos_leases next
-  WHERE (next.prev_lease_id = l.id OR (next.unit_id = l.unit_id AND next.start_on > l.end_on))
-    AND next.deleted_at IS NULL AND next.status IN ${OPEN})`
+/** Nobody has given notice, renewed it yet, or taken the room for the month after it. */
+const MAY_BE_RENEWED = `${CAN_STAY} AND NOT EXISTS (SELECT 1 FROM kos_leases next
+  WHERE next.prev_lease_id = l.id AND next.deleted_at IS NULL AND next.status IN ${RUNNING})`
 
 /** By tenant: of several rooms, those that get bills come before one that may be renewed. */
 function earlyRooms(store: StoreService) {

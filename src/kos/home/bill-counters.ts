@@ -1,6 +1,7 @@
 import { type BillPayment, paymentsByInvoice } from '../../billing/invoices/invoice-rows'
 import {
   findTwicePaidPairs,
+  isCancelled,
   isEarlyPayment,
   isOneForNext,
   keptOf,
@@ -152,16 +153,18 @@ export interface KosOverpayment {
 
 /**
  * Tenants who paid a bill too well and still have the money with the house, by name. Who only brought rent
- * early is none of them, as long as rent follows soon that takes it. What is left once the next bill is out may
- * have been noted twice: early on one phone, and for that bill on another.
+ * early is none of them, as long as rent follows soon that takes it. Where a later bill was paid with just as much,
+ * it may have been noted twice: early on one phone, and for that bill on another.
  */
 export function customersWithKosOverpayment({ db }: StoreService): KosOverpayment[] {
   const brought = db.select<{ customerId: string; name: string; idr: number; isEarly: 0 | 1 }>(
     `SELECT c.id AS customerId, c.name, cc.amount AS idr, EXISTS (SELECT 1 FROM bill_payments p
          WHERE p.invoice_id = cc.ref_id AND p.at = cc.at AND p.amount_idr = cc.amount)
        AND NOT EXISTS (SELECT 1 FROM kos_leases l JOIN bill_invoices next ON next.schedule_id = l.schedule_id
-         WHERE l.customer_id = i.customer_id AND next.period > i.period
-           AND next.status IN ('ISSUED', 'PART', 'PAID') AND next.deleted_at IS NULL) AS isEarly
+           JOIN bill_payments paid ON paid.invoice_id = next.id
+         WHERE l.customer_id = i.customer_id AND next.period > i.period AND next.deleted_at IS NULL
+           AND paid.amount_idr = cc.amount AND paid.method <> 'SALDO' AND paid.deleted_at IS NULL
+           AND NOT ${isCancelled('paid')}) AS isEarly
      FROM customer_credits cc
        JOIN customers payer ON payer.id = cc.customer_id
        JOIN customers c ON c.id = coalesce(payer.merged_into, payer.id)

@@ -131,8 +131,11 @@ test('who already lives there is billed from the present month on, with the depo
   expect(paid).toMatchObject({ billingStartOn: '2027-12-05', method: 'OPENING' })
   const month = { startOn: '2026-12-20', periodMonths: 1, billingStartOn: '2027-01-20' }
   expect(since(month).billingStartOn).toBe('2027-01-20')
-  // Somebody new, noted a few weeks late, in a room that is new as well.
+  // Rooms are entered over some weeks.
   const old101 = addRoom(store, { code: '101' })
+  updateRow(store.db, 'kos_units', { created_at: '2026-12-01T03:00:00Z' }, 'id = ?', [old101])
+  expect(since(chosen)).toMatchObject({ billingStartOn: '2027-01-05', method: 'OPENING' })
+  // Somebody new, noted a few weeks late, in a room that is new as well.
   updateRow(store.db, 'kos_units', { created_at: '2026-11-01T03:00:00Z' }, 'id = ?', [old101])
   expect(since({ startOn: '2026-12-05' })).toMatchObject({ billingStartOn: null, method: 'CASH' })
 

@@ -79,7 +79,7 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
     id: unit.id,
     code: unit.code,
     today: businessToday(db),
-    houseSince: localDateInZone(new Date(firstRoomAt(db, unit)), businessZone(db)),
+    houseSince: localDateInZone(new Date(houseSinceAt(db, unit)), businessZone(db)),
     description: unitTypeDescription(specs),
     monthlyIdr: priceOf(1),
     /** By months; the rent of all of them together. */
@@ -95,10 +95,12 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
   }
 }
 
-const firstRoomAt = (db: LocalDb, { location_id }: KosUnit) =>
+/** A house is entered room by room, over some weeks. One that is added later is as new as who moves in. */
+const houseSinceAt = (db: LocalDb, { location_id, created_at }: KosUnit) =>
   db.selectOne<{ at: string }>(
-    'SELECT min(created_at) AS at FROM kos_units WHERE location_id IS ?',
-    [location_id],
+    `SELECT iif(julianday(?2) - julianday(min(created_at)) < 60, ?2, min(created_at)) AS at
+     FROM kos_units WHERE location_id IS ?1 AND deleted_at IS NULL`,
+    [location_id, created_at],
   )!.at
 
 export type FeeChoice = ReturnType<typeof feeChoices>[number]

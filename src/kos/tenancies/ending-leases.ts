@@ -28,7 +28,7 @@ export const listLeasesToRenew = (db: LocalDb, days: number, today: Day) =>
   runningUntil(db, today, addDays(today, days), CAN_STAY)
 
 /** The month begins on the day after the last one and ends within the next calendar month, however short that is. */
-const CAN_STAY = `l.move_out_on IS NULL AND NOT EXISTS (
+export const CAN_STAY = `l.move_out_on IS NULL AND NOT EXISTS (
   SELECT 1 FROM kos_leases other WHERE other.unit_id = l.unit_id AND other.id <> l.id
     AND other.deleted_at IS NULL AND other.status IN ${OPEN}
     AND other.start_on < min(date(l.end_on, '+1 day', '+1 month'),

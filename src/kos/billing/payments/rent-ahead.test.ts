@@ -111,8 +111,11 @@ test('nobody brings rent for a room that the next tenant has signed for', async 
   const house = await livesSince('2026-01-12', 1)
   const { app, core, db, customerId } = house
   const { id } = db.selectOne<{ id: string }>('SELECT id FROM kos_units')!
+  const next = { name: 'Budi', phone: '0812', startOn: '2026-06-12' }
+  const { leaseId } = createLease(app.store(), newLease(id, next))
+  // Until June there are months for which they may renew.
   expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_000_000)
-  createLease(app.store(), newLease(id, { name: 'Budi', phone: '0812', startOn: '2026-02-12' }))
+  db.execute("UPDATE kos_leases SET start_on = '2026-02-12' WHERE id = ?", [leaseId])
   expect(core.bills.payForm({ customerId }).early).toBeUndefined()
 })
 
@@ -154,6 +157,19 @@ test('a year that was noted twice is shown at home, until rent follows soon', as
   expect(overpaid()).toMatchObject([{ details: expect.stringContaining('Rp12.000.000') }])
   setMoment(noon('2026-12-01'))
   expect(overpaid()).toEqual([])
+})
+
+test('rent for three months is none too much once the first of them is out', async () => {
+  setMoment(noon('2026-03-08'))
+  const house = await testStore()
+  const { customerId, march, scheduleId } = rentsFromMarch(house, '101')
+  pay(house, { invoiceIds: [march] })
+  setMoment(noon('2026-03-20'))
+  receive(house, customerId, 3_000_000)
+  setMoment(noon('2026-04-05'))
+  house.core.payments.issueInvoices([billFor(house, scheduleId, '2026-04')])
+  expect(moneyOf(house, customerId).credit).toBe(2_000_000)
+  expect(house.core.kosHome.view().house!.money!.overpaid).toEqual([])
 })
 
 test('nobody is reminded of a renewal that they paid in part and took back', async () => {
