@@ -211,12 +211,15 @@ test('a meter that was taken for a new one by mistake is the old one again', () 
   expect(listMeterReadings(app.db, [unitId])).toHaveLength(2)
 })
 
-test('nor is all that an old meter ever counted billed to who has an air conditioner', () => {
+test.each([
+  ['with an air conditioner', 2_400, 274, 2_750, '2.400 → 2.750, 350 kWh = 535000'],
+  ['of a young meter', 100, 16, 160, '100 → 160, 60 kWh = 100000'],
+])('so it is for the use %s', (_, first, wrong, right, use) => {
   const leaseId = moveIn('2026-01-05')
-  read('2026-01-05', 2_400, { context: 'MASUK' })
-  read('2026-02-03', 274, { replacement: { closingMilli: 2_400_000, openingMilli: 0 } })
-  read('2026-02-04', 2_750)
-  expect(usesOn('2026-02-04', leaseId)).toEqual(['2026-02 Listrik 2.400 → 2.750, 350 kWh = 535000'])
+  read('2026-01-05', first, { context: 'MASUK' })
+  read('2026-02-03', wrong, { replacement: { closingMilli: first * 1000, openingMilli: 0 } })
+  read('2026-02-03', right)
+  expect(usesOn('2026-02-04', leaseId)).toEqual([`2026-02 Listrik ${use}`])
 })
 
 test('a young meter that was replaced weeks before the round counts with the new one', () => {
@@ -230,14 +233,6 @@ test('a young meter that was replaced weeks before the round counts with the new
   expect(usesOn('2026-03-02', leaseId).at(-1)).toBe(
     '2026-03 Listrik 80 → 130, 145 kWh (meteran diganti) = 227500',
   )
-})
-
-test('the old meter counts on where a young one was taken for a new one by mistake', () => {
-  const leaseId = moveIn('2026-01-05')
-  read('2026-01-05', 100, { context: 'MASUK' })
-  read('2026-02-03', 16, { replacement: { closingMilli: 100_000, openingMilli: 0 } })
-  read('2026-02-03', 160)
-  expect(usesOn('2026-02-03', leaseId)).toEqual(['2026-02 Listrik 100 → 160, 60 kWh = 100000'])
 })
 
 test('what was mistyped on a new meter is put right although the next bill waits by now', () => {
