@@ -71,9 +71,13 @@ export function announcementPage(store: StoreService, id: string) {
       unitId: answers.room.unitId,
       label: audienceRoomLabel(answers.room, guests.get(answers.room.unitId)),
       state: asksForAnswers ? answers.state : null,
-      building: buildingOf(answers.room.locationId),
       details:
-        asksForAnswers && onLinks ? labelOf(moduleCatalog.kos.ackStates, answers.state) : null,
+        [
+          buildingOf(answers.room.locationId),
+          asksForAnswers && onLinks && labelOf(moduleCatalog.kos.ackStates, answers.state),
+        ]
+          .filter(Boolean)
+          .join(' · ') || null,
       /** null: nobody may call from here; "": no number is known. */
       phone: contacts ? phoneOf(contacts, answers) : null,
     })),

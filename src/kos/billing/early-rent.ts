@@ -1,10 +1,11 @@
 import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
+import { headsOf, resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import {
-  allMergedCustomerIds,
-  headsOf,
-  resolveMergedCustomerId,
-} from '../../backoffice/customers/merged-customers'
-import { entryToGoBy, loadScheduleTerms, termsInEffect } from '../../billing/terms/schedule-terms'
+  entryToGoBy,
+  loadScheduleTerms,
+  loadTermsOfSchedules,
+  termsInEffect,
+} from '../../billing/terms/schedule-terms'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
@@ -37,10 +38,6 @@ const RUNS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL`
 
 const GETS_BILLS = `coalesce(l.move_out_on, l.end_on, '9999') > coalesce(${BILLED_TO}, '')`
 
-/** Nobody has given notice, renewed it yet, or taken the room for the month after it. */
-const MAY_BE_RENEWED = `${CAN_STAY} AND NOT EXISTS (SELECT 1 FROM kos_leases next
-  WHERE next.prev_lease_id = l.id AND next.deleted_at IS NULL AND next.status IN ${RUNNING})`
-
 /** By tenant: of several rooms, those that get bills come before one that may be renewed. */
 function earlyRooms(store: StoreService) {
   const { db } = store
@@ -57,7 +54,7 @@ function earlyRooms(store: StoreService) {
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
        JOIN bill_invoices paid ON paid.id = coalesce(
          ${latestBill('l.schedule_id', "'PAID'")}, ${latestBill('before.schedule_id', "'PAID'")})
-     WHERE ${RUNS} AND (${GETS_BILLS} OR ${MAY_BE_RENEWED})
+     WHERE ${RUNS} AND (${GETS_BILLS} OR ${CAN_STAY})
      ORDER BY length(u.code), u.code, l.start_on, l.id`,
   )
   const heads = headsOf(
@@ -81,18 +78,36 @@ export const listEarlyPayers = (store: StoreService): EarlyPayer[] =>
 
 /** Whether a bill for the time before that day is still to go out to the tenant. */
 export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
-  leasesToBill(db, customerId).some(({ getsBills, nextOn }) => getsBills && nextOn < day)
+  leasesToBill(db, [resolveMergedCustomerId(db, customerId)]).some(
+    ({ getsBills, nextOn }) => getsBills && nextOn < day,
+  )
 
-/** The same for bills with rent, also of a lease that may still be renewed. */
-export const getsRentBefore = (db: LocalDb, customerId: string, day: Day) =>
-  leasesToBill(db, customerId).some((lease) => {
-    const { scheduleId, months, isBilled, getsBills, nextOn, renewableOn } = lease
-    const isPaidAhead = months > 1 && (isBilled || !firstBillHasRent(db, scheduleId, nextOn))
-    const rentOn = isPaidAhead || !getsBills ? renewableOn : nextOn
-    return rentOn !== null && rentOn < day
-  })
+/** The same of many for bills with rent, also of a lease that may still be renewed. */
+export function getRentBefore(db: LocalDb, customerIds: readonly string[], day: Day) {
+  const heads = headsOf(db, customerIds)
+  const leases = leasesToBill(db, customerIds.map(heads))
+  const terms = loadTermsOfSchedules(
+    db,
+    leases.filter(({ isBilled }) => !isBilled).map(({ scheduleId }) => scheduleId),
+  )
+  /** Rent of several months stands on the first bill only, unless it was paid before the app was in use. */
+  const isPaidAhead = ({ scheduleId, months, isBilled, nextOn }: LeaseToBill) =>
+    months > 1 &&
+    (isBilled || termsInEffect(terms.get(scheduleId) ?? [], nextOn)?.rent.periodPriceIdr === 0)
+  const payers = new Set(
+    leases
+      .filter((lease) => {
+        const isNextRent = lease.getsBills && !isPaidAhead(lease)
+        const rentOn = isNextRent ? lease.nextOn : lease.renewableOn
+        return rentOn !== null && rentOn < day
+      })
+      .map(({ customerId }) => customerId),
+  )
+  return (id: string) => payers.has(heads(id))
+}
 
 interface LeaseToBill {
+  customerId: string
   scheduleId: string
   months: number
   isBilled: 0 | 1
@@ -103,19 +118,21 @@ interface LeaseToBill {
   renewableOn: Day | null
 }
 
-const leasesToBill = (db: LocalDb, customerId: string) =>
+/** Of these, as they are now, with all that was ever merged into them. */
+const leasesToBill = (db: LocalDb, customerIds: readonly string[]) =>
   db.select<LeaseToBill>(
-    `SELECT s.id AS scheduleId, l.period_months AS months, ${BILLED_TO} IS NOT NULL AS isBilled,
-       ${GETS_BILLS} AS getsBills, coalesce(date(${BILLED_TO}, '+1 day'), s.start_on) AS nextOn,
-       iif(${MAY_BE_RENEWED}, date(l.end_on, '+1 day'), NULL) AS renewableOn
-     FROM kos_leases l JOIN bill_schedules s ON s.id = l.schedule_id
-     WHERE l.customer_id IN (SELECT value FROM json_each(?)) AND ${RUNS}`,
-    [JSON.stringify(allMergedCustomerIds(db, customerId))],
+    `WITH RECURSIVE record(head, id) AS (
+       SELECT value, value FROM json_each(?)
+       UNION SELECT record.head, c.id FROM record JOIN customers c ON c.merged_into = record.id)
+     SELECT record.head AS customerId, l.schedule_id AS scheduleId, l.period_months AS months,
+       ${BILLED_TO} IS NOT NULL AS isBilled, ${GETS_BILLS} AS getsBills,
+       coalesce(date(${BILLED_TO}, '+1 day'), s.start_on) AS nextOn,
+       iif(${CAN_STAY}, date(l.end_on, '+1 day'), NULL) AS renewableOn
+     FROM record JOIN kos_leases l ON l.customer_id = record.id
+       JOIN bill_schedules s ON s.id = l.schedule_id
+     WHERE ${RUNS}`,
+    [JSON.stringify(customerIds)],
   )
-
-/** Rent of several months stands only there, unless it was paid before the app was in use. */
-const firstBillHasRent = (db: LocalDb, scheduleId: string, startOn: Day) =>
-  termsInEffect(loadScheduleTerms(db, scheduleId), startOn)?.rent.periodPriceIdr !== 0
 
 export function creditOf(db: LocalDb, customerIds: readonly string[]) {
   const credits = freeCustomerCredits(db, customerIds, moduleCatalog.kos.heldCreditRefs)

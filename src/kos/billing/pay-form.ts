@@ -4,7 +4,7 @@ import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { monthYearText, shortDateText } from '../../values/days'
 import { rupiahText } from '../../values/money'
-import { earlyRent, getsRentBefore } from './early-rent'
+import { earlyRent, getRentBefore } from './early-rent'
 import { dueNow, type KosInvoiceRow, kosInvoiceById, openFineOf } from './kos-invoices'
 import { billsByPayer, heldUpBills, isIssued, joined } from './payers'
 import { lastPaidText } from './payments/last-paid'
@@ -34,13 +34,8 @@ export function payForm(store: StoreService, payFor: PayFor) {
   // Asked for, or late. Who owes no more of that than fines pays the next bill.
   const isDue = (row: PayableBill) => isIssued(row) || row.invoice.due_on < today
   const due = rows.filter(isDue)
-  const next = due.every(openFineOf)
-    ? nextBills(
-        db,
-        customerId,
-        rows.filter((row) => !isDue(row)),
-      )
-    : []
+  const coming = rows.filter((row) => !isDue(row))
+  const next = due.every(openFineOf) ? nextBills(db, customerId, coming) : []
   const early =
     'customerId' in payFor && due.length === 0 && next.length === 0
       ? earlyRent(store, customerId)
@@ -76,7 +71,9 @@ function nextBills(db: LocalDb, customerId: string, coming: readonly PayableBill
   const ready: readonly KosInvoiceRow[] = billsToIssue(db, coming)
   if (ready.length > 0) return coming.filter((row) => ready.includes(row))
   const [first] = coming
-  return first && !getsRentBefore(db, customerId, first.invoice.period_from) ? [first] : []
+  if (!first) return []
+  const getsRent = getRentBefore(db, [customerId], first.invoice.period_from)
+  return getsRent(customerId) ? [] : [first]
 }
 
 export type BillToPay = PayForm['bills'][number]

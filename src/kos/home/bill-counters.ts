@@ -18,7 +18,7 @@ import type { StoreService } from '../../store/store-service'
 import { addDays } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { sumOf } from '../../values/sum-of'
-import { creditOf, getsRentBefore } from '../billing/early-rent'
+import { creditOf, getRentBefore } from '../billing/early-rent'
 import { KOS } from '../billing/kos-billing-app'
 import { dueNow, type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
 import { billsToIssue, lateUnissued, listUnissuedKosInvoices } from '../billing/ready-bills'
@@ -175,13 +175,14 @@ export function customersWithKosOverpayment({ db }: StoreService): KosOverpaymen
   )
   const customers = groupBy(brought, ({ customerId }) => customerId)
   const creditIdr = creditOf(db, [...customers.keys()])
-  const soon = addDays(businessToday(db), SOON_DAYS)
-  return [...customers].flatMap(([customerId, all]) => {
+  const overpaid = [...customers].flatMap(([customerId, all]) => {
     const amountIdr = creditIdr(customerId)
     // What was paid too much before that is spent first.
     const early = all.slice(all.findLastIndex(({ isEarly }) => !isEarly) + 1)
     const isEarly = amountIdr <= sumOf(early, ({ idr }) => idr)
-    if (amountIdr <= 0 || (isEarly && getsRentBefore(db, customerId, soon))) return []
-    return { customerId, name: all[0]!.name, amountIdr }
+    return amountIdr > 0 ? { customerId, name: all[0]!.name, amountIdr, isEarly } : []
   })
+  const early = overpaid.filter(({ isEarly }) => isEarly).map(({ customerId }) => customerId)
+  const getsRent = getRentBefore(db, early, addDays(businessToday(db), SOON_DAYS))
+  return overpaid.filter(({ customerId, isEarly }) => !isEarly || !getsRent(customerId))
 }

@@ -40,22 +40,24 @@ export interface KnownNewMeter {
 }
 
 /**
- * Whether a value is its own without a word from whoever types it. One that would be far too much on it, but a
- * usual one on the old meter, or by far less, says that nobody has replaced anything. So does any that it can't
- * show yet, where the old one is said to have ended with just the last value.
+ * The new meter, if a value is its own without a word from whoever types it. One that would be far too much on
+ * it, but a usual one on the old meter, or by far less, says that nobody has replaced anything. So does any that
+ * it can't show yet, where the old one is said to have ended with just the last value.
  */
-export function isOnNewMeter(
+export function keptMeter(
   valueMilli: number,
   lastMilli: number,
-  { closingMilli, openingMilli, usualMilli, shownMilli }: KnownNewMeter,
+  newMeter: KnownNewMeter | null | undefined,
 ) {
+  if (!newMeter || newMeter.hasLast) return null
+  const { closingMilli, openingMilli, usualMilli, shownMilli } = newMeter
   const onOldMilli = valueMilli - lastMilli
   const onNewMilli = closingMilli - lastMilli + valueMilli - openingMilli
   const isTooMuch =
     onNewMilli > 2 * usualMilli || (closingMilli === lastMilli && valueMilli > shownMilli)
   const isLess = onOldMilli <= Math.max(usualMilli, onNewMilli / 2)
   const isOldOne = onOldMilli >= 0 && isLess && isTooMuch
-  return valueMilli >= openingMilli && !isOldOne
+  return valueMilli >= openingMilli && !isOldOne ? newMeter : null
 }
 
 interface AroundLast {
@@ -85,10 +87,10 @@ export function judgeMeterValue(
     correction !== null && valueMilli < lastMilli && valueMilli >= (correction.lastMilli ?? 0)
   // It is the first value of the meter.
   if (isCorrection && correction.lastMilli === null) return check
-  const sinceLast =
-    newMeter && !newMeter.hasLast && isOnNewMeter(valueMilli, lastMilli, newMeter)
-      ? newMeter.closingMilli - lastMilli + valueMilli - newMeter.openingMilli
-      : valueMilli - (isCorrection ? correction.lastMilli! : lastMilli)
+  const kept = keptMeter(valueMilli, lastMilli, newMeter)
+  const sinceLast = kept
+    ? kept.closingMilli - lastMilli + valueMilli - kept.openingMilli
+    : valueMilli - (isCorrection ? correction.lastMilli! : lastMilli)
   if (sinceLast < 0) {
     const rolloverUsageMilli = meterRolloverBase(lastMilli) + sinceLast
     return { ...check, smaller: true, rolloverUsageMilli }

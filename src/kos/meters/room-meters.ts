@@ -23,6 +23,8 @@ export function roomMeters(store: StoreService, unitId: string) {
   const { leaseId } = rules
   const canOperate = store.hasPermission('services.operate')
   return {
+    /** Of whoever lives there. */
+    leaseId,
     canOperate,
     ways: utilities.map((utility) => ({
       label: meteredUtilities[utility].label,
@@ -67,9 +69,10 @@ function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: U
 
 /** Those of which a tenant has no first value yet: what they use until then is never billed. */
 export function unreadMeters(store: StoreService, unitId: string, leaseId: string) {
-  const { canOperate, meters } = roomMeters(store, unitId)
-  const livesThere = unitMeterRules(store.db, unitId, businessToday(store.db)).leaseId === leaseId
-  return canOperate && livesThere ? meters.filter(({ isUnread }) => isUnread) : []
+  const room = roomMeters(store, unitId)
+  return room.canOperate && room.leaseId === leaseId
+    ? room.meters.filter(({ isUnread }) => isUnread)
+    : []
 }
 
 export const lastReadingOf = (db: LocalDb, unitId: string, meter: MeterKind) =>

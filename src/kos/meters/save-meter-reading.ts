@@ -24,7 +24,7 @@ import { insertKosPhoto, type PhotoFile, saveKosPhoto } from '../photos/kos-phot
 import { loadKosUnit } from '../rooms/room-records'
 import type { KosUnit } from '../rooms/rooms'
 import { storedKosSetting } from '../settings/kos-settings'
-import { isOnNewMeter, MAX_METER_VALUE } from './meter-values'
+import { type KnownNewMeter, keptMeter, MAX_METER_VALUE } from './meter-values'
 import { metersNow } from './meters-now'
 import { type UnitMeterRules, unitMeterRules } from './unit-meter-rules'
 
@@ -89,9 +89,9 @@ export function writeMeterReading(
         ? rules.leaseId
         : (rules.tenancy.find(({ movedInOn }) => movedInOn <= day)?.leaseId ?? null))
     const read = came ? firstOnMeter : readingsBefore(db, { typed, context, rules, day })
-    const known = takenBack?.newMeter
-    const isKept = known && read.last && isOnNewMeter(valueMilli, read.last.valueMilli, known)
-    const replacement = typed.replacement ?? (isKept ? known : read.keptMeter(valueMilli))
+    const kept = (newMeter: KnownNewMeter | null | undefined) =>
+      read.last ? keptMeter(valueMilli, read.last.valueMilli, newMeter) : null
+    const replacement = typed.replacement ?? kept(takenBack?.newMeter) ?? kept(read.newMeter)
     const value = { ...typed, replacement }
     if (typed.context !== 'MASUK' || typed.replacement) checkAgainstLast(read.last, value)
     if (context === 'KELUAR') checkAgainstNext(db, { ...typed, takenOn: day })
@@ -170,7 +170,7 @@ const firstOnMeter = {
   last: undefined,
   periods: [],
   replaced: [],
-  keptMeter: () => null,
+  newMeter: null,
   keepsNotes: false,
 }
 
@@ -202,10 +202,7 @@ function readingsBefore(db: LocalDb, { typed, context, rules, day }: ReadingToBe
     last,
     periods,
     replaced,
-    keptMeter: (valueMilli: number) =>
-      newMeter && !newMeter.hasLast && last && isOnNewMeter(valueMilli, last.valueMilli, newMeter)
-        ? newMeter
-        : null,
+    newMeter,
     // What was noted of the meter belongs to the next value of the same phone, which may be the last one.
     keepsNotes: newMeter?.hasLast === true && last?.deviceCode === (syncDeviceCode(db) ?? ''),
   }

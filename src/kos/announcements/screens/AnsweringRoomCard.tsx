@@ -13,7 +13,7 @@ interface AnsweringRoomCardProps {
 
 /** What was heard from a room, and two ways to reach it. */
 export function AnsweringRoomCard({ room, page, onTold }: AnsweringRoomCardProps) {
-  const { unitId, label, building, state, details, phone } = room
+  const { unitId, label, state, details, phone } = room
   const write = async () => {
     if (await openWhatsAppChat(phone, page.shareText)) onTold(unitId)
   }
@@ -22,10 +22,7 @@ export function AnsweringRoomCard({ room, page, onTold }: AnsweringRoomCardProps
       sx={{ display: 'flex', alignItems: 'center', px: 2, minHeight: 64, ...toneOf(state) }}
       data-testid={`ack-room-${unitId}`}
     >
-      <ListItemText
-        primary={label}
-        secondary={[building, details].filter(Boolean).join(' · ') || null}
-      />
+      <ListItemText primary={label} secondary={details} />
       {phone !== null && state && (
         <>
           <CallButton phone={phone} testId={`ack-call-${unitId}`} />

@@ -7,6 +7,7 @@ import { type TestApp, testStore } from '../../../../test/store'
 import { changeSetting } from '../../../store/settings'
 import { createLease } from '../../leases/create-lease'
 import type { NewLeaseInput } from '../../leases/new-lease'
+import { validateRenewal } from '../../leases/renew-lease'
 
 const fixedWater = { mode: 'TETAP', amount_idr: 100_000 }
 
@@ -74,35 +75,27 @@ test('money for the water of the next month is not for the renewal after it', as
 
 test('rent for a year that nobody has renewed yet is not for another room in June', async () => {
   const house = await livesSince('2026-01-12', 12)
-  const { app, core, db, leaseId, customerId, terms } = house
+  const { app, leaseId, customerId, terms } = house
   setMoment(noon('2026-12-01'))
   const june = { ...terms, customerId, startOn: '2027-06-01', electricity: { mode: 'TOKEN' } }
   createLease(app.store(), newLease(addRoom(house, { code: '202' }), june))
   setMoment(noon('2026-12-21'))
   receive(house, customerId, 12_000_000)
-  core.leases.renew(leaseId, { months: 12, depositTopUpIdr: 0 })
+  const renewal = validateRenewal(app.store(), leaseId, { months: 12, depositTopUpIdr: 0 })
   setMoment(noon('2027-01-08'))
-  const renewal = db.selectOne<{ id: string }>(
-    'SELECT id FROM kos_leases WHERE prev_lease_id = ?',
-    [leaseId],
-  )
-  expect(billOf(house, issue(house, renewal!.id, '2027-01')).status).toBe('PAID')
+  expect(billOf(house, issue(house, renewal.leaseId, '2027-01')).status).toBe('PAID')
 })
 
 test('rent for a month that nobody has renewed yet is not for another room in June', async () => {
   const house = await livesSince('2026-01-12', 1)
-  const { app, core, db, leaseId, customerId } = house
+  const { app, leaseId, customerId } = house
   setMoment(noon('2026-02-01'))
   const june = { customerId, startOn: '2026-06-01' }
   createLease(app.store(), newLease(addRoom(house, { code: '202' }), june))
   setMoment(noon('2026-02-05'))
   receive(house, customerId, 1_000_000)
-  core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
-  const renewal = db.selectOne<{ id: string }>(
-    'SELECT id FROM kos_leases WHERE prev_lease_id = ?',
-    [leaseId],
-  )
-  const february = issue(house, renewal!.id, '2026-02')
+  const renewal = validateRenewal(app.store(), leaseId, { months: 1, depositTopUpIdr: 0 })
+  const february = issue(house, renewal.leaseId, '2026-02')
   wakeOn('2026-02-20', house)
   expect(billOf(house, february).status).toBe('PAID')
 })

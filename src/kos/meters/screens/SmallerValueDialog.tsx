@@ -24,7 +24,7 @@ interface SmallerValue {
   /** From where it counts if the last value was wrong; null: nobody can take that one back. */
   mistyped: Pick<NonNullable<MeterLine['mistyped']>, 'lastMilli'> | null
   /** The tenant has the bill with the last value. */
-  isLastBilled: boolean
+  isLastBilled?: boolean
 }
 
 /** How a meter came to show less than before. */

@@ -101,13 +101,7 @@ export function useWayChange(leaseId: string, start: UtilityWays) {
     const valueMilli = parseTypedMeterValue(typed) ?? 0
     const { lastMilli, unit } = now
     if (!meter.isClosing || lastMilli === null || valueMilli >= lastMilli) return { valueMilli }
-    const explanation = await question.ask({
-      lastMilli,
-      valueMilli,
-      unit,
-      mistyped: null,
-      isLastBilled: false,
-    })
+    const explanation = await question.ask({ lastMilli, valueMilli, unit, mistyped: null })
     return explanation && { valueMilli, ...explanation }
   }
   return {
