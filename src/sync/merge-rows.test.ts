@@ -86,6 +86,20 @@ test.each([
   expect(mergeRows('kos_units', { here, sent, before, sentIsLater: false }).code).toBe(merged)
 })
 
+test.each([
+  ['PERBAIKAN', 'AKAN_KOSONG', '04'],
+  ['KOSONG', 'PERBAIKAN', '02'],
+])('a room that is %s here since the 3rd and %s there is under repair', (status, other, day) => {
+  const before = ['TERISI', status].map((one, index) => ({
+    status: one,
+    updated_at: `2027-01-0${index + 1}`,
+  }))
+  const here = { status, updated_at: '2027-01-03' }
+  const sent = { status: other, updated_at: `2027-01-${day}` }
+  const versions = { here, sent, before, sentIsLater: day > '03' }
+  expect(mergeRows('kos_units', versions).status).toBe('PERBAIKAN')
+})
+
 test('a fee that was waived once is listed once, however another application writes it', () => {
   const bill = (...waived: object[]) => ({ late_fee_waived_json: JSON.stringify(waived) })
   const [one, other] = [

@@ -154,8 +154,11 @@ function mergeColumns(
   if (here === sent) return sent
   if (!column.endsWith('_json')) {
     const isByHand = (value: StoredValue) => setByHand[column]?.[String(value)] === true
-    const sentIsLater = isByHand(here) === isByHand(sent) ? values.sentIsLater : isByHand(sent)
-    return mergeValues({ ...values, sentIsLater }, 0) as StoredValue
+    const set =
+      isByHand(here) === isByHand(sent)
+        ? values
+        : { ...values, sentIsLater: isByHand(sent), isSince: [] }
+    return mergeValues(set, 0) as StoredValue
   }
 
   const parsed = partsOf(values, (text) => readJson(text, column))

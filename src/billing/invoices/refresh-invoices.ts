@@ -3,6 +3,7 @@ import { sharedIds } from '../../db/shared-ids'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, isDay } from '../../values/days'
 import { groupBy } from '../../values/group-by'
+import { sumOf } from '../../values/sum-of'
 import { billingAppFor, requireBillingPermission, type ScheduleSource } from '../billing-apps'
 import { draftDay, planRentPeriods, termsOn, walkPeriods } from '../plan/rent-plan'
 import type { RentPeriod } from '../plan/rent-plan-types'
@@ -53,6 +54,31 @@ export function refreshInvoicesOf(
   // One commit for all: on a phone it takes longer than the bills of a schedule.
   return db.transaction(() =>
     plans.flatMap((plan) => attempt(() => db.transaction(() => write(plan))) ?? []),
+  )
+}
+
+/**
+ * What is still to be billed, of periods that begin until a day. Schedules are taken as they are given:
+ * without their last day as if their tenants stayed. Damaged ones have no bills.
+ */
+export function forecastBills(db: LocalDb, schedules: readonly BillSchedule[], until: Day) {
+  const attempt: Attempt = (work) => {
+    try {
+      return work()
+    } catch (error) {
+      if (error instanceof DamagedTerms) return undefined
+      throw error
+    }
+  }
+  return planSchedules(db, schedules, until, attempt).flatMap(({ schedule, planned }) =>
+    [...planned.values()]
+      .filter(({ from }) => from <= until)
+      .map(({ from, lines }) => ({
+        scheduleId: schedule.id,
+        from,
+        amountIdr: sumOf(lines, ({ amountIdr }) => amountIdr),
+        isWaiting: lines.some(({ detail }) => detail?.waiting === true),
+      })),
   )
 }
 
@@ -123,7 +149,8 @@ function planSchedule(
   { day, until }: { day: Day; until: Day },
 ): SchedulePlan {
   const isIssued = (period: Month) => issued.has(period)
-  const input = { ref: source.ref, terms, occupants: source.occupants, until, isIssued }
+  const ref = { ...source.ref, endOn: schedule.end_on }
+  const input = { ref, terms, occupants: source.occupants, until, isIssued }
   const ofTerms = planRentPeriods(input)
   const charges = source.extraLines(ofTerms, isIssued)
   const { periods } = charges.length > 0 ? planRentPeriods(input, charges) : ofTerms

@@ -1,5 +1,5 @@
 import { nowIso } from '../../db/clock'
-import { newRow } from '../../db/ids'
+import { newId } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
 import { changeRowInPlace, insertRow, requireRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
@@ -40,15 +40,23 @@ export function addInvoiceLine(store: StoreService, line: NewInvoiceLine): strin
   })
 }
 
-/** The same on any bill, also one that was paid. Who calls it brings the bill in line afterwards. */
-export function writeInvoiceLine(store: StoreService, invoice: BillInvoice, line: NewInvoiceLine) {
+/**
+ * The same on any bill, also one that was paid. Who calls it brings the bill in line afterwards, and gives
+ * the id where another phone may write the same line.
+ */
+export function writeInvoiceLine(
+  store: StoreService,
+  invoice: BillInvoice,
+  line: NewInvoiceLine,
+  id: string = newId(),
+) {
   const { db } = store
   const { kind, code = kind, amountIdr: amount, note = null } = line
   const label = line.label.trim()
   checkLine({ kind, label, amount })
-  const row = newRow()
+  const now = nowIso()
   insertRow(db, 'bill_invoice_lines', {
-    ...row,
+    id,
     invoice_id: invoice.id,
     kind,
     code,
@@ -57,11 +65,13 @@ export function writeInvoiceLine(store: StoreService, invoice: BillInvoice, line
     amount_idr: amount,
     source: 'MANUAL',
     sort: nextSort(db, invoice.id),
+    created_at: now,
+    updated_at: now,
   })
   markInvoiceEdited(db, invoice)
   const after = { kind, label, amount }
   writeAudit(store, 'BILL_LINE_ADD', 'bill_invoices', invoice.id, after, { note })
-  return row.id
+  return id
 }
 
 const lineKinds = new Map<string, number>(

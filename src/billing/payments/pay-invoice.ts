@@ -48,7 +48,10 @@ export interface BillPaymentRequest {
   amountIdr: number
   /** CASH, TRANSFER, QRIS, SALDO or DEPOSIT */
   method: string
-  /** One key makes one payment, however often it is asked for. */
+  /**
+   * One key makes one payment on this phone, however often it is asked for. What two phones may note needs
+   * `withIdsOnce` around it.
+   */
   idempotencyKey: string
   /** Up to which the late fee counts. */
   day: Day

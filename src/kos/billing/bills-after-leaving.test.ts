@@ -1,9 +1,14 @@
-import { afterEach, test } from 'vitest'
-import { pay } from '../../../test/bills'
-import { billFor, twoPhones, wakeOn } from '../../../test/rent'
-import { ownerPin, type TestApp } from '../../../test/store'
+import { afterEach, expect, test } from 'vitest'
+import { billOf, issueBills, moneyOf, pay, payInFull, setMoment } from '../../../test/bills'
+import { newLease } from '../../../test/leases'
+import { billFor, noon, twoPhones, wakeOn } from '../../../test/rent'
+import { addRoom } from '../../../test/rooms'
+import { ownerPin, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
+import { findRow } from '../../db/rows'
+import { changeSetting } from '../../store/settings'
 import { readMoveOutChoices } from '../move-out/move-out-choices'
+import { takeBackBillsAfterLeaving } from './bills-after-leaving'
 
 afterEach(() => setAppClock(undefined))
 
@@ -13,6 +18,13 @@ function asked({ core }: TestApp) {
   const { unpaid, ready, reminders, twicePaid } = core.kosHome.view().house!.money!
   const tooMuch = twicePaid.map(({ details }) => details)
   return { count: unpaid.count, totalOwed: unpaid.title, ready, reminders, tooMuch }
+}
+
+async function settle({ core }: TestApp, leaseId: string) {
+  core.moveOuts.start(leaseId)
+  core.moveOuts.save(leaseId, readMoveOutChoices({}), 'CASH')
+  const finish = { refundMethod: 'CASH', roomAfter: 'KOSONG', pin: ownerPin } as const
+  await core.moveOuts.finish(leaseId, finish)
 }
 
 test.each([
@@ -31,10 +43,7 @@ test.each([
     await meet()
     first.core.leases.giveNotice(leaseId, '2026-04-09')
     wakeOn('2026-04-09', first, second)
-    first.core.moveOuts.start(leaseId)
-    first.core.moveOuts.save(leaseId, readMoveOutChoices({}), 'CASH')
-    const finish = { refundMethod: 'CASH', roomAfter: 'KOSONG', pin: ownerPin } as const
-    await first.core.moveOuts.finish(leaseId, finish)
+    await settle(first, leaseId)
     work(second, billFor(second, scheduleId, '2026-04'))
     await meet()
     wakeOn('2026-04-20', first, second)
@@ -42,3 +51,73 @@ test.each([
     both(({ core }) => core.bills.payers(), [])
   },
 )
+
+test('a last day that was mistyped takes nothing off bills, as nobody has settled anything', async () => {
+  setMoment(noon('2026-03-10'))
+  const house = await testStore()
+  const { app, core, db } = house
+  changeSetting(db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
+  const lease = newLease(addRoom(house), { startOn: '2026-03-10', periodMonths: 1 })
+  const { leaseId } = core.leases.create(lease)
+  setMoment(noon('2026-04-01'))
+  const [, april] = issueBills(house, findRow(db, 'kos_leases', leaseId)!.schedule_id!)
+  payInFull(house, [april!])
+  core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  const renewal = db.selectOne<{ id: string }>(
+    'SELECT id FROM kos_leases WHERE prev_lease_id = ?',
+    [leaseId],
+  )!
+  setMoment(noon('2026-04-12'))
+  issueBills(house, findRow(db, 'kos_leases', renewal.id)!.schedule_id!)
+  core.leases.giveNotice(renewal.id, '2026-03-30')
+  takeBackBillsAfterLeaving(db, '2026-04-12')
+  expect(findRow(db, 'kos_leases', leaseId)).toMatchObject({
+    status: 'SELESAI',
+    move_out_on: '2026-03-30',
+  })
+  expect(billOf(house, april!)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
+  await settle(house, renewal.id)
+  takeBackBillsAfterLeaving(app.db, '2026-04-12')
+  expect(billOf(house, april!).total).toBe(0)
+})
+
+test('a key that a tenant lost is paid, though the rent on its bill is not owed', async () => {
+  const { first, second, meet, both, leaseId, scheduleId, march, customerId } = await twoPhones()
+  pay(first, { invoiceIds: [march] })
+  await meet()
+  first.core.leases.giveNotice(leaseId, '2026-04-09')
+  wakeOn('2026-04-09', first, second)
+  await settle(first, leaseId)
+  const april = billFor(second, scheduleId, '2026-04')
+  second.core.payments.issueInvoices([april])
+  const key = { invoiceId: april, kind: 'FEE', label: 'Kunci hilang', amountIdr: 150_000 }
+  second.core.payments.addInvoiceLine(key)
+  await meet()
+  wakeOn('2026-04-20', first, second)
+  both((phone) => [billOf(phone, april).total, moneyOf(phone, customerId).credit], [150_000, 0])
+})
+
+test('half of a settlement takes the rent off once', async () => {
+  const { first, second, meet, both, leaseId, scheduleId, march } = await twoPhones()
+  pay(first, { invoiceIds: [march] })
+  wakeOn('2026-04-08', first, second)
+  const april = billFor(first, scheduleId, '2026-04')
+  first.core.payments.issueInvoices([april])
+  await meet()
+  first.core.leases.giveNotice(leaseId, '2026-04-09')
+  wakeOn('2026-04-09', first, second)
+  await settle(first, leaseId)
+  // The lines of the bill are on the next page of the news.
+  for (const table of ['kos_leases', 'kos_moveouts'] as const) {
+    for (const row of first.db.select(`SELECT * FROM ${table}`)) {
+      const names = Object.keys(row as object)
+      second.db.execute(
+        `INSERT OR REPLACE INTO ${table} (${names}) VALUES (${names.map(() => '?')})`,
+        Object.values(row as object),
+      )
+    }
+  }
+  takeBackBillsAfterLeaving(second.db, '2026-04-09')
+  await meet()
+  both((phone) => billOf(phone, april).total, 0)
+})

@@ -1,16 +1,18 @@
 import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
 import { headsOf, resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import { forecastBills } from '../../billing/invoices/refresh-invoices'
 import {
   entryToGoBy,
   loadScheduleTerms,
   loadTermsOfSchedules,
   termsInEffect,
 } from '../../billing/terms/schedule-terms'
+import { loadBillSchedule } from '../../billing/terms/schedules'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import type { Day } from '../../values/days'
+import { type Day, dayBefore } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { sumOf } from '../../values/sum-of'
@@ -20,6 +22,7 @@ import { BILLED_TO, latestBill } from './billed-to'
 
 interface EarlyPayer {
   customerId: string
+  unitId: string
   title: string
   phone: string | null
   /** The last bill that was paid: the money stands there until the next one goes out. */
@@ -43,7 +46,7 @@ function earlyRooms(store: StoreService) {
   const { db } = store
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   const rows = db.select<EarlyPayer>(
-    `SELECT l.customer_id AS customerId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
+    `SELECT l.customer_id AS customerId, l.unit_id AS unitId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
        paid.id AS billId, paid.number, l.schedule_id AS scheduleId,
        ${GETS_BILLS} AS getsBills, (SELECT subtotal_idr FROM bill_invoices WHERE schedule_id = l.schedule_id
           AND deleted_at IS NULL AND status IN ('DRAFT', 'READY', 'WAITING_METER')
@@ -76,11 +79,16 @@ function earlyRooms(store: StoreService) {
 export const listEarlyPayers = (store: StoreService): EarlyPayer[] =>
   [...earlyRooms(store).values()].map(([first]) => first!)
 
-/** Whether a bill for the time before that day is still to go out to the tenant. */
-export const getsBillBefore = (db: LocalDb, customerId: string, day: Day) =>
-  leasesToBill(db, [resolveMergedCustomerId(db, customerId)]).some(
-    ({ getsBills, nextOn }) => getsBills && nextOn < day,
+/** Whether the tenant still gets a bill for the time before that day: rent for a year is paid at once. */
+export function getsBillBefore(db: LocalDb, customerId: string, day: Day) {
+  const leases = leasesToBill(db, [resolveMergedCustomerId(db, customerId)])
+  const schedules = leases
+    .filter(({ getsBills, nextOn }) => getsBills && nextOn < day)
+    .map(({ scheduleId }) => loadBillSchedule(db, scheduleId))
+  return forecastBills(db, schedules, dayBefore(day)).some(
+    ({ amountIdr, isWaiting }) => amountIdr > 0 || isWaiting,
   )
+}
 
 /** The same of many for bills with rent, also of a lease that may still be renewed. */
 export function getRentBefore(db: LocalDb, customerIds: readonly string[], day: Day) {
@@ -149,8 +157,8 @@ export function earlyRent(store: StoreService, customerId: string) {
   if (!payer) return undefined
   // After a renewal a room is there twice: its next bill is that of the lease before.
   const next = rooms.filter(
-    ({ title, getsBills }, index) =>
-      getsBills === payer.getsBills && rooms.findIndex((room) => room.title === title) === index,
+    ({ unitId, getsBills }, index) =>
+      getsBills === payer.getsBills && rooms.findIndex((room) => room.unitId === unitId) === index,
   )
   const usual = sumOf(next, (room) => usualIdr(store.db, room))
   const creditIdr = creditOf(store.db, [head])(head)

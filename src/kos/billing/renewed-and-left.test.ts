@@ -53,3 +53,19 @@ test.each([
     both(({ core }) => core.kosHome.view().house!.endedLeases, [])
   },
 )
+
+test('who changes her mind and renews on another phone stays', async () => {
+  const { first, second, meet, both } = await twoPhones()
+  const { leaseId, firstInvoiceId } = first.core.leases.create(
+    newLease(addRoom(first, { code: '102' }), { startOn: '2026-03-08', periodMonths: 1 }),
+  )
+  pay(first, { invoiceIds: [firstInvoiceId!] })
+  await meet()
+  setMoment(noon('2026-04-02'))
+  first.core.leases.giveNotice(leaseId, '2026-04-07')
+  setMoment(noon('2026-04-05'))
+  second.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  await meet()
+  const renewal = 'SELECT status, move_out_on AS leavesOn FROM kos_leases WHERE prev_lease_id = ?'
+  both(({ db }) => db.select(renewal, [leaseId]), [{ status: 'AKTIF', leavesOn: null }])
+})

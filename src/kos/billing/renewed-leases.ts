@@ -35,14 +35,14 @@ export function closeRenewedLeases(
 
 /**
  * One phone renewed a lease of which another one noted that the tenant leaves, or settled it: where both happen
- * on one phone, nobody stays. The home asks for the rest.
+ * on one phone, nobody stays. The home asks for the rest. Who renewed after the notice has changed their mind.
  */
 function leaveRenewalsToo(db: LocalDb, today: Day) {
   const renewals = db.select<KosLease & { leavesOn: Day }>(
     `SELECT next.*, l.move_out_on AS leavesOn
      FROM kos_leases l JOIN kos_leases next ON next.prev_lease_id = l.id
      WHERE l.move_out_on <= l.end_on AND l.deleted_at IS NULL
-       AND (l.status = 'AKAN_KELUAR' OR EXISTS (SELECT 1 FROM kos_moveouts
+       AND (l.status = 'AKAN_KELUAR' AND l.updated_at >= next.created_at OR EXISTS (SELECT 1 FROM kos_moveouts
          WHERE lease_id = l.id AND status = 'SELESAI' AND deleted_at IS NULL))
        AND next.status = 'AKTIF' AND next.move_out_on IS NULL AND next.deleted_at IS NULL`,
   )

@@ -44,7 +44,7 @@ export const isMonthlyOf = ({ context, period }: MeterReading, wanted: string | 
 
 /**
  * The end of an old meter and the beginning of a new one belong to the value that the same phone read
- * next: two phones may tell of the same meter. They are replaced with that value.
+ * next: two phones may tell of the same meter. They go with it, unless the value alone was put right.
  */
 export function withNewMeters(readings: readonly Omit<UseReading, 'newMeters'>[]): UseReading[] {
   const told = new Map<string, NewMeter[]>()

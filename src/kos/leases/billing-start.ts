@@ -9,7 +9,7 @@ interface LivingThere {
   dueRule: string
   /** Of the month, where all bills of the building fall due together. */
   fixedDay: number
-  /** Since when the app knows the building: a room may be added to it later. */
+  /** Since when the app knows the room or, where it was added to a house in use, the building. */
   houseSince: Day
 }
 

@@ -1,6 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
-import { AppError, errorText } from '../../values/app-error'
+import { AppError } from '../../values/app-error'
 import { addDays, type Day, shortDateText } from '../../values/days'
 import { loadKosUnit } from '../rooms/room-records'
 import { unitStatusLabel } from '../rooms/room-status'
@@ -119,6 +119,7 @@ export function unitFreeOn(db: LocalDb, unit: KosUnit): { day?: Day; refusal?: s
     checkUnitFree(db, unit, { from: day ?? businessToday(db), to: null })
     return day ? { day } : {}
   } catch (error) {
-    return { refusal: errorText(error) }
+    if (!(error instanceof AppError)) throw error
+    return { refusal: error.message }
   }
 }

@@ -212,12 +212,20 @@ test('a meter that was taken for a new one by mistake is the old one again', () 
 })
 
 test.each([
-  ['with an air conditioner', 2_400, 274, 2_750, '2.400 → 2.750, 350 kWh = 535000'],
-  ['of a young meter', 100, 16, 160, '100 → 160, 60 kWh = 100000'],
-])('so it is for the use %s', (_, first, wrong, right, use) => {
+  ['with an air conditioner', 2_400, 274, 2_400, 2_750, '2.400 → 2.750, 350 kWh = 535000'],
+  ['of a young meter', 100, 16, 100, 160, '100 → 160, 60 kWh = 100000'],
+  [
+    'up to what the old one is said to show',
+    2_400,
+    246,
+    2_460,
+    2_460,
+    '2.400 → 2.460, 60 kWh = 100000',
+  ],
+])('so it is for the use %s', (_, first, wrong, closing, right, use) => {
   const leaseId = moveIn('2026-01-05')
   read('2026-01-05', first, { context: 'MASUK' })
-  read('2026-02-03', wrong, { replacement: { closingMilli: first * 1000, openingMilli: 0 } })
+  read('2026-02-03', wrong, { replacement: { closingMilli: closing * 1000, openingMilli: 0 } })
   read('2026-02-03', right)
   expect(usesOn('2026-02-04', leaseId)).toEqual([`2026-02 Listrik ${use}`])
 })

@@ -165,7 +165,7 @@ function takeBackLast(
 const photoOf = (db: LocalDb, { id }: UseReading) =>
   findRow(db, 'kos_meter_readings', id)?.photo_id ?? null
 
-/** Whatever a meter shows when a room comes to it. */
+/** What is known before a value with which a room comes to its meter. All but the round adds at most the last one. */
 const firstOnMeter = {
   last: undefined,
   periods: [],
@@ -292,7 +292,7 @@ export function checkAgainstNext(
 
 type MeterReadingRow = Row<'kos_meter_readings'>
 
-/** With what was told of a new meter when they were read. */
+/** With what was told of a new meter when they were read, unless that holds for what is read in their place. */
 export function removeReadings(
   db: LocalDb,
   readings: readonly { id: string }[],

@@ -4,7 +4,7 @@ import { walkPeriods } from '../../billing/plan/rent-plan'
 import type { Terms } from '../../billing/terms/terms'
 import { addDays, type Day, dayBefore, daysBetween } from '../../values/days'
 import { readJsonObject } from '../../values/json'
-import { AFTER_LEAVING } from '../billing/bills-after-leaving'
+import { AFTER_LEAVING, owedWithoutRent } from '../billing/bills-after-leaving'
 import type { Stay, StayTerms } from '../charges/lease-stays'
 import { milliText } from '../charges/meter-usage'
 import { dayOfYearText } from '../charges/period-range-text'
@@ -72,12 +72,7 @@ function chargedAfterLeaving(
   if (invoice.period_from > lastDay) {
     const asked = lines.filter(({ kind }) => kind !== 'LATE_FEE')
     const others = asked.filter((line) => !isForItsPeriod(line))
-    const [used, discount] = [
-      sum(others.filter(({ kind }) => kind !== 'DISCOUNT')) - usedAfterIdr,
-      sum(others.filter(({ kind }) => kind === 'DISCOUNT')),
-    ]
-    // A discount on rent that nobody owes is no money for the tenant.
-    const owed = used > 0 ? Math.max(0, used + discount) : used
+    const owed = owedWithoutRent(others, usedAfterIdr)
     return Math.max(0, sum(asked) - usedAfterIdr - owed)
   }
   const rentIdr = sum(lines.filter(({ code }) => code === 'RENT' || code === AFTER_LEAVING))

@@ -8,6 +8,8 @@ import { creditOverpaid } from '../../billing/payments/overpaid-bill'
 import { payInvoice } from '../../billing/payments/pay-invoice'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
+import { sharedIds } from '../../db/shared-ids'
 import { kosEnsureCashShift } from '../../pos/cash/kos-cash'
 import { saleFromLines } from '../../pos/checkout/sale-from-lines'
 import { ensureServiceVariantBySku } from '../../pos/checkout/service-variants'
@@ -95,17 +97,20 @@ function takeOffNotOwed(
     const { code, usage, amountIdr } = part
     const text = afterLeavingText([part], lastDay)
     const label = `Tidak ditagih: ${text}${usage ? `, ${usage}` : ''}`
-    writeInvoiceLine(store, invoice, {
-      invoiceId,
-      kind: 'CORRECTION',
-      code,
-      label,
-      amountIdr: -amountIdr,
-    })
+    const line = { invoiceId, kind: 'CORRECTION', code, label, amountIdr: -amountIdr }
+    const count = countLines(store.db, invoiceId, code) + 1
+    writeInvoiceLine(store, invoice, line, sharedIds.invoiceLine(invoiceId, code, count))
   }
   lowerLateFeeLine(store.db, invoice, feeDay)
   recomputeInvoiceStatus(store.db, invoiceId)
 }
+
+/** Also those that were removed: no line is written in the place of one. */
+const countLines = (db: LocalDb, invoiceId: string, code: string) =>
+  db.selectOne<{ count: number }>(
+    'SELECT count(*) AS count FROM bill_invoice_lines WHERE invoice_id = ? AND code = ?',
+    [invoiceId, code],
+  )!.count
 
 /** A bill that costs less by now than was paid for it, or nothing at all. */
 function closeCoveredBill(store: StoreService, calc: MoveOutCalc, { invoiceId }: MoveOutBill) {

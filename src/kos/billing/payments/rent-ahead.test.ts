@@ -58,6 +58,16 @@ test.each([
   },
 )
 
+test('a first part of the next year is for its bill, where nothing is due until then', async () => {
+  const house = await livesSince('2026-01-12', 12)
+  const { core, leaseId, customerId } = house
+  setMoment(noon('2026-11-20'))
+  core.leases.renew(leaseId, { months: 12, depositTopUpIdr: 0 })
+  const [billId] = core.bills.payForm({ customerId }).chosenIds
+  receive(house, customerId, 2_000_000)
+  expect(billOf(house, billId!)).toMatchObject({ status: 'PART', paid: 2_000_000 })
+})
+
 test('money for the water of the next month is not for the renewal after it', async () => {
   const house = await livesSince('2026-09-12', 3, { water: fixedWater })
   const { core, leaseId, customerId } = house
