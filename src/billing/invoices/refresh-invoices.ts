@@ -12,6 +12,7 @@ import { loadTermsOfSchedules } from '../terms/schedule-terms'
 import { type BillSchedule, loadBillSchedule } from '../terms/schedules'
 import type { Month, ScheduleTerms } from '../terms/terms'
 import { type BilledPeriods, billedPeriods } from './billed-periods'
+import { linesByInvoice } from './invoice-rows'
 import { clearUnplannedInvoice, loadStoredInvoices, upsertPeriodInvoice } from './planned-invoices'
 
 export const planHorizon = (day: Day) => addDays(day, 62)
@@ -70,16 +71,22 @@ export function forecastBills(db: LocalDb, schedules: readonly BillSchedule[], u
       throw error
     }
   }
-  return planSchedules(db, schedules, until, attempt).flatMap(({ schedule, planned }) =>
-    [...planned.values()]
-      .filter(({ from }) => from <= until)
-      .map(({ from, lines }) => ({
-        scheduleId: schedule.id,
-        from,
-        amountIdr: sumOf(lines, ({ amountIdr }) => amountIdr),
-        isWaiting: lines.some(({ detail }) => detail?.waiting === true),
-      })),
+  const planned = planSchedules(db, schedules, until, attempt)
+    .flatMap((plan) => [...plan.planned])
+    .filter(([, { from }]) => from <= until)
+  const stored = linesByInvoice(
+    db,
+    planned.map(([id]) => id),
   )
+  return planned.map(([id, { from, lines }]) => {
+    const written = (stored.get(id) ?? []).filter(({ source }) => source === 'MANUAL')
+    return {
+      from,
+      amountIdr:
+        sumOf(lines, ({ amountIdr }) => amountIdr) + sumOf(written, ({ amount_idr }) => amount_idr),
+      isWaiting: lines.some(({ detail }) => detail?.waiting === true),
+    }
+  })
 }
 
 /** undefined: the work failed, and that was told. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pay, setMoment, tenantWithBills } from '../../../test/bills'
+import { pay, payInFull, setMoment, tenantWithBills } from '../../../test/bills'
 import { addBilledLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
@@ -246,6 +246,17 @@ test('nobody reads bills without the right', async () => {
   ]) {
     expect(read).toThrow(forbidden)
   }
+})
+
+test('money is taken for rent before an old fine', async () => {
+  const house = await tenantWithBills({ late: { mode: 'PER_DAY', amount_idr: 10_000 } })
+  const { core, leaseId, bills } = house
+  const [january, february, march] = bills as [string, string, string]
+  payInFull(house, [february])
+  pay(house, { invoiceIds: [january], amountIdr: 1_100_000 })
+  expect(core.leases.page(leaseId).payableBillId).toBe(march)
+  payInFull(house, [march])
+  expect(core.leases.page(leaseId).payableBillId).toBe(january)
 })
 
 test('a room shows the bills of who lives there, and takes money for the oldest first', async () => {

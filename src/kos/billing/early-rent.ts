@@ -1,18 +1,13 @@
 import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
 import { headsOf, resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import { forecastBills } from '../../billing/invoices/refresh-invoices'
-import {
-  entryToGoBy,
-  loadScheduleTerms,
-  loadTermsOfSchedules,
-  termsInEffect,
-} from '../../billing/terms/schedule-terms'
+import { loadTermsOfSchedules, termsInEffect } from '../../billing/terms/schedule-terms'
 import { loadBillSchedule } from '../../billing/terms/schedules'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { type Day, dayBefore } from '../../values/days'
+import { addDays, type Day, dayBefore, laterDay } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { sumOf } from '../../values/sum-of'
@@ -22,7 +17,6 @@ import { BILLED_TO, latestBill } from './billed-to'
 
 interface EarlyPayer {
   customerId: string
-  unitId: string
   title: string
   phone: string | null
   /** The last bill that was paid: the money stands there until the next one goes out. */
@@ -31,10 +25,7 @@ interface EarlyPayer {
   scheduleId: string
   /** 0: the next one is that of a renewal. */
   getsBills: 0 | 1
-  /** Of the next one, if it is planned. */
-  nextIdr: number | null
-  /** What the last one had beside the rent, such as electricity. */
-  besideRentIdr: number
+  canStay: 0 | 1
 }
 
 const RUNS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL`
@@ -46,13 +37,9 @@ function earlyRooms(store: StoreService) {
   const { db } = store
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   const rows = db.select<EarlyPayer>(
-    `SELECT l.customer_id AS customerId, l.unit_id AS unitId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
+    `SELECT l.customer_id AS customerId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
        paid.id AS billId, paid.number, l.schedule_id AS scheduleId,
-       ${GETS_BILLS} AS getsBills, (SELECT subtotal_idr FROM bill_invoices WHERE schedule_id = l.schedule_id
-          AND deleted_at IS NULL AND status IN ('DRAFT', 'READY', 'WAITING_METER')
-          ORDER BY period LIMIT 1) AS nextIdr,
-       (SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines WHERE invoice_id = paid.id
-          AND deleted_at IS NULL AND kind NOT IN ('RENT', 'LATE_FEE')) AS besideRentIdr
+       ${GETS_BILLS} AS getsBills, ${CAN_STAY} AS canStay
      FROM kos_leases l LEFT JOIN kos_leases before ON before.id = l.prev_lease_id
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
        JOIN bill_invoices paid ON paid.id = coalesce(
@@ -151,29 +138,42 @@ export type EarlyRent = NonNullable<ReturnType<typeof earlyRent>>
 
 /** What taking money for the next bill starts from; undefined: this tenant gets none. */
 export function earlyRent(store: StoreService, customerId: string) {
-  const head = resolveMergedCustomerId(store.db, customerId)
+  const { db } = store
+  const head = resolveMergedCustomerId(db, customerId)
   const rooms = earlyRooms(store).get(head) ?? []
   const [payer] = rooms
   if (!payer) return undefined
-  // After a renewal a room is there twice: its next bill is that of the lease before.
-  const next = rooms.filter(
-    ({ unitId, getsBills }, index) =>
-      getsBills === payer.getsBills && rooms.findIndex((room) => room.unitId === unitId) === index,
+  const creditIdr = creditOf(db, [head])(head)
+  const nextIdr = nextBillsIdr(
+    db,
+    rooms.filter(({ getsBills }) => getsBills === payer.getsBills),
   )
-  const usual = sumOf(next, (room) => usualIdr(store.db, room))
-  const creditIdr = creditOf(store.db, [head])(head)
   return {
     billId: payer.billId,
     title: payer.title,
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
-    amountIdr: Math.max(0, usual - creditIdr),
+    amountIdr: Math.max(0, nextIdr - creditIdr),
   }
 }
 
-/** The last bill may have had the rent of a few days, or of many months: then the next one has none. */
-function usualIdr(db: LocalDb, { scheduleId, getsBills, nextIdr, besideRentIdr }: EarlyPayer) {
-  if (nextIdr !== null) return nextIdr
-  const rent = entryToGoBy(loadScheduleTerms(db, scheduleId), businessToday(db))?.terms.rent
-  if (rent?.periodPriceIdr && !getsBills) return besideRentIdr + rent.periodPriceIdr
-  return besideRentIdr + (rent?.periodMonths === 1 ? rent.monthlyIdr : 0)
+/** Who pays for several rooms brings all rent that is due within these days. */
+const TOGETHER_DAYS = 5
+/** So far ahead may the next bill be: rent for a year is paid at once. */
+const A_YEAR = 366
+
+/** What the bills that come next will come to, if the tenant stays. */
+function nextBillsIdr(db: LocalDb, rooms: readonly EarlyPayer[]) {
+  const today = businessToday(db)
+  const schedules = rooms.map(({ scheduleId, canStay }) => {
+    const schedule = loadBillSchedule(db, scheduleId)
+    return canStay ? { ...schedule, end_on: null } : schedule
+  })
+  const bills = forecastBills(db, schedules, addDays(today, A_YEAR))
+    .filter(({ amountIdr }) => amountIdr > 0)
+    .sort((a, b) => (a.from < b.from ? -1 : 1))
+  const until = addDays(laterDay(today, bills[0]?.from), TOGETHER_DAYS)
+  return sumOf(
+    bills.filter(({ from }) => from <= until),
+    ({ amountIdr }) => amountIdr,
+  )
 }

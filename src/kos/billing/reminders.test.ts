@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { pay, setMoment, tenantWithBills } from '../../../test/bills'
+import { pay, payInFull, setMoment, tenantWithBills } from '../../../test/bills'
+import { receiveRequest } from '../../../test/cloud/tenants'
 import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import { updateRow } from '../../db/rows'
@@ -128,4 +129,26 @@ test('only who could stay for another month is asked whether they want to', asyn
   expect(asked()).toBe(1)
   changeBooking({ start_on: '2026-04-10', status: 'BATAL' })
   expect(asked()).toBe(1)
+})
+
+test('a late bill is asked for with the whole fine, and not while a proof of its transfer waits', async () => {
+  const house = await tenantWithBills({ late: { mode: 'PER_DAY', amount_idr: 10_000 } })
+  const { core, leaseId, bills } = house
+  const [january, february] = bills as [string, string]
+  payInFull(house, [january])
+  pay(house, { invoiceIds: [february], amountIdr: 500_000 })
+  setMoment('2026-03-01T03:00:00Z')
+  // Fined since the 5th.
+  const { subject } = core.bills.reminders()[0]!
+  expect(core.bills.reminderMessage(subject).text).toContain(
+    'sebesar Rp750.000 belum kami terima. Denda sampai hari ini Rp250.000.',
+  )
+  expect(core.payments.invoiceWaText(february).text).toContain(
+    `Denda telat: Rp230.000
+Sudah dibayar: -Rp500.000
+Tambahan denda sampai hari ini: Rp20.000
+Total Rp750.000`,
+  )
+  receiveRequest(house, { leaseId }, 'BUKTI', { invoiceId: february, amount: 750_000 })
+  expect(core.bills.reminders().map(({ subject }) => subject.refId)).toEqual([bills[2]])
 })

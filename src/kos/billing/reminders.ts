@@ -2,6 +2,7 @@ import { billingSettings } from '../../billing/billing-settings'
 import { invoiceDueDateText } from '../../billing/invoices/invoice-view'
 import { cancelledToday } from '../../billing/payments/cancelled-today'
 import { laterThan, nowIso } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
 import { findRow, insertRow, updateRow } from '../../db/rows'
 import type { NewRow } from '../../db/schema/tables'
 import { sharedIds } from '../../db/shared-ids'
@@ -9,6 +10,7 @@ import { businessToday, startOfToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, daysBetween } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { undecidedRequests } from '../link-requests/undecided-requests'
 import { leaseTenantLink } from '../messages/tenant-link'
 import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import { type EndingLease, listLeasesToRenew } from '../tenancies/ending-leases'
@@ -73,12 +75,17 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
   const today = businessToday(store.db)
   const { reminderSteps, leaseEndReminderDays } = billingSettings(store.db)
   const isLeftAlone = cancelledToday(store.db)
+  const isBeingChecked = billsWithProof(store.db)
   const since = startOfToday(store.db)
   // Whoever got the bill today is not told on the same day that its money is missing.
   const isSentToday = ({ invoice: { sent_at } }: KosInvoiceRow) => sent_at && sent_at >= since
   const bills = unpaid
     .filter(
-      (row) => !isLeftAlone.has(row.invoice.id) && !isSentToday(row) && !beginsAfterLeaving(row),
+      (row) =>
+        !isLeftAlone.has(row.invoice.id) &&
+        !isBeingChecked.has(row.invoice.id) &&
+        !isSentToday(row) &&
+        !beginsAfterLeaving(row),
     )
     .sort((a, b) => (placeInTime(a) < placeInTime(b) ? -1 : 1))
     .flatMap((row) => {
@@ -95,6 +102,10 @@ export function remindersOf(store: StoreService, unpaid: readonly KosInvoiceRow[
     )
   return withoutSent(store, [...bills, ...leases])
 }
+
+/** Their tenants say that they have paid, and nobody has looked at it yet. */
+const billsWithProof = (db: LocalDb) =>
+  new Set(undecidedRequests(db, 'BUKTI').map(({ payload }) => payload.invoiceId))
 
 /** Who has just come for a month, or renewed, is not asked on the same day whether they stay longer. */
 const isHalfOver = ({ start_on, endsOn }: EndingLease, today: Day) =>
@@ -157,7 +168,8 @@ export function reminderMessage(store: StoreService, subject: ReminderSubject) {
 
 function billMessage(store: StoreService, { refId }: { refId: string }): TenantMessage {
   const row = kosInvoiceById(store, refId)
-  const { pendingLateFeeIdr: fee } = row
+  // What the bill has of it already was added with a payment.
+  const fee = (row.invoice.late_fee_idr ?? 0) + row.pendingLateFeeIdr
   const days = daysSinceDue(row, businessToday(store.db))
   const template = billingWaTemplate(
     store.db,

@@ -1,9 +1,9 @@
 import { asOptions, moduleCatalog } from '../../catalog/module-catalog'
 import { newId } from '../../db/ids'
-import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day } from '../../values/days'
 import { rupiahText } from '../../values/money'
+import { currentNight } from '../gate/gate-closing'
 import { loadKosUnit } from '../rooms/room-records'
 import { loadKosLease } from '../tenancies/lease-records'
 import { checkGuestStay, type GuestWarning, type PlannedStay } from './guest-quote'
@@ -12,11 +12,11 @@ import type { GuestStayInput } from './guest-stays'
 
 export type GuestForm = ReturnType<typeof guestForm>
 
-/** `night`: after midnight it is still yesterday's for which somebody stays. */
+/** `night`: left out, the one that goes on; after midnight that is still yesterday's. */
 export function guestForm(store: StoreService, leaseId: string, night?: Day) {
   const { db } = store
   const unit = loadKosUnit(db, loadKosLease(db, leaseId).unit_id)
-  const fromOn = night ?? businessToday(db)
+  const fromOn = night ?? currentNight(db)
   return {
     /** Under which the stay is recorded, once. */
     stayId: newId(),

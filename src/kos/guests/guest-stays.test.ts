@@ -45,6 +45,14 @@ const guestLines = () =>
      WHERE b.ref_type = 'kos_guest_stay' AND b.deleted_at IS NULL`,
   )
 
+test.each([
+  ['2026-02-27T18:00:00Z', '2026-02-27'],
+  ['2026-02-28T01:00:00Z', '2026-02-28'],
+])('at %s the night is proposed that began on %s', (moment, fromOn) => {
+  setMoment(moment)
+  expect(app.core.guests.form(lease.leaseId).values.fromOn).toBe(fromOn)
+})
+
 test('a guest is recorded once, however often the form is sent', () => {
   const id = newId()
   for (const _ of [1, 2]) expect(app.core.guests.record(stay(), id)).toBe(id)

@@ -13,9 +13,10 @@ import { sinceAllHeard } from '../../billing/payments/counted-drawers'
 import { isCreditMethod } from '../../billing/payments/payment-methods'
 import type { Month } from '../../billing/terms/terms'
 import { appClock } from '../../db/clock'
-import { businessToday } from '../../store/business-zone'
+import type { LocalDb } from '../../db/local-db'
+import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { addDays } from '../../values/days'
+import { addDays, type Day } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { sumOf } from '../../values/sum-of'
 import { creditOf, getRentBefore } from '../billing/early-rent'
@@ -151,38 +152,69 @@ export interface KosOverpayment {
   amountIdr: number
 }
 
+/** Sooner after a month has begun, hardly anybody brings the next one: it may be somebody else's rent. */
+const NOT_YET_EARLY_DAYS = 14
+
 /**
  * Tenants who paid a bill too well and still have the money with the house, by name. Who only brought rent
  * early is none of them, as long as rent follows soon that takes it. Where a later bill was paid with just as much,
  * it may have been noted twice: early on one phone, and for that bill on another.
  */
 export function customersWithKosOverpayment({ db }: StoreService): KosOverpayment[] {
-  const brought = db.select<{ customerId: string; name: string; idr: number; isEarly: 0 | 1 }>(
-    `SELECT c.id AS customerId, c.name, cc.amount AS idr, EXISTS (SELECT 1 FROM bill_payments p
+  const payers = db.select<{ id: string }>(
+    `SELECT DISTINCT coalesce(payer.merged_into, payer.id) AS id
+     FROM customer_credits cc JOIN customers payer ON payer.id = cc.customer_id
+     WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP'`,
+  )
+  const creditIdr = creditOf(
+    db,
+    payers.map(({ id }) => id),
+  )
+  const withCredit = payers.filter(({ id }) => creditIdr(id) > 0).map(({ id }) => id)
+  const overpaid = [...groupBy(broughtBy(db, withCredit), ({ customerId }) => customerId)].map(
+    ([customerId, all]) => {
+      const amountIdr = creditIdr(customerId)
+      // What was paid too much before that is spent first.
+      const early = all.slice(all.findLastIndex(({ isEarly }) => !isEarly) + 1)
+      const isEarly = amountIdr <= sumOf(early, ({ idr }) => idr)
+      return { customerId, name: all[0]!.name, amountIdr, isEarly }
+    },
+  )
+  const early = overpaid.filter(({ isEarly }) => isEarly).map(({ customerId }) => customerId)
+  const getsRent = getRentBefore(db, early, addDays(businessToday(db), SOON_DAYS))
+  return overpaid.filter(({ customerId, isEarly }) => !isEarly || !getsRent(customerId))
+}
+
+/** What bills of these tenants needed no more when it was paid, the oldest of each first. */
+function broughtBy(db: LocalDb, customerIds: readonly string[]) {
+  const rows = db.select<{
+    customerId: string
+    name: string
+    idr: number
+    at: string
+    from: Day
+    isWholePayment: 0 | 1
+  }>(
+    `SELECT c.id AS customerId, c.name, cc.amount AS idr, cc.at, i.period_from AS "from",
+       EXISTS (SELECT 1 FROM bill_payments p
          WHERE p.invoice_id = cc.ref_id AND p.at = cc.at AND p.amount_idr = cc.amount)
        AND NOT EXISTS (SELECT 1 FROM kos_leases l JOIN bill_invoices next ON next.schedule_id = l.schedule_id
            JOIN bill_payments paid ON paid.invoice_id = next.id
          WHERE l.customer_id = i.customer_id AND next.period > i.period AND next.deleted_at IS NULL
            AND paid.amount_idr = cc.amount AND paid.method <> 'SALDO' AND paid.deleted_at IS NULL
-           AND NOT ${isCancelled('paid')}) AS isEarly
-     FROM customer_credits cc
-       JOIN customers payer ON payer.id = cc.customer_id
-       JOIN customers c ON c.id = coalesce(payer.merged_into, payer.id)
+           AND NOT ${isCancelled('paid')}) AS isWholePayment
+     FROM json_each(?) owner JOIN customers c ON c.id = owner.value
+       JOIN customers payer ON payer.id = c.id OR payer.merged_into = c.id
+       JOIN customer_credits cc ON cc.customer_id = payer.id
        JOIN bill_invoices i ON i.id = cc.ref_id
      WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP' AND i.app = ?
      ORDER BY c.name, c.id, cc.at`,
-    [KOS],
+    [JSON.stringify(customerIds), KOS],
   )
-  const customers = groupBy(brought, ({ customerId }) => customerId)
-  const creditIdr = creditOf(db, [...customers.keys()])
-  const overpaid = [...customers].flatMap(([customerId, all]) => {
-    const amountIdr = creditIdr(customerId)
-    // What was paid too much before that is spent first.
-    const early = all.slice(all.findLastIndex(({ isEarly }) => !isEarly) + 1)
-    const isEarly = amountIdr <= sumOf(early, ({ idr }) => idr)
-    return amountIdr > 0 ? { customerId, name: all[0]!.name, amountIdr, isEarly } : []
+  const zone = businessZone(db)
+  return rows.map(({ at, from, isWholePayment, ...brought }) => {
+    const cameOn = localDateInZone(new Date(at), zone)
+    const isEarly = isWholePayment === 1 && cameOn > addDays(from, NOT_YET_EARLY_DAYS)
+    return { ...brought, isEarly }
   })
-  const early = overpaid.filter(({ isEarly }) => isEarly).map(({ customerId }) => customerId)
-  const getsRent = getRentBefore(db, early, addDays(businessToday(db), SOON_DAYS))
-  return overpaid.filter(({ customerId, isEarly }) => !isEarly || !getsRent(customerId))
 }

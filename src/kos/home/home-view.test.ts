@@ -169,22 +169,30 @@ test('money paid too much is shown, and a deposit is not', async () => {
   ])
 })
 
-test('rent that came early needs no look until no bill takes it any more', async () => {
-  const store = await tenantWithBills()
-  const { core, bills, leaseId } = store
-  pay(store, { invoiceIds: bills, amountIdr: 3_000_000 })
-  pay(store, { invoiceIds: bills.slice(2), isEarly: true })
-  expect(home(store).money!.overpaid).toEqual([])
-  core.leases.giveNotice(leaseId, '2026-03-31')
-  expect(home(store).money!.overpaid).toHaveLength(1)
-})
+test.each([
+  ['2026-03-16', 0],
+  // So soon it may well be somebody else's, noted for the wrong tenant.
+  ['2026-03-15', 1],
+])(
+  'rent that came on %s, before April, needs %i looks until no bill takes it',
+  async (day, looks) => {
+    const store = await tenantWithBills()
+    const { core, bills, leaseId } = store
+    pay(store, { invoiceIds: bills, amountIdr: 3_000_000 })
+    setMoment(`${day}T03:00:00Z`)
+    pay(store, { invoiceIds: bills.slice(2), isEarly: true })
+    expect(home(store).money!.overpaid).toHaveLength(looks)
+    core.leases.giveNotice(leaseId, '2026-03-31')
+    expect(home(store).money!.overpaid).toHaveLength(1)
+  },
+)
 
 test('who once paid Rp5.000 too much may bring rent early like everybody else', async () => {
   const store = await tenantWithBills()
   const { bills } = store
   pay(store, { invoiceIds: bills.slice(0, 1), amountIdr: 1_005_000 })
   for (const bill of bills.slice(1)) payInFull(store, [bill])
-  setMoment('2026-03-10T03:00:00Z')
+  setMoment('2026-03-20T03:00:00Z')
   pay(store, { invoiceIds: bills.slice(2), isEarly: true })
   expect(home(store).money!.overpaid).toEqual([])
 })

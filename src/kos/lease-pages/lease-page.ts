@@ -30,6 +30,7 @@ import { type KosLease, loadRenewalOf } from '../tenancies/lease-records'
 import { isRunning } from '../tenancies/lease-statuses'
 import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { movedInAfter } from '../tenancies/who-lives-there'
+import { proposedLastDay } from './proposed-last-day'
 
 export type LeasePage = ReturnType<typeof leasePage>
 
@@ -162,17 +163,6 @@ function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
   }
 }
 
-/**
- * What a notice proposes: of a renewal that is still to come nothing is left, and whoever has not moved
- * in yet will hardly do so before they leave.
- */
-function proposedLastDay(lease: KosLease, today: Day) {
-  const { start_on, end_on, move_out_on, prev_lease_id } = lease
-  if (move_out_on) return move_out_on
-  if (!start_on || start_on <= today) return end_on ?? today
-  return prev_lease_id ? dayBefore(start_on) : start_on
-}
-
 /** Of the tenant, maybe under a lease that this one renews. */
 const firstDayOf = (db: LocalDb, { id, start_on }: KosLease) =>
   leasesOfTenancy(db, id)[0]?.start_on ?? start_on ?? businessToday(db)
@@ -183,7 +173,7 @@ const UNDO_DAYS = 60
 function undoText({ start_on, prev_lease_id, created_at }: KosLease, today: Day) {
   if (!start_on || daysBetween(created_at.slice(0, 10), today) > UNDO_DAYS) return undefined
   return prev_lease_id
-    ? `Tidak jadi diperpanjang, atau perpanjangan salah ketik? Isi hari sebelum mulai, ${shortDateText(dayBefore(start_on))}: perpanjangan ini tidak ditagih.`
+    ? `Tidak jadi diperpanjang, atau perpanjangan salah ketik? Isi hari sebelum mulai, ${shortDateText(dayBefore(start_on))}: perpanjangan ini tidak ditagih. Salah lama sewanya? Sesudah itu buat kontrak baru mulai ${shortDateText(start_on)}.`
     : `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(start_on)}: tidak ada yang ditagih.`
 }
 
@@ -221,7 +211,7 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
       canOpen: store.hasPermission('services.operate'),
     },
     canLeave: isStaying,
-    lastDay: proposedLastDay(lease, today),
+    lastDay: proposedLastDay(db, lease, today),
     daysSinceFirst: Math.max(0, daysBetween(firstDay, today)),
     undoText: undoText(lease, today),
     canStay: mayChange && lease.status === 'AKAN_KELUAR' && !isSettled,

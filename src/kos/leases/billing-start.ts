@@ -23,7 +23,7 @@ export function billingStarts(
 ): { value: Day; label: string }[] {
   const isFixedDay = dueRule === 'FIXED_DAY' && periodMonths < 2
   const current = periodOn(today, startOn, isFixedDay ? 'FIXED_DAY' : 'FOLLOW_START', fixedDay)
-  if (!current || (current.from <= startOn && startOn >= houseSince)) return []
+  if (!current || startOn >= houseSince) return []
   const all = { value: startOn, label: `Sejak masuk, ${shortDateText(startOn)}` }
   const endOn = leaseEndDate(startOn, periodMonths)
   if (endOn && endOn < today) return []

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -146,4 +147,19 @@ test('a guard may book and extend, but not give money back', () => {
   expect(() => app.core.leases.cancelBooking(id, false, 'Pindah kota')).toThrow(
     'tidak memiliki akses',
   )
+})
+
+test('a room is proposed for the day after its tenant leaves once they have given notice', () => {
+  const { leases } = app.core
+  const { leaseId } = leases.create(newLease(unitId, { startOn: '2027-01-04', periodMonths: 1 }))
+  const proposed = () => leases.bookingForm(unitId, null)
+  expect(proposed()).toMatchObject({ refusal: undefined, values: { bookedUntil: '2027-01-11' } })
+  expect(() => book({ bookedUntil: proposed().values.bookedUntil, name: 'Budi' })).toThrow(
+    'Kamar A1 masih terisi sampai 3 Feb 2027',
+  )
+  leases.giveNotice(leaseId, '2027-01-30')
+  expect(proposed().values.bookedUntil).toBe('2027-01-31')
+  leases.takeNoticeBack(leaseId)
+  leases.renew(leaseId, { months: 0, depositTopUpIdr: 0 })
+  expect(proposed().refusal).toBe('Kamar A1 masih terisi')
 })

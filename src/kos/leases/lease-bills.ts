@@ -1,7 +1,7 @@
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
 import { invoiceCard, invoiceReviewItemOf } from '../billing/invoice-review-item'
-import { type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
+import { type KosInvoiceRow, listKosInvoices, openFineOf } from '../billing/kos-invoices'
 
 /** Newest first. */
 export const listLeaseInvoices = (store: StoreService, leaseId: string): KosInvoiceRow[] =>
@@ -14,10 +14,11 @@ export const leaseBillCards = (store: StoreService, leaseId: string, max = 6) =>
 export const billCardsOf = (db: LocalDb, invoices: readonly KosInvoiceRow[]) =>
   invoices.map((row) => invoiceCard(invoiceReviewItemOf(db, row), { withPeriod: true }))
 
-/** The oldest open one of bills that come newest first; null: none, or not for this person to take. */
+/** The oldest open one of bills that come newest first, mere fines last; null: none, or not for this person to take. */
 export function payableBillId(store: StoreService, invoices: readonly KosInvoiceRow[]) {
   const open = invoices.filter(
     ({ invoice: { status } }) => status === 'ISSUED' || status === 'PART',
   )
-  return (store.hasPermission('sales.checkout') && open.at(-1)?.invoice.id) || null
+  const bill = open.findLast((row) => !openFineOf(row)) ?? open.at(-1)
+  return (store.hasPermission('sales.checkout') && bill?.invoice.id) || null
 }

@@ -108,16 +108,20 @@ export function checkUnitFree(
   throw new AppError('ROOM_TAKEN', `Kamar ${code} masih terisi${until}`)
 }
 
-/** From which day on somebody new can have the room for good, or why they never can. */
+/**
+ * From which day on somebody new can have the room, as whoever lives there has given notice, or why nobody can
+ * have it on any day.
+ */
 export function unitFreeOn(db: LocalDb, unit: KosUnit): { day?: Day; refusal?: string } {
-  const [last] = openLeasesOfUnit(db, unit.id)
+  const open = openLeasesOfUnit(db, unit.id)
+  const [last] = open
     .flatMap(({ move_out_on, end_on }) => move_out_on ?? end_on ?? [])
     .sort()
     .reverse()
   const day = last && addDays(last, 1)
   try {
     checkUnitFree(db, unit, { from: day ?? businessToday(db), to: null })
-    return day ? { day } : {}
+    return day && open.every(({ move_out_on }) => move_out_on) ? { day } : {}
   } catch (error) {
     if (!(error instanceof AppError)) throw error
     return { refusal: error.message }

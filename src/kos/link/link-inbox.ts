@@ -2,8 +2,8 @@ import type { LocalDb } from '../../db/local-db'
 import type { Row } from '../../db/schema/tables'
 import { isText, type JsonObject } from '../../values/json'
 import { type LinkRequestKind, linkRequestOf } from '../link-requests/link-requests'
+import { WAITS_FOR_PEOPLE } from '../link-requests/undecided-requests'
 import { type LinkItemType, planLinkRequest } from './link-plan'
-import { WAITS_FOR_PEOPLE } from './settled-requests'
 
 /** Something that a tenant sent and somebody has to see to. */
 export interface LinkRequestRow {

@@ -17,8 +17,3 @@ export const unsettledRequestIds = (db: LocalDb): string[] =>
 
 export const settleRequest = (db: LocalDb, id: string) =>
   db.execute('INSERT OR IGNORE INTO kos_settled_requests (request_id) VALUES (?)', [id])
-
-/** The same for the index of those that nobody has decided on; the request is `r`. */
-export const WAITS_FOR_PEOPLE = `r.deleted_at IS NULL
-  AND iif(json_valid(r.payload_json), r.payload_json ->> 'decision', NULL) IS NULL
-  AND NOT EXISTS (SELECT 1 FROM kos_settled_requests s WHERE s.request_id = r.id)`

@@ -27,6 +27,11 @@ export function invoiceWaText(store: StoreService, invoiceId: string): TenantMes
     values.rincian += `\nSudah dibayar: ${rupiahText(-paid_idr)}`
     values.total = rupiahText(row.balanceIdr)
   }
+  const { pendingLateFeeIdr: fee } = row
+  if (fee > 0) {
+    values.rincian += `\n${(row.invoice.late_fee_idr ?? 0) > 0 ? 'Tambahan denda' : 'Denda'} sampai hari ini: ${rupiahText(fee)}`
+    values.total = values.sisa
+  }
   // Who owes nothing is not told where to pay.
   if (row.balanceIdr <= 0) values.rekening = NO_ACCOUNT
   return { phone: row.tenantPhone, text: fillWaTemplate(template, values) }

@@ -154,7 +154,7 @@ test('the rest of a renewal that was paid for in part before ends it', async () 
 
 test('a year that was noted twice is shown at home, until rent follows soon', async () => {
   const house = await livesSince('2026-01-12', 12)
-  setMoment(noon('2026-01-14'))
+  setMoment(noon('2026-02-01'))
   receive(house, house.customerId, 12_000_000)
   const overpaid = () => house.core.kosHome.view().house!.money!.overpaid
   expect(overpaid()).toMatchObject([{ details: expect.stringContaining('Rp12.000.000') }])
@@ -167,7 +167,7 @@ test('rent for three months is none too much once the first of them is out', asy
   const house = await testStore()
   const { customerId, march, scheduleId } = rentsFromMarch(house, '101')
   pay(house, { invoiceIds: [march] })
-  setMoment(noon('2026-03-20'))
+  setMoment(noon('2026-03-26'))
   receive(house, customerId, 3_000_000)
   setMoment(noon('2026-04-05'))
   house.core.payments.issueInvoices([billFor(house, scheduleId, '2026-04')])
@@ -209,4 +209,44 @@ test('after some days in the first month, the rent of the next is a whole one', 
   const { id } = house.db.selectOne<{ id: string }>('SELECT customer_id AS id FROM kos_leases')!
   setMoment(noon('2026-01-24'))
   expect(house.core.bills.payForm({ customerId: id }).early?.amountIdr).toBe(1_000_000)
+})
+
+test.each([
+  [1, '2026-02-08', 1_000_000],
+  // Nobody has renewed it since.
+  [1, '2026-02-20', 1_000_000],
+  [1, '2026-03-10', 2_000_000],
+  [3, '2026-04-08', 3_000_000],
+  [12, '2026-12-20', 12_000_000],
+])('rent for %i months since 12 January is proposed on %s as it will be due', async (...row) => {
+  const [months, day, amountIdr] = row
+  const { core, customerId } = await livesSince('2026-01-12', months)
+  setMoment(noon(day))
+  expect(core.bills.payForm({ customerId }).early).toMatchObject({ amountIdr })
+})
+
+test('the next bill has nothing of what the last one had for once', async () => {
+  const house = await livesSince('2026-01-12', 0, { billingStartOn: null })
+  const { core, leaseId, customerId } = house
+  setMoment(noon('2026-02-12'))
+  const invoiceId = issue(house, leaseId, '2026-02')
+  const line = { invoiceId, kind: 'DISCOUNT', label: 'Diskon', amountIdr: -250_000 }
+  core.payments.addInvoiceLine(line)
+  payInFull(house, [invoiceId])
+  setMoment(noon('2026-03-02'))
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_000_000)
+})
+
+test('of two rooms, that is proposed which is due first, unless both are within days', async () => {
+  const house = await livesSince('2026-01-10', 0)
+  const { app, core, customerId } = house
+  const rent = (startOn: string, monthlyIdr: number) => {
+    setMoment(noon(startOn))
+    const room = newLease(addRoom(house, { code: startOn }), { customerId, startOn, monthlyIdr })
+    payInFull(house, [createLease(app.store(), room).firstInvoiceId!])
+  }
+  rent('2026-01-14', 700_000)
+  rent('2026-01-25', 1_500_000)
+  setMoment(noon('2026-01-28'))
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_700_000)
 })
