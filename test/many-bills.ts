@@ -11,7 +11,8 @@ import { monthlyTerms } from './billing'
 
 /**
  * A large house with its bills as the app itself plans them: every other tenant renews each year, two
- * of three pay electricity by meter, and all bills up to today are out. Nothing is due to be planned.
+ * of three pay electricity by meter, and all bills up to today are out. Nothing is due to be planned. One
+ * of ten brings each month's rent early.
  */
 export function fillWithBills(
   app: AppContext,
@@ -25,11 +26,12 @@ export function fillWithBills(
   refreshAllKosInvoices(app.store(), (error) => {
     throw error
   })
+  const isPaid = `(due_on < ? OR customer_id IN (${EARLY_PAYERS}))`
   const lately = addDays(today, -31)
   db.execute(
     `UPDATE bill_invoices SET issued_at = due_on || 'T03:00:00.000Z',
-       status = CASE WHEN due_on < ? THEN 'PAID' ELSE 'ISSUED' END,
-       paid_idr = CASE WHEN due_on < ? THEN subtotal_idr ELSE 0 END`,
+       status = CASE WHEN ${isPaid} THEN 'PAID' ELSE 'ISSUED' END,
+       paid_idr = CASE WHEN ${isPaid} THEN subtotal_idr ELSE 0 END`,
     [lately, lately],
   )
   db.execute(
@@ -38,6 +40,35 @@ export function fillWithBills(
      FROM bill_invoices WHERE paid_idr > 0`,
   )
   sellPaidBills(app)
+  bringRentEarly(app)
+}
+
+const EARLY_PAYERS = 'SELECT id FROM customers WHERE rowid % 10 = 0'
+
+/** On each bill stands the money for the next one, which takes it from the tenant's credit. */
+function bringRentEarly({ db }: AppContext) {
+  const at = "date(i.due_on, '+20 days') || 'T03:00:00.000Z'"
+  const paid = `bill_invoices i WHERE i.paid_idr > 0 AND i.customer_id IN (${EARLY_PAYERS})`
+  db.execute(
+    `INSERT INTO bill_payments (id, invoice_id, number, amount_idr, method, at, alloc_json, created_at, updated_at)
+     SELECT 'early-' || i.id, i.id, 'KWT-early-' || i.number, 1000000, 'CASH', ${at},
+       '{"excess":1000000}', ${at}, ${at} FROM ${paid}`,
+  )
+  db.execute(
+    `INSERT INTO account_transactions (id, account_id, direction, category, amount, ref_type, ref_id, at, created_at)
+     SELECT 'early-' || i.id, 'drawer', 'IN', 'OTHER_IN', 1000000, 'kos_titipan', 'early-' || i.id, ${at}, ${at}
+     FROM ${paid}`,
+  )
+  db.execute(
+    `INSERT INTO customer_credits (id, customer_id, at, amount, kind, ref_type, ref_id, created_at)
+     SELECT 'early-' || i.id, i.customer_id, ${at}, 1000000, 'TOPUP', 'bill_invoice', i.id, ${at} FROM ${paid}`,
+  )
+  db.execute(
+    `INSERT INTO customer_credits (id, customer_id, at, amount, kind, ref_type, ref_id, created_at)
+     SELECT 'spent-' || i.id, i.customer_id, ${at}, -1000000, 'PAYMENT', 'bill_invoice', i.id, ${at} FROM ${paid}
+       AND EXISTS (SELECT 1 FROM bill_invoices next
+         WHERE next.customer_id = i.customer_id AND next.period > i.period)`,
+  )
 }
 
 /** Each payment as the sale that it is: the rent, and all other lines in one. */

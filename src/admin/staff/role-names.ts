@@ -43,7 +43,7 @@ export function kosRoleLabel(systemRole: string | null, name: string) {
 /** What the people with a built-in role do; the first one is what most new staff are. */
 export const roleDescriptions: Partial<Record<SystemRole, string>> = {
   PETUGAS:
-    'Penjaga (papan kamar, keliling meteran, terima tunai, gangguan, paket), Satpam (paket, tamu, DARURAT) atau Teknisi (gangguan yang ditugaskan).',
+    'Penjaga (papan kamar, keliling meteran, terima tunai, gangguan, paket), Satpam (paket, tamu, DARURAT) atau Teknisi (gangguan yang ditugaskan). Tidak bisa mengirim tagihan atau mencatat penghuni baru. Ditinggal lama? Pilih Pengelola.',
   CASHIER: 'Pengelola: kontrak, tagihan, bayar, deposit, gangguan, laporan gedung yang ditugaskan.',
   SUPERVISOR: 'Tugas Pengelola + hapus denda dan potongan deposit bila diizinkan Pemilik.',
   ADMIN: 'Hampir semua, termasuk staf & pengaturan.',

@@ -161,55 +161,62 @@ const NOT_YET_EARLY_DAYS = 14
  * it may have been noted twice: early on one phone, and for that bill on another.
  */
 export function customersWithKosOverpayment({ db }: StoreService): KosOverpayment[] {
-  const payers = db.select<{ id: string }>(
-    `SELECT DISTINCT coalesce(payer.merged_into, payer.id) AS id
-     FROM customer_credits cc JOIN customers payer ON payer.id = cc.customer_id
-     WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP'`,
-  )
-  const creditIdr = creditOf(
-    db,
-    payers.map(({ id }) => id),
-  )
-  const withCredit = payers.filter(({ id }) => creditIdr(id) > 0).map(({ id }) => id)
-  const overpaid = [...groupBy(broughtBy(db, withCredit), ({ customerId }) => customerId)].map(
-    ([customerId, all]) => {
-      const amountIdr = creditIdr(customerId)
-      // What was paid too much before that is spent first.
-      const early = all.slice(all.findLastIndex(({ isEarly }) => !isEarly) + 1)
-      const isEarly = amountIdr <= sumOf(early, ({ idr }) => idr)
-      return { customerId, name: all[0]!.name, amountIdr, isEarly }
-    },
-  )
+  const ids = db
+    .select<{ id: string }>(
+      `SELECT DISTINCT coalesce(c.merged_into, c.id) AS id
+       FROM (SELECT DISTINCT customer_id FROM customer_credits) cc JOIN customers c ON c.id = cc.customer_id`,
+    )
+    .map(({ id }) => id)
+  const creditIdr = creditOf(db, ids)
+  const withCredit = ids.filter((id) => creditIdr(id) > 0)
+  const overpaid = [
+    ...groupBy(leftOfExcess(db, withCredit, creditIdr), ({ customerId }) => customerId),
+  ].map(([customerId, left]) => {
+    const amountIdr = creditIdr(customerId)
+    const isEarly =
+      left.every((brought) => brought.isEarly) && amountIdr <= sumOf(left, ({ idr }) => idr)
+    return { customerId, name: left[0]!.name, amountIdr, isEarly }
+  })
   const early = overpaid.filter(({ isEarly }) => isEarly).map(({ customerId }) => customerId)
   const getsRent = getRentBefore(db, early, addDays(businessToday(db), SOON_DAYS))
   return overpaid.filter(({ customerId, isEarly }) => !isEarly || !getsRent(customerId))
 }
 
-/** What bills of these tenants needed no more when it was paid, the oldest of each first. */
-function broughtBy(db: LocalDb, customerIds: readonly string[]) {
-  const rows = db.select<{
-    customerId: string
-    name: string
-    idr: number
-    at: string
-    from: Day
-    isWholePayment: 0 | 1
-  }>(
-    `SELECT c.id AS customerId, c.name, cc.amount AS idr, cc.at, i.period_from AS "from",
+interface Excess {
+  customerId: string
+  name: string
+  idr: number
+}
+
+/**
+ * What paid bills too well and is still there: the oldest is spent first, so these are the last that make up what
+ * each has.
+ */
+function leftOfExcess(
+  db: LocalDb,
+  customerIds: readonly string[],
+  creditIdr: (id: string) => number,
+) {
+  const rows = db.select<Excess & { at: string; from: Day; isWholePayment: 0 | 1 }>(
+    `WITH owner AS MATERIALIZED (SELECT value ->> 0 AS id, value ->> 1 AS creditIdr FROM json_each(?)),
+     excess AS (
+       SELECT owner.id AS customerId, owner.creditIdr, cc.amount AS idr, cc.at, cc.ref_id AS billId,
+         sum(cc.amount) OVER (PARTITION BY owner.id ORDER BY cc.at DESC, cc.id DESC) AS sinceIdr
+       FROM owner CROSS JOIN customers payer ON payer.id = owner.id OR payer.merged_into = owner.id
+         CROSS JOIN customer_credits cc ON cc.customer_id = payer.id
+       WHERE +cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP')
+     SELECT excess.customerId, c.name, excess.idr, excess.at, i.period_from AS "from",
        EXISTS (SELECT 1 FROM bill_payments p
-         WHERE p.invoice_id = cc.ref_id AND p.at = cc.at AND p.amount_idr = cc.amount)
+         WHERE p.invoice_id = i.id AND +p.at = excess.at AND p.amount_idr = excess.idr)
        AND NOT EXISTS (SELECT 1 FROM kos_leases l JOIN bill_invoices next ON next.schedule_id = l.schedule_id
            JOIN bill_payments paid ON paid.invoice_id = next.id
          WHERE l.customer_id = i.customer_id AND next.period > i.period AND next.deleted_at IS NULL
-           AND paid.amount_idr = cc.amount AND paid.method <> 'SALDO' AND paid.deleted_at IS NULL
+           AND paid.amount_idr = excess.idr AND paid.method <> 'SALDO' AND paid.deleted_at IS NULL
            AND NOT ${isCancelled('paid')}) AS isWholePayment
-     FROM json_each(?) owner JOIN customers c ON c.id = owner.value
-       JOIN customers payer ON payer.id = c.id OR payer.merged_into = c.id
-       JOIN customer_credits cc ON cc.customer_id = payer.id
-       JOIN bill_invoices i ON i.id = cc.ref_id
-     WHERE cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP' AND i.app = ?
-     ORDER BY c.name, c.id, cc.at`,
-    [JSON.stringify(customerIds), KOS],
+     FROM excess JOIN customers c ON c.id = excess.customerId JOIN bill_invoices i ON i.id = excess.billId
+     WHERE i.app = ? AND excess.sinceIdr - excess.idr < excess.creditIdr
+     ORDER BY c.name, c.id, excess.at`,
+    [JSON.stringify(customerIds.map((id) => [id, creditIdr(id)])), KOS],
   )
   const zone = businessZone(db)
   return rows.map(({ at, from, isWholePayment, ...brought }) => {

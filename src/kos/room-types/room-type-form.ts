@@ -6,6 +6,7 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { loadKosUnitType } from '../rooms/room-records'
+import { isLivedIn } from '../rooms/room-uses'
 import {
   type KosUnitType,
   type PricesByMonths,
@@ -87,11 +88,20 @@ export function unitTypeForm(store: StoreService, id?: string) {
   return {
     choices,
     canManage,
+    isLivedIn: type !== undefined && roomStatusesOf(store.db, type).some(isLivedIn),
     values: type ? typedValues(type) : newUnitType,
     photoIds,
     canAddPhoto: canManage && photoIds.length < MAX_TYPE_PHOTOS,
   }
 }
+
+const roomStatusesOf = (db: LocalDb, { id }: KosUnitType) =>
+  db
+    .select<{ status: string }>(
+      'SELECT DISTINCT status FROM kos_units WHERE type_id = ? AND deleted_at IS NULL',
+      [id],
+    )
+    .map(({ status }) => status)
 
 export type UnitTypeForm = ReturnType<typeof unitTypeForm>
 

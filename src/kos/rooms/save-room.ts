@@ -17,6 +17,7 @@ import {
   unitTypeOptions,
   unitTypeProfileForUnit,
 } from './room-records'
+import { isLivedIn } from './room-uses'
 import {
   hasDamagedData,
   type KosUnit,
@@ -66,6 +67,7 @@ export function roomForm(store: StoreService, unitId: string) {
   return {
     code: unit.code,
     isUnused: unit.status === 'NONAKTIF',
+    isLivedIn: isLivedIn(unit.status),
     values: {
       code: unit.code,
       floor: unitFloor(unit),

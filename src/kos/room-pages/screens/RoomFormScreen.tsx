@@ -11,6 +11,7 @@ import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { RoomForm } from '../../rooms/save-room'
+import { NewPricesNote } from '../../settings/screens/NewPricesNote'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 
 export function Component() {
@@ -44,6 +45,8 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
     },
   )
   const { values, set } = form
+  const isChanged = (utility: 'electricity' | 'water') =>
+    start.isLivedIn && JSON.stringify(values[utility]) !== JSON.stringify(start.values[utility])
   return (
     <PageForm form={form} submit="Simpan kamar" testId="room-save">
       <Stack direction="row" spacing={1.5}>
@@ -111,6 +114,7 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
         checked={form.checked('electricity', undefined)}
         inherit="Ikut jenis kamar"
       />
+      {isChanged('electricity') && <NewPricesNote />}
       <TextField
         label="Nomor meter / ID pelanggan PLN (boleh kosong)"
         slotProps={{ inputLabel: { shrink: true }, htmlInput: { inputMode: 'numeric' } }}
@@ -126,6 +130,7 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
         checked={form.checked('water', undefined)}
         inherit="Ikut jenis kamar"
       />
+      {isChanged('water') && <NewPricesNote />}
 
       <OutOfUse id={id} room={start} onRemoved={form.finish} />
     </PageForm>

@@ -12,6 +12,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
+import { NewPricesNote } from '../../settings/screens/NewPricesNote'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 import type { UnitTypeForm } from '../room-type-form'
 import { UnitTypePhotos } from './UnitTypePhotos'
@@ -36,6 +37,8 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
     onSaved: goBack,
   })
   const { values, set } = form
+  const isChanged = (utility: 'electricity' | 'water') =>
+    start.isLivedIn && JSON.stringify(values[utility]) !== JSON.stringify(start.values[utility])
   const facilities = {
     chosen: values.facilities,
     onChange: (chosen: string[]) => set({ facilities: chosen }),
@@ -182,6 +185,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
         checked={form.checked('electricity', undefined)}
         inherit="Ikut pengaturan gedung"
       />
+      {isChanged('electricity') && <NewPricesNote />}
 
       <PaddedSectionTitle>Air</PaddedSectionTitle>
       <UtilityRuleEditor
@@ -191,6 +195,7 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
         checked={form.checked('water', undefined)}
         inherit="Ikut pengaturan gedung"
       />
+      {isChanged('water') && <NewPricesNote />}
 
       {id && (
         <SwitchRow

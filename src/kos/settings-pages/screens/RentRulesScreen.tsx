@@ -9,6 +9,7 @@ import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { RentRules } from '../../settings/rent-rules'
+import { NewPricesNote } from '../../settings/screens/NewPricesNote'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 
 const dueRules = asOptions(moduleCatalog.billing.dueRules)
@@ -59,6 +60,10 @@ function RentRulesForm({ values: stored, canManage }: { values: RentRules; canMa
         onChange={(dueRule) => set({ dueRule })}
         testId="rent-due"
       />
+      <Typography variant="body2" color="textSecondary" sx={{ pt: 1 }}>
+        Berlaku untuk kontrak baru. Yang sudah tinggal tetap memakai tanggal dan masa tenggang
+        lamanya.
+      </Typography>
       <Stack spacing={2} sx={{ pt: 2 }}>
         {numberFields
           .filter(({ name }) => name !== 'fixedDay' || values.dueRule === 'FIXED_DAY')
@@ -96,10 +101,7 @@ function RentRulesForm({ values: stored, canManage }: { values: RentRules; canMa
         onChange={(water) => water && set({ water })}
         checked={form.checked('water', undefined)}
       />
-      <Typography variant="body2" color="textSecondary" sx={{ pt: 2 }}>
-        Harga baru berlaku untuk penghuni baru. Penghuni yang sudah ada tetap memakai harga lama,
-        juga saat memperpanjang. Ubah harganya di halaman kamarnya: Ganti cara listrik / air.
-      </Typography>
+      <NewPricesNote />
     </PageForm>
   )
 }

@@ -60,6 +60,11 @@ export function RentFields({ form, start }: PartProps) {
           testId="lease-start"
         />
       </Box>
+      {start.booking && room && values.startOn > room.today && (
+        <Typography variant="body2" color="textSecondary" data-testid="lease-starts-later">
+          Sewa dihitung mulai tanggal ini. Sudah masuk? Pilih hari ini.
+        </Typography>
+      )}
       {endOn && room && endOn < room.today && (
         <Alert severity="warning" data-testid="lease-ended">
           Kontrak sudah habis {shortDateText(endOn)}. Isi tanggal perpanjangan terakhir, atau pilih
