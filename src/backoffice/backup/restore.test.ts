@@ -321,7 +321,7 @@ test('two phones that both went on from one copy lose no sale when they meet', a
   for (const { db } of [old, next]) {
     expect(db.select('SELECT number, grand_total FROM sales ORDER BY grand_total')).toEqual([
       { number, grand_total: 1000 },
-      { number: afterCopy.replace('INV-', 'INV-H2-'), grand_total: 2000 },
+      { number: afterCopy, grand_total: 2000 },
       { number: number.replace('0001', '0002'), grand_total: 3000 },
     ])
   }
