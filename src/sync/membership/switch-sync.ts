@@ -75,7 +75,7 @@ function summary(db: LocalDb) {
 const storeHasData = () =>
   new AppError(
     'TENANT_HAS_DATA',
-    'Usaha ini sudah punya data di server dari perangkat lain. Jika dilanjutkan, data HP ini akan DIGABUNG dengan data usaha tersebut — pengguna/peran/satuan bawaan bisa muncul dobel. Untuk HP tambahan, sebaiknya pasang ulang aplikasi lalu pilih "Gabung ke toko yang sudah ada".',
+    'Usaha ini sudah punya data di server dari perangkat lain. Jika dilanjutkan, data HP ini akan DIGABUNG dengan data usaha tersebut — pengguna/peran/satuan bawaan bisa muncul dobel. Untuk HP tambahan, sebaiknya pasang ulang aplikasi lalu pilih "Gabung ke toko yang sudah ada". Pasang ulang menghapus yang hanya dicatat di HP ini.',
   )
 
 /** The phone goes on alone. Switched on again it sends everything once more. */
