@@ -27,6 +27,10 @@ const places = Object.entries(columns).flatMap(([table, names]) =>
   names.map((column) => ({ table, column })),
 )
 
+/** Bills are numbered by room and month: two may well have the same. */
+export const countsDocuments = (table: string) =>
+  places.some((place) => place.table === table && place.column === 'number')
+
 /** "INV-20260315-0001", "KS0001", "G-0001"; not those that have the code of a phone already. */
 const codeless = /(?<![\w-])(?:([A-Z0-9]+)-(\d{8}-\d{4,})|(KS)(\d{4,})|([TGP])-(\d{4,}))(?![\w-])/g
 

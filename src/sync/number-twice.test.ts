@@ -7,6 +7,7 @@ import { sell } from '../../test/sales'
 import { sharedStore, sync } from '../../test/shared-store'
 import { restart, signInAs, type TestApp, testStore } from '../../test/store'
 import { recordExpense } from '../backoffice/accounts/expenses'
+import type { Row } from '../db/schema/tables'
 import { updateSyncSettings } from '../store/sync-settings'
 import { applyChanges } from './apply-changes'
 import { switchSyncOn } from './membership/switch-sync'
@@ -36,6 +37,23 @@ test('after an old backup, a number that was given again goes back to its first 
   expect(db.select('SELECT table_name, row_id FROM sync_outbox')).toEqual([
     { table_name: 'sales', row_id: later.id },
   ])
+})
+
+test('two bills of one month for room H1 keep their number on the phone H1', async () => {
+  setMoment('2026-02-27T03:00:00Z')
+  const phone = await testStore()
+  const { db } = phone
+  updateSyncSettings(db, { enabled: true, deviceCode: 'H1' })
+  const { scheduleId } = addBilledLease(phone, addRoom(phone, { code: 'H1' }), {
+    start_on: '2026-03-01',
+  })
+  const [id = ''] = issueBills(phone, scheduleId)
+  const bill = db.selectOne<Row<'bill_invoices'>>('SELECT * FROM bill_invoices WHERE id = ?', [id])!
+  const data = { ...bill, id: 'next' }
+  const sent = { table: 'bill_invoices', id: data.id, op: 'UPSERT', updatedAt: bill.updated_at }
+  applyChanges(db, [{ ...sent, deviceId: 'dev-2', data }], 'dev-1')
+  const numbers = db.select('SELECT number FROM bill_invoices WHERE period = ?', [bill.period])
+  expect(numbers).toEqual([{ number: bill.number }, { number: bill.number }])
 })
 
 test('phones that sold while sync was switched off on both have all sales in the end', async () => {

@@ -3,7 +3,7 @@ import type { LocalDb } from '../db/local-db'
 import type { SqlValue } from '../db/table'
 import { syncDeviceCode } from '../store/sync-settings'
 import { isText } from '../values/json'
-import { type Renumbered, withDeviceCode } from './document-codes'
+import { countsDocuments, type Renumbered, withDeviceCode } from './document-codes'
 import { queueRow } from './outbox'
 import type { PulledChange } from './pulled-change'
 
@@ -19,7 +19,7 @@ export function freeNumber(
   renumbered: Map<string, Renumbered>,
 ) {
   const code = syncDeviceCode(db)
-  if (!isText(number) || !code) return
+  if (!isText(number) || !code || !countsDocuments(table.name)) return
   const [, head = '', digits = ''] = /^(.*?)(\d+)$/.exec(withDeviceCode(number, code)) ?? []
   // Others leave it to the phone whose numbers these are, whoever has changed the document since.
   if (!digits || !`-${head}`.includes(`-${code}-`)) return
