@@ -5,10 +5,11 @@ import { runWhileApplying, syncFlag } from '../store/sync-flag'
 import { loadSyncSettings } from '../store/sync-settings'
 import { readJson } from '../values/json'
 import { forgetSetAside } from './deed-rows'
+import { type Renumbered, renumberInUnsentTexts } from './document-codes'
 import { keepToOneVersion, setAsideAtOnce } from './done-twice'
 import { hasNotedVersions, noteArrived, noteTaken, versionsBefore } from './known-versions'
 import { mergeRows, type TwoVersions, withAllEntries } from './merge-rows'
-import { freeNumberOf } from './number-twice'
+import { freeNumber } from './number-twice'
 import { hasQueuedRows, queueRow } from './outbox'
 import { columnsOf, type PulledChange, readChange } from './pulled-change'
 import { noteNews } from './pulled-news'
@@ -26,6 +27,8 @@ interface Page {
   hasNoted: boolean
   /** A phone that joins has given no numbers yet. */
   isNumbering: boolean
+  /** By their ids, the documents here that gave way to one that came. */
+  renumbered: Map<string, Renumbered>
   news: PulledChange[]
 }
 
@@ -44,12 +47,14 @@ export function applyChanges(db: LocalDb, changes: readonly unknown[], ownDevice
       hasUnapplied: hasRows(db, 'sync_unapplied_changes'),
       hasNoted: hasNotedVersions(db),
       isNumbering: !syncFlag(db, 'joining'),
+      renumbered: new Map(),
       news: [],
     }
     for (const sent of changes) {
       const change = readChange(sent)
       if (change) applyOrKeep(page, change)
     }
+    renumberInUnsentTexts(db, [...page.renumbered.values()])
     noteNews(db, [...page.news, ...keepToOneVersion(db, page.news)])
   })
 }
@@ -137,7 +142,6 @@ function arrive(page: Page, change: PulledChange) {
     queueRow(db, table.name, rowId)
     return true
   }
-  if (page.isNumbering) freeNumberOf(db, change)
   write(page, change, undefined)
   // Only now: one that breaks a rule must not leave the phone without any.
   if (isProfile) db.execute('DELETE FROM business_profile WHERE id <> ?', [rowId])
@@ -188,7 +192,7 @@ function settle(page: Page, change: PulledChange, rows: TwoVersions<StoredRow>) 
       ? afterMerging(here.updated_at, updatedAt, loadSyncSettings(db).deviceId ?? '')
       : afterBoth(here.updated_at, updatedAt)
   const agreed = { ...standing, updated_at: agreedAt }
-  writeRow(db, change, agreed, here)
+  writeRow(page, change, agreed, here)
   if (version !== here) keepExtras(page, change, columnsOf(table, data).extras)
   queueRow(db, table.name, rowId)
   return standing !== here
@@ -227,7 +231,7 @@ const deleteOf = (
 /** Says whether anything differed. */
 function write(page: Page, change: PulledChange, here: StoredRow | undefined) {
   const { known, extras } = columnsOf(change.table, change.data ?? {})
-  const differs = writeRow(page.db, change, known, here)
+  const differs = writeRow(page, change, known, here)
   keepExtras(page, change, extras)
   return differs
 }
@@ -236,12 +240,9 @@ function write(page: Page, change: PulledChange, here: StoredRow | undefined) {
 class UnreadableRow extends Error {}
 
 /** Column names are those of the table, never the sender's. */
-function writeRow(
-  db: LocalDb,
-  { table, key }: PulledChange,
-  row: StoredRow,
-  here: StoredRow | undefined,
-) {
+function writeRow(page: Page, change: PulledChange, row: StoredRow, here: StoredRow | undefined) {
+  const { db } = page
+  const { table, key } = change
   const columns = Object.keys(row)
   const values = Object.values(row)
   if (here && columns.every((column) => here[column] === row[column])) return false
@@ -250,6 +251,9 @@ function writeRow(
     // What is here already does no more harm than before.
     if (value === here?.[column] || fitsColumn(kind, value)) continue
     throw new UnreadableRow(`${table.name}.${column}`)
+  }
+  if (page.isNumbering && row.number !== here?.number) {
+    freeNumber(db, change, row.number, page.renumbered)
   }
   if (!here) {
     const names = columns.map((column) => `"${column}"`).join(', ')

@@ -1,35 +1,47 @@
-import { laterThan } from '../db/clock'
+import { justAfter } from '../db/clock'
 import type { LocalDb } from '../db/local-db'
+import type { SqlValue } from '../db/table'
 import { syncDeviceCode } from '../store/sync-settings'
 import { isText } from '../values/json'
+import { countsDocuments, type Renumbered, withDeviceCode } from './document-codes'
 import { queueRow } from './outbox'
 import type { PulledChange } from './pulled-change'
 
 /**
- * A phone on which an old backup was put back may give a number again before it hears of the document
- * that had it first. That one keeps it, and the new one gets the next that is free.
+ * Two documents may come to one number: a phone on which an old backup was put back gives it again before
+ * it hears of the first, and before they share their store, a phone and a copy of it both count on. The
+ * one that comes keeps it, and that of this phone gets the next that is free, with the phone's code.
  */
-export function freeNumberOf(db: LocalDb, { table, rowId, data }: PulledChange) {
-  const number = data?.number
-  const [, head = '', digits = ''] = (isText(number) && /^(.*?)(\d+)$/.exec(number)) || []
+export function freeNumber(
+  db: LocalDb,
+  { table, rowId }: PulledChange,
+  number: SqlValue | undefined,
+  renumbered: Map<string, Renumbered>,
+) {
+  const code = syncDeviceCode(db)
+  if (!isText(number) || !code || !countsDocuments(table.name)) return
+  const [, head = '', digits = ''] = /^(.*?)(\d+)$/.exec(withDeviceCode(number, code)) ?? []
   // Others leave it to the phone whose numbers these are, whoever has changed the document since.
-  if (!digits || !`-${head}`.includes(`-${syncDeviceCode(db)}-`)) return
+  if (!digits || !`-${head}`.includes(`-${code}-`)) return
   const holderOf = (text: string) =>
     db.selectOne<{ id: string; updated_at?: string }>(
       `SELECT * FROM "${table.name}" WHERE number = ?`,
       [text],
     )
-  const holder = holderOf(head + digits)
+  const holder = holderOf(number)
   if (!holder || holder.id === rowId) return
-  let count = Number(digits)
-  let next: string
-  do next = head + String(++count).padStart(digits.length, '0')
-  while (holderOf(next))
+  let to = head + digits
+  for (let count = Number(digits); holderOf(to); ) {
+    to = head + String(++count).padStart(digits.length, '0')
+  }
+  // What other phones did to the document meanwhile stands.
   const stamp = holder.updated_at ? ', updated_at = ?' : ''
   db.execute(`UPDATE "${table.name}" SET number = ?${stamp} WHERE id = ?`, [
-    next,
-    ...(holder.updated_at ? [laterThan(holder.updated_at)] : []),
+    to,
+    ...(holder.updated_at ? [justAfter(holder.updated_at)] : []),
     holder.id,
   ])
   queueRow(db, table.name, holder.id)
+  const { from } = renumbered.get(holder.id) ?? { from: number }
+  renumbered.set(holder.id, { from, to })
 }

@@ -11,6 +11,7 @@ import { COPIED_AT } from '../../sync/membership/switch-sync'
 import { emptyOutbox, forgetQueuedRows } from '../../sync/outbox'
 import { catchUpFromHere } from '../../sync/pull-changes'
 import { localDay } from '../../values/days'
+import { storeId } from './check-backup'
 
 /** Settings that speak of the phone, not of the store. */
 const phoneSettings = ['device', 'printer.mobile', 'telemetry', 'update.mobile']
@@ -57,10 +58,6 @@ export function carryOver(
     forgetAllVersions(restored)
   })
 }
-
-const storeId = (db: LocalDb) =>
-  db.selectOne<{ id: string }>('SELECT id FROM business_profile ORDER BY created_at, id LIMIT 1')
-    ?.id
 
 interface Both {
   here: LocalDb | undefined

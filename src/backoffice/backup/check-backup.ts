@@ -1,11 +1,17 @@
 import { appContract } from '../../db/contract'
-import type { SqliteConnection } from '../../db/local-db'
+import type { LocalDb, SqliteConnection } from '../../db/local-db'
 import type { TableName } from '../../db/schema/tables'
 import { appIdentity } from '../../values/identity'
 
 export type BackupCheck =
   | { ok: false; reason: string }
-  | { ok: true; storeName: string | null; recordCount: number; salesCount: number }
+  | {
+      ok: true
+      storeId: string | undefined
+      storeName: string | null
+      recordCount: number
+      salesCount: number
+    }
 
 /** By the key that a file carries. */
 const appNames: Record<string, string> = {
@@ -20,6 +26,10 @@ const appNames: Record<string, string> = {
   catering: 'Dravio Katering',
   kos: 'Dravio Kos',
 }
+
+const STORE_ID = 'SELECT id FROM business_profile ORDER BY created_at, id LIMIT 1'
+
+export const storeId = (db: LocalDb) => db.selectOne<{ id: string }>(STORE_ID)?.id
 
 /** Whether this app can go on with the file, and what is in it. Changes nothing. */
 export const checkBackup = (connection: SqliteConnection) =>
@@ -72,6 +82,7 @@ function checkContent({ db }: SqliteConnection): BackupCheck {
   if (refusal) return refused(refusal)
   return {
     ok: true,
+    storeId: first(STORE_ID) as string | undefined,
     storeName: (first('SELECT name FROM business_profile LIMIT 1') ?? null) as string | null,
     recordCount: count('kos_leases'),
     salesCount: count('sales'),

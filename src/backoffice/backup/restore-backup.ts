@@ -4,10 +4,11 @@ import type { Phone } from '../../platform/phone'
 import { makeLive, otherDatabase, REPLACED_AT } from '../../store/live-database'
 import type { StoreService } from '../../store/store-service'
 import { loadSyncSettings } from '../../store/sync-settings'
+import { hasQueuedRows } from '../../sync/outbox'
 import { AppError } from '../../values/app-error'
 import { openBackup } from './backup-files'
 import { carryOver } from './carry-over'
-import { type BackupCheck, checkForeign } from './check-backup'
+import { type BackupCheck, checkForeign, storeId } from './check-backup'
 import { checkInThread, whenFree } from './copy-thread'
 import { isDamaged, isDataDamaged, unlessDamaged } from './damage'
 import { makeBackup } from './make-backup'
@@ -36,19 +37,28 @@ export async function restoreQuestion(store: StoreService, source: BackupSource)
   store.requirePermission('backup.manage')
   const file = await contentOf(store, source)
   const check = await whenFree(() => checkInThread(store.phone, file))
-  const { storeName, recordCount, salesCount } = requireSound(check)
+  const copy = requireSound(check)
   const hasDamage = isDamaged(store.db)
   const kept = hasDamage
     ? 'Data yang rusak tetap disimpan.'
     : 'Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".'
-  const staysInSync = !hasDamage && loadSyncSettings(store.db).enabled
+  const staysInSync =
+    !hasDamage && loadSyncSettings(store.db).enabled && copy.storeId === storeId(store.db)
   const lost = hasDamage ? ' Yang dicatat sesudah backup itu perlu dicatat lagi.' : ''
-  return `${storeName ?? '-'} · ${recordCount} kontrak · ${salesCount} transaksi.
+  return `${copy.storeName ?? '-'} · ${copy.recordCount} kontrak · ${copy.salesCount} transaksi.
 
 Data di HP ini akan DIGANTI isi backup. ${kept} Aplikasi akan ditutup; buka lagi setelahnya.${
     staysInSync ? '' : ' Bila memakai sinkronisasi, nyalakan lagi sesudahnya.'
-  }${lost}`
+  }${lost}
+
+${staysInSync ? whatComesBack(store.db) : 'Sesudahnya masuk dengan PIN dari backup itu.'}`
 }
+
+/** With all else come the PINs of now. */
+const whatComesBack = (db: LocalDb) =>
+  `Sinkron aktif: yang dicatat sesudah backup kembali lagi dari server${
+    hasQueuedRows(db) ? ', kecuali yang belum terkirim' : ''
+  }.`
 
 /** The next start opens the copy; the database that it replaces lies there for a month. */
 export async function restoreBackup(store: StoreService, source: BackupSource): Promise<void> {

@@ -177,7 +177,7 @@ test.each([
   addRoom(store, { code: 'A2' })
   damagePage(store.db, table)
   expect(await store.core.backups.restoreQuestion(name)).toMatch(
-    /Data yang rusak tetap disimpan\..* nyalakan lagi sesudahnya\. Yang dicatat .* lagi\.$/,
+    /Data yang rusak tetap disimpan\..* nyalakan lagi sesudahnya\. Yang dicatat .* lagi\.$/m,
   )
   await store.core.backups.restore(name)
   store = await reopen(store)
@@ -264,9 +264,12 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   old.db.writeMeta('kos_gate_device', '{"post":true}')
   expect(pendingRowCount(old.db)).toBe(1)
   const copy = await old.core.backups.file(await old.core.backups.make())
+  const question = ({ core }: Store) => core.backups.restoreQuestion(copy)
+  expect(await question(old)).toMatch(/kembali lagi dari server, kecuali yang belum terkirim\.$/)
 
   let phone: Store = await testStore({ network: cloud.network })
   phone.db.execute("UPDATE business_profile SET id = 'toko-lain'")
+  expect(await question(phone)).toMatch(/\n\nSesudahnya masuk dengan PIN dari backup itu\.$/)
   const device = readSetting(phone.db, 'device')
   phone.db.writeMeta('api_token', 'token-toko-lain')
   await phone.core.backups.restore(copy)
@@ -294,6 +297,7 @@ test('on another phone nothing names the old one, and sync is off until it is sw
   await runSync(phone.app)
   await runSync(old.app)
   expect(rooms(old)).toEqual(['A1', 'A2'])
+  expect(await question(old)).toMatch(/yang dicatat sesudah backup kembali lagi dari server\.$/)
   for (const { db } of [old, phone]) {
     expect(db.select('SELECT number FROM sales')).toEqual([{ number }])
   }
@@ -321,7 +325,7 @@ test('two phones that both went on from one copy lose no sale when they meet', a
   for (const { db } of [old, next]) {
     expect(db.select('SELECT number, grand_total FROM sales ORDER BY grand_total')).toEqual([
       { number, grand_total: 1000 },
-      { number: afterCopy.replace('INV-', 'INV-H2-'), grand_total: 2000 },
+      { number: afterCopy, grand_total: 2000 },
       { number: number.replace('0001', '0002'), grand_total: 3000 },
     ])
   }

@@ -8,9 +8,9 @@ import { newRow } from '../../db/ids'
 import { deleteByIds, insertRow } from '../../db/rows'
 import { setSyncFlag, syncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, updateSyncSettings } from '../../store/sync-settings'
+import { withDeviceCode } from '../document-codes'
 import { pendingRowCount } from '../outbox'
 import { runSync } from '../sync-run'
-import { withDeviceCode } from './document-codes'
 import { COPIED_AT, switchSyncOff, switchSyncOn } from './switch-sync'
 
 let cloud: Awaited<ReturnType<typeof cloudOfOwner>>['cloud']

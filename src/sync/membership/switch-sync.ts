@@ -5,11 +5,11 @@ import type { StoreService } from '../../store/store-service'
 import { setSyncFlag } from '../../store/sync-flag'
 import { loadSyncSettings, type SyncSettings, updateSyncSettings } from '../../store/sync-settings'
 import { AppError } from '../../values/app-error'
+import { putCodeIntoNumbers } from '../document-codes'
 import { forgetQueuedRows, queueAllRows, sendOldRowsAsOld } from '../outbox'
 import { isOwnStoreInCloud } from '../pull-changes'
 import { type RegisteredDevice, registerDevice } from '../sync-call'
 import { readDeviceCode } from './device-code'
-import { putCodeIntoNumbers } from './document-codes'
 
 /** In the phone's notes: since when it has a store that was copied on another one. */
 export const COPIED_AT = 'copied_at'
@@ -39,10 +39,8 @@ export async function switchSyncOn(store: StoreService, typedCode: string, mayMe
     const isKnown = isKnownHere(before, registered) || (isOwnStore && !copiedAt)
     const isMerge = tenantCursor > 0 && !isKnown
     if (isMerge && !mayMerge) throw storeHasData()
-    // Numbers of one store stand on its tenants' receipts. Only since a copy of it came to this phone
-    // may both this one and the old one have gone on counting.
+    // Numbers of one store stand on its tenants' receipts: they change only where two phones gave the same.
     if (isMerge && !isOwnStore) putCodeIntoNumbers(db, deviceCode)
-    else if (isMerge && copiedAt) putCodeIntoNumbers(db, deviceCode, copiedAt)
     db.execute('DELETE FROM mobile_meta WHERE key = ?', [COPIED_AT])
     updateSyncSettings(db, {
       ...device,
@@ -77,7 +75,7 @@ function summary(db: LocalDb) {
 const storeHasData = () =>
   new AppError(
     'TENANT_HAS_DATA',
-    'Usaha ini sudah punya data di server dari perangkat lain. Jika dilanjutkan, data HP ini akan DIGABUNG dengan data usaha tersebut — pengguna/peran/satuan bawaan bisa muncul dobel. Untuk HP tambahan, sebaiknya pasang ulang aplikasi lalu pilih "Gabung ke toko yang sudah ada".',
+    'Usaha ini sudah punya data di server dari perangkat lain. Jika dilanjutkan, data HP ini akan DIGABUNG dengan data usaha tersebut — pengguna/peran/satuan bawaan bisa muncul dobel. Untuk HP tambahan, sebaiknya pasang ulang aplikasi lalu pilih "Gabung ke toko yang sudah ada". Pasang ulang menghapus yang hanya dicatat di HP ini.',
   )
 
 /** The phone goes on alone. Switched on again it sends everything once more. */

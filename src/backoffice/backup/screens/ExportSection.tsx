@@ -31,4 +31,4 @@ export function ExportSection() {
 }
 
 const explanation =
-  'Pelanggan, produk, stok, penjualan, order, pengeluaran, piutang + salinan semua tabel. Bisa dibuka di Excel / Google Sheets atau dibawa ke aplikasi lain. PIN pengguna tidak ikut. Untuk pindah HP, pakai backup.'
+  'Pelanggan, produk, stok, penjualan, order, pengeluaran, piutang + salinan semua tabel. Bisa dibuka di Excel / Google Sheets atau dibawa ke aplikasi lain. PIN pengguna tidak ikut.\nUntuk pindah HP, pakai backup. Foto dan KTP tidak ikut. Simpan HP lama sampai tidak diperlukan.'
