@@ -7,6 +7,9 @@ import {
   type TestApp,
   testStore,
 } from '../../test/store'
+import { findRow, updateRow } from '../db/rows'
+import type { ProfileForm } from './business-profile'
+import { resolveCurrentLocationId } from './locations'
 
 const profile = ({ db }: TestApp) => db.selectOne('SELECT * FROM business_profile')!
 const lastAudit = (store: TestApp) => activityLog(store).at(-1)!
@@ -120,18 +123,26 @@ test('staff without the right change neither profile nor payment settings', asyn
   await expect(core.saveQrisPicture(new Uint8Array(1))).rejects.toThrow('tidak memiliki akses')
 })
 
-test('a building at the address of the business moves with it', async () => {
+test('a building at the address of the business moves with it, and the only one is renamed, too', async () => {
   const store = await testStore()
-  const move = (address: string) =>
-    store.core.business.saveProfile({ ...store.core.business.profile().form, address })
-  move('Jl. Melati 5')
-  const [same, other, none] = ['Jl. Melati 5', 'Jl. Mawar 1', null].map((address) =>
+  const save = (changes: Partial<ProfileForm>) =>
+    store.core.business.saveProfile({ ...store.core.business.profile().form, ...changes })
+  const house = resolveCurrentLocationId(store.db)
+  const shown = (id = house) => {
+    const { name, address } = findRow(store.db, 'locations', id)!
+    return [name, address]
+  }
+  updateRow(store.db, 'locations', { name: 'Kos Melati' }, 'id = ?', [house])
+  save({ name: 'Kos Mawar', address: 'Jl. Melati 5' })
+  expect(shown()).toEqual(['Kos Mawar', null])
+  // Two houses of one owner keep the names by which people know them.
+  const [same, other] = ['Jl. Melati 5', 'Jl. Dago 1'].map((address) =>
     addLocation(store, { address }),
   )
-  move('Jl. Melati 7')
-  const address = (id: string | undefined) =>
-    store.db.selectOne<{ address: string | null }>('SELECT address FROM locations WHERE id = ?', [
-      id!,
-    ])!.address
-  expect([same, other, none].map(address)).toEqual(['Jl. Melati 7', 'Jl. Mawar 1', null])
+  save({ name: 'Kos Keluarga Wijaya', address: 'Jl. Melati 7' })
+  expect([shown(), shown(same), shown(other)]).toEqual([
+    ['Kos Mawar', null],
+    ['Cabang', 'Jl. Melati 7'],
+    ['Cabang', 'Jl. Dago 1'],
+  ])
 })

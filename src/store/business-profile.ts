@@ -91,15 +91,17 @@ function changeProfile(store: StoreService, changes: RowChanges<'business_profil
 }
 
 /**
- * Receipts, contracts and the public map show a building's own address and number, often those of the
- * business.
+ * Receipts, contracts, adverts and the public map show a building's own name, address and number, often
+ * those of the business. Beside another building it keeps the name by which people know it.
  */
 function moveBuildings(
   db: LocalDb,
   before: Row<'business_profile'>,
   changes: RowChanges<'business_profile'>,
 ) {
-  for (const column of ['address', 'phone'] as const) {
+  const isOnlyOne = countActiveStores(db) === 1
+  for (const column of ['name', 'address', 'phone'] as const) {
+    if (column === 'name' && !isOnlyOne) continue
     const [from, to] = [before[column], changes[column]]
     if (!from || to === undefined || from === to) continue
     const buildings = db.select<Row<'locations'>>(
@@ -108,12 +110,11 @@ function moveBuildings(
     )
     for (const building of buildings) changeRow(db, 'locations', building, { [column]: to })
   }
-  if (!before.phone && changes.phone) showFirstPhone(db, changes.phone)
+  if (isOnlyOne && !before.phone && changes.phone) showFirstPhone(db, changes.phone)
 }
 
 /** The map was told of a house without a number, and hears of buildings alone. */
 function showFirstPhone(db: LocalDb, phone: string) {
-  if (countActiveStores(db) !== 1) return
   const listed = db.select<Row<'locations'>>(
     `SELECT * FROM locations
      WHERE public_listed = 1 AND coalesce(phone, '') = '' AND deleted_at IS NULL`,

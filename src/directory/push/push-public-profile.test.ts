@@ -78,6 +78,18 @@ test('what is taken off the map is told once more', async () => {
   expect([await tick(), await tick()]).toEqual(['NOT_LISTED', undefined])
 })
 
+test('a house is taken off the map by a phone that never put it there', async () => {
+  save()
+  await tick()
+  // The copy on a new phone comes without what the old one had sent.
+  shop.db.writeMeta('public_profile_push', '{}')
+  save({ listed: false })
+  shop.cloud.fail(PROFILE, { breaks: 'before' })
+  expect([await tick(), await runAt('01T01:00')]).toEqual(['FAILED', 'SENT'])
+  expect(shop.cloud.directory.outlets.get(house)).toMatchObject({ listed: false })
+  expect(await runAt('01T02:00')).toBe('NOT_LISTED')
+})
+
 test('without the account of the owner nothing is sent, and the status leads there', async () => {
   await use(storeWithCloud())
   save()

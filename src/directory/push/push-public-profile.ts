@@ -74,8 +74,9 @@ async function pushOnce({ db, cloud }: AppContext, force: boolean): Promise<Push
   if (!body) return 'NO_STORE'
   const state = readPushState(db)
   const isListed = body.outlets.some(({ listed }) => listed)
-  // What came there by sync has to be taken off, too.
-  if (!isListed && !wasSentListed(state) && !state.cloud) {
+  // What came there by sync, or from a phone that is gone, has to be taken off, too.
+  const wasListed = wasSentListed(state) || state.cloud || (!state.sentBody && wasEverListed(db))
+  if (!isListed && !wasListed) {
     changePushState(db, { due: false })
     return 'NOT_LISTED'
   }
@@ -87,6 +88,10 @@ async function pushOnce({ db, cloud }: AppContext, force: boolean): Promise<Push
   if (!force && mustWait(state, now)) return 'WAIT'
   return send({ db, cloud }, body, text, isoUtc(now))
 }
+
+/** The owner's consent stays with a building, also in a copy on another phone. */
+const wasEverListed = (db: LocalDb) =>
+  db.selectOne('SELECT 1 FROM locations WHERE public_consent_version > 0') !== undefined
 
 /** Long enough for the directory to forget the store. */
 const isQuietFor = ({ lastHeartbeatAt }: PublicProfilePushState, now: Date) =>

@@ -6,6 +6,7 @@ import { updateRow } from '../../db/rows'
 import type { RowChanges } from '../../db/schema/tables'
 import { cancelGateEvent } from '../gate/gate-corrections'
 import { insertGateEvent } from '../gate/gate-events'
+import { insertLeaseOccupant } from '../leases/lease-occupants'
 import { issueStickerCard } from './sticker-cards'
 
 let app: TestApp
@@ -67,6 +68,27 @@ test('only a movement that stands makes the next scan a double one', () => {
   pass('KELUAR')
   now = '2027-03-05T10:01:59Z'
   expect(scan()).toMatchObject({ result: 'OK', direction: 'MASUK' })
+})
+
+test.each([
+  ['KELUAR', 120, 'MASUK'],
+  ['KELUAR', 30, 'KELUAR'], // still the same passage
+  ['MASUK', 120, 'KELUAR'],
+  ['MASUK', 30, 'MASUK'],
+] as const)('whose only driver was tapped %s %i seconds ago goes %s', (tapped, seconds, next) => {
+  const { occupantId, leaseId } = house
+  const wait = (time: number) => {
+    now = new Date(Date.parse(now) + time * 1000).toISOString()
+  }
+  pass(tapped === 'KELUAR' ? 'MASUK' : 'KELUAR')
+  wait(600)
+  app.core.gatePost.recordMovement({ occupantId, direction: tapped })
+  wait(seconds)
+  expect(scan()).toMatchObject({ direction: next })
+  // Of two people nobody knows who drives.
+  const customerId = 'budi'
+  insertLeaseOccupant(app.db, { leaseId, customerId, role: 'TAMBAHAN', fromOn: '2027-01-01' })
+  expect(scan()).toMatchObject({ direction: tapped })
 })
 
 test.each([

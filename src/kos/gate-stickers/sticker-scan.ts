@@ -1,9 +1,10 @@
 import { appClock } from '../../db/clock'
+import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { DAY, SECOND } from '../../store/periodic-work'
 import type { StoreService } from '../../store/store-service'
 import type { Direction } from '../gate/gate-events'
-import { vehiclePresenceAt } from '../gate/gate-presence'
+import { tenantPresence, type VehiclePresence, vehiclePresenceAt } from '../gate/gate-presence'
 import { requireGateWork } from '../gate/gate-rights'
 import { type GateTenant, listGateTenants, type TenantVehicle } from '../gate/gate-tenants'
 import { gateConfig, gatePostLocationId } from '../settings/gate-config'
@@ -59,15 +60,37 @@ export function lookupStickerScan(store: StoreService, scanned: string): Sticker
   if (!holder) return { result: 'SUDAH_KELUAR_KOS', cardId }
 
   const presence = vehiclePresenceAt(db, locationId, holder.vehicle.vehicleId)
-  const age = presence ? ageOf(presence.since) : -1
-  if (presence && age >= 0 && age < dobelSeconds * SECOND) {
+  if (presence && isJustNow(presence.since)) {
     return { result: 'DOBEL', cardId, lastAt: presence.since }
   }
-  const direction = presence?.status === 'DI_LUAR' ? 'MASUK' : 'KELUAR'
+  const direction = nextDirection(db, locationId, holder, presence)
   return { result: 'OK', cardId, isOld: revokedAt !== null, direction, ...holder }
 }
 
 const ageOf = (time: string) => appClock().getTime() - Date.parse(time)
+
+function isJustNow(time: string) {
+  const age = ageOf(time)
+  return age >= 0 && age < dobelSeconds * SECOND
+}
+
+/**
+ * Whoever alone may drive it is taken to go along. They may have passed since then by a tap in the list,
+ * which says nothing of the vehicle.
+ */
+function nextDirection(
+  db: LocalDb,
+  locationId: string,
+  { tenants: [only, another] }: StickerHolder,
+  vehicle: VehiclePresence | undefined,
+): Direction {
+  const driver = only && !another && tenantPresence(db, locationId, only.occupantId)
+  if (!driver || (vehicle && vehicle.since >= driver.since)) {
+    return vehicle?.status === 'DI_LUAR' ? 'MASUK' : 'KELUAR'
+  }
+  // Tapped a moment ago, they are still passing.
+  return (driver.status === 'DI_DALAM') === isJustNow(driver.since) ? 'MASUK' : 'KELUAR'
+}
 
 /** Nothing when the vehicle belongs to nobody in this building. */
 function holderOf(

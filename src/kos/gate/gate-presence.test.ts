@@ -163,6 +163,15 @@ test('with a renewed lease people live here once, and stay where they are', asyn
   expect(presence.vehicles.get(renewed.vehicles[0]!.vehicleId)).toMatchObject(out)
   const { direction } = core.gatePost.recordMovement({ occupantId: renewed.occupantId })
   expect(direction).toBe('MASUK')
+
+  // Renewed on the first day of the next lease, after people have passed.
+  setClock('2027-05-01T10:00:00Z')
+  core.gatePost.recordMovement({ occupantId: only().occupantId })
+  const { lease_id } = findRow(db, 'kos_lease_occupants', only().occupantId)!
+  core.leases.renew(lease_id!, { months: 1, depositTopUpIdr: 0 })
+  expect(gatePresenceAt(db, locationId).today).toEqual({ keluar: 1, masuk: 0 })
+  core.gatePost.recordMovement({ occupantId: only().occupantId })
+  expect(gatePresenceAt(db, locationId).today).toEqual({ keluar: 1, masuk: 1 })
 })
 
 test('who rents two rooms may take the motorbike of either', async () => {

@@ -212,10 +212,18 @@ const vehiclePresence = (last: GateMove): VehiclePresence => ({
   occupantId: last.occupant_id,
 })
 
-function countToday(people: { moves: GateMove[]; dupes: string[] }[], { start, end }: BusinessDay) {
+interface Way {
+  id: string
+  moves: GateMove[]
+  dupes: string[]
+}
+
+function countToday(people: Way[], { start, end }: BusinessDay) {
   const counts: Record<Direction, number> = { KELUAR: 0, MASUK: 0 }
-  for (const { moves, dupes } of people) {
-    for (const { id, direction, happened_at } of moves) {
+  for (const { id: occupantId, moves, dupes } of people) {
+    for (const { id, occupant_id, direction, happened_at } of moves) {
+      // Who renewed today has passed as the occupant of the lease before, and counts there.
+      if (occupant_id !== occupantId) continue
       if (happened_at >= start && happened_at < end && !dupes.includes(id)) {
         counts[direction as Direction] += 1
       }

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { addGateTenant } from '../../../test/gate'
+import { newLease } from '../../../test/leases'
+import { addRoom } from '../../../test/rooms'
 import { type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { newRow } from '../../db/ids'
-import { findRow, insertRow } from '../../db/rows'
+import { findRow, insertRow, updateRow } from '../../db/rows'
+import { closeRenewedLeases } from '../billing/renewed-leases'
 import { cancelGateEvent, flipGateEvent } from './gate-corrections'
 import type { GuestsInside } from './gate-visitors'
 
@@ -95,6 +98,24 @@ test('after midnight the guest is noted for the night that goes on', () => {
   expect(values).toMatchObject({ fromOn: '2027-03-05', toOn: '2027-03-06' })
   app.core.guests.record({ ...values, leaseId: leaseId!, guestName: 'Budi' })
   expect(inside()).toMatchObject([{ needsStay: false }])
+})
+
+test('around a renewal the guest is noted with the lease that runs, and with none when the host left', () => {
+  const { core, db } = app
+  setClock('2027-03-31T21:00')
+  const lease = newLease(addRoom(app, { code: '102' }), { startOn: '2027-03-01', periodMonths: 1 })
+  const { leaseId } = core.leases.create(lease)
+  core.gate.recordGuestArrival({ unitId: lease.unitId, guestCount: 1, name: '' })
+  core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  expect(inside()).toMatchObject([{ leaseId }])
+  setClock('2027-04-01T00:30')
+  closeRenewedLeases(db, '2027-04-01', () => expect.unreachable())
+  const [{ leaseId: runningId, night }] = inside() as [GuestsInside]
+  const { values } = core.guests.form(runningId!, night)
+  core.guests.record({ ...values, leaseId: runningId!, guestName: 'Budi' })
+  expect(inside()).toMatchObject([{ needsStay: false }])
+  updateRow(db, 'kos_leases', { status: 'SELESAI' }, 'id = ?', [runningId!])
+  expect(inside()).toMatchObject([{ leaseId: null }])
 })
 
 test('refuses visitors that nobody can have', () => {

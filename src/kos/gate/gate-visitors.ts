@@ -17,6 +17,7 @@ import {
   isGateGuestsEnabled,
   kosGateTextFilled,
 } from '../settings/gate-config'
+import { leasesOfTenancy } from '../tenancies/same-tenancy'
 import { isAfterGateTime } from './gate-closing'
 import { correctionsOf, type GateEvent, insertGateEvent, loadGateEvent } from './gate-events'
 import { applyGateFixes } from './gate-fixes'
@@ -31,6 +32,7 @@ export interface GuestsInside {
   /** "21.05", or with the day when it was not today. */
   sinceText: string
   guestName: string | null
+  /** Of their host, as it runs today; null: the host has left. */
   leaseId: string | null
   guestCount: number
   /** They seem to stay the night, and nobody has said so. */
@@ -52,13 +54,16 @@ export function gateGuestsInside(
 ): GuestsInside[] {
   const zone = businessZone(db)
   const night = tonight(appClock(), zone)
+  const livedIn = new Set(listGateTenants({ db }, locationId).map(({ leaseId }) => leaseId))
+  const runningLease = (leaseId: string | null) =>
+    leasesOfTenancy(db, leaseId).find(({ id }) => livedIn.has(id))?.id ?? null
   return groupsInside(db, locationId).map((entry) => ({
     eventId: entry.id,
     unitCode: unitCodeOf(db, entry.unit_id),
     since: entry.happened_at,
     sinceText: recentTimeInZone(new Date(entry.happened_at), zone),
     guestName: entry.guest_name,
-    leaseId: entry.lease_id,
+    leaseId: runningLease(entry.lease_id),
     guestCount: entry.guest_count ?? 1,
     needsStay: night !== undefined && !hasGuestStay(db, entry.unit_id, night),
     night,

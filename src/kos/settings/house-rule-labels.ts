@@ -5,20 +5,19 @@ const genderLabels = { PRIA: 'Khusus pria', WANITA: 'Khusus wanita', CAMPUR: 'Ca
 const petLabels = { NO: 'Tanpa hewan', SOME: 'Hewan tertentu boleh', YES: 'Boleh hewan' }
 
 /** What somebody who looks for a room asks first: "Khusus wanita · Tanpa rokok · Tanpa hewan". */
-export const houseRuleLabels = (rules: HouseRules): string =>
+export const houseRuleLabels = (rules: Partial<HouseRules>): string =>
   [
-    genderLabels[rules.gender],
+    rules.gender && genderLabels[rules.gender],
     rules.couples === true && 'Pasutri boleh',
     (rules.smoking === 'NO' || rules.smoking === 'AREA') && 'Tanpa rokok',
-    petLabels[rules.pets],
+    rules.pets && petLabels[rules.pets],
     overnightLabel(rules),
   ]
     .filter(Boolean)
     .join(' · ')
 
-function overnightLabel({ overnight, overnightPriceIdr }: HouseRules) {
+function overnightLabel({ overnight, overnightPriceIdr }: Partial<HouseRules>) {
   if (overnight === 'NO') return 'Tanpa tamu menginap'
-  return overnightPriceIdr
-    ? `Tamu menginap ${rupiahText(overnightPriceIdr)}/malam`
-    : 'Tamu boleh menginap'
+  if (overnightPriceIdr) return `Tamu menginap ${rupiahText(overnightPriceIdr)}/malam`
+  return overnight && 'Tamu boleh menginap'
 }

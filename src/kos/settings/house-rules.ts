@@ -49,8 +49,13 @@ export const mergeHouseRules = (
   building: JsonObject = {},
   roomType: JsonObject = {},
   genderRule?: string | null,
-): HouseRules => ({
-  ...defaultRules,
+): HouseRules => ({ ...defaultRules, ...ownRules(building, roomType, genderRule) })
+
+const ownRules = (
+  building: JsonObject,
+  roomType: JsonObject,
+  genderRule?: string | null,
+): Partial<HouseRules> => ({
   ...usableRules(building),
   ...usableRules(roomType),
   ...rulesOfGender[genderRule ?? ''],
@@ -69,14 +74,20 @@ const usableRules = (rules: JsonObject): Partial<HouseRules> =>
 type RuledRoom = Partial<Pick<Row<'kos_units'>, 'location_id' | 'type_id' | 'gender_rule'>>
 
 /** Of a room, or with only its `location_id` of a building. */
-export function effectiveHouseRules(db: LocalDb, room: RuledRoom = {}): HouseRules {
+export const effectiveHouseRules = (db: LocalDb, room: RuledRoom = {}): HouseRules => ({
+  ...defaultRules,
+  ...statedHouseRules(db, room),
+})
+
+/** What somebody has chosen, without the defaults: strangers would take those for true. */
+export function statedHouseRules(db: LocalDb, room: RuledRoom): Partial<HouseRules> {
   const type =
     room.type_id &&
     db.selectOne<{ rules_json: string | null }>(
       'SELECT rules_json FROM kos_unit_types WHERE id = ?',
       [room.type_id],
     )
-  return mergeHouseRules(
+  return ownRules(
     effectiveKosSettings(db, room.location_id).rules,
     type ? readJsonObject(type.rules_json, 'kos_unit_types.rules_json') : {},
     room.gender_rule,

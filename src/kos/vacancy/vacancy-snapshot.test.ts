@@ -52,6 +52,14 @@ test.each([
   ['AKAN_KOSONG', [leaving('2026-03-10')], true, { state: 'SEGERA', from: '2026-03-11' }],
   ['AKAN_KOSONG', [leaving('2026-03-10')], false, null],
   ['AKAN_KOSONG', [leaving('2026-03-10'), lease('2026-03-15', null, 'DIPESAN')], true, null],
+  // Signed for, but a day after the room is free.
+  ['AKAN_KOSONG', [leaving('2026-03-10'), lease('2026-03-12', '2026-06-11')], true, null],
+  [
+    'AKAN_KOSONG',
+    [leaving('2026-03-10'), { ...leaving('2026-03-10'), start_on: '2026-04-01' }], // renewed before
+    true,
+    { state: 'SEGERA', from: '2026-03-11' },
+  ],
   ['AKAN_KOSONG', [leaving(null)], true, null],
   ['AKAN_KOSONG', [leaving('2026-02-28')], true, null], // still there, past the last day
   ['TERISI', [lease('2026-01-01', '2026-03-10')], true, null],

@@ -83,13 +83,18 @@ export function vacancyStateOf(
   { show_soon }: Pick<VacancySettings, 'show_soon'>,
   today: Day,
 ): Vacancy | null {
-  if (leases.some((lease) => lease.status === 'DIPESAN')) return null
+  if (leases.some((lease) => isToCome(lease, today))) return null
   if (status === 'KOSONG') return { state: 'KOSONG', from: null }
   const isLeaving = leases.some((lease) => lease.status === 'AKAN_KELUAR')
   if (status !== 'AKAN_KOSONG' || !show_soon || !isLeaving) return null
   const from = vacancyFreeFrom(leases, today)
   return from && from > today ? { state: 'SEGERA', from } : null
 }
+
+/** Booked, or signed for a later day. A renewal that was taken back ends before it begins. */
+const isToCome = ({ status, start_on, move_out_on }: OpenLease, today: Day) =>
+  status === 'DIPESAN' ||
+  (start_on !== null && start_on > today && (move_out_on === null || move_out_on >= start_on))
 
 /** The first day on which nobody has the room any more; null: there is none yet. */
 export function vacancyFreeFrom(leases: readonly OpenLease[], today: Day): Day | null {

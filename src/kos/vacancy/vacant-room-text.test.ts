@@ -27,7 +27,6 @@ test('the advert of a room says what it has and costs, and whom to ask', async (
     '- Rp1.100.000 per bulan',
     '- Rp12.200.000 per tahun',
     expect.stringMatching(/^Listrik .* · Air /),
-    expect.stringMatching(/^Campur · /),
     'Kamar kosong, bisa langsung masuk.',
     'Tanya lewat WA: https://wa.me/628123456789',
   ])
@@ -38,13 +37,36 @@ test('the advert of a room says what it has and costs, and whom to ask', async (
   expect(plain.at(-1)).toBe('Kamar kosong, bisa langsung masuk.')
 })
 
+test('the advert tells the rules that the house has chosen, and no others', async () => {
+  const [plain, forWomen] = [addRoom(app), addRoom(app, { code: '102', gender_rule: 'PUTRI' })]
+  const rules = async (id: string) => (await advert(id))[3]
+  expect([await rules(plain), await rules(forWomen)]).toEqual([
+    'Kamar kosong, bisa langsung masuk.',
+    'Khusus wanita',
+  ])
+  const { values, locationId } = app.core.settings.houseRules()
+  app.core.settings.saveHouseRules({ ...values, gender: 'PRIA' }, locationId)
+  expect([await rules(plain), await rules(forWomen)]).toEqual([
+    'Khusus pria · Tanpa rokok · Tanpa hewan · Tamu boleh menginap',
+    'Khusus wanita · Tanpa rokok · Tanpa hewan · Tamu boleh menginap',
+  ])
+})
+
 const ending = { start_on: '2026-01-01', end_on: '2026-03-31' }
 
 test.each<[string | null, string, Partial<NewRow<'kos_leases'>>[]]>([
-  ['Kosong mulai 1 Apr 2026.', 'TERISI', [ending]],
+  // Who gave no notice will most likely renew.
+  [null, 'TERISI', [ending]],
   ['Kosong mulai 11 Mar 2026.', 'AKAN_KOSONG', [{ ...ending, move_out_on: '2026-03-10' }]],
   [null, 'TERISI', [{ start_on: '2026-01-01' }]],
-  [null, 'AKAN_KOSONG', [ending, { status: 'DIPESAN', start_on: '2026-04-01' }]],
+  [
+    null,
+    'AKAN_KOSONG',
+    [
+      { ...ending, move_out_on: '2026-03-31' },
+      { status: 'DIPESAN', start_on: '2026-04-01' },
+    ],
+  ],
   // Nobody is promised a room that somebody else has booked for later.
   [
     'Kosong mulai 5 Mar 2026 sampai 9 Mar 2026.',

@@ -13,7 +13,7 @@ import { type LeaseSpan, openLeaseSpansOfUnit } from '../rooms/room-status'
 import { isClosed } from '../rooms/room-uses'
 import { type KosUnit, unitTypeDescription } from '../rooms/rooms'
 import { houseRuleLabels } from '../settings/house-rule-labels'
-import { effectiveHouseRules } from '../settings/house-rules'
+import { statedHouseRules } from '../settings/house-rules'
 import { listActiveLocations } from '../settings/kos-settings'
 import { unitUtilityRules, utilityRuleText } from '../settings/utility-rules'
 
@@ -33,7 +33,7 @@ export function vacantRoomText(store: StoreService, unitId: string): string {
     (['electricity', 'water'] as const)
       .map((utility) => utilityRuleText(utility, rule(unit, utility)))
       .join(' · '),
-    houseRuleLabels(effectiveHouseRules(db, unit)),
+    houseRuleLabels(statedHouseRules(db, unit)),
     availabilityText(db, unit),
     phone && `Tanya lewat WA: ${whatsAppLink(phone)}`,
   ]
@@ -57,15 +57,14 @@ function availabilityText(db: LocalDb, { id, status }: KosUnit) {
   return `Kosong mulai ${shortDateText(from)}${until}.`
 }
 
-/** The first day on which nobody has the room; null: nobody knows. */
+/** The first day on which nobody has the room; null: nobody knows. Without a notice tenants renew. */
 export function unitFreeFromDate(spans: readonly LeaseSpan[], today: Day): Day | null {
   const inOrder = spans.toSorted((a, b) => ((a.startOn ?? '') < (b.startOn ?? '') ? -1 : 1))
   let free = today
-  for (const { startOn, moveOutOn, endOn } of inOrder) {
+  for (const { startOn, moveOutOn } of inOrder) {
     if ((startOn ?? today) > free) continue
-    const end = moveOutOn ?? endOn
-    if (!end) return null
-    if (end >= free) free = addDays(end, 1)
+    if (!moveOutOn) return null
+    if (moveOutOn >= free) free = addDays(moveOutOn, 1)
   }
   return free
 }
