@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { setMoment } from '../../../test/bills'
-import { type ImportedCells, importSheet } from '../../../test/import-sheet'
+import { csvSheet, type ImportedCells, importSheet } from '../../../test/import-sheet'
 import { type Random, randomFrom } from '../../../test/money/random'
 import { countAll } from '../../../test/money/recount'
 import { addRoom, addRoomType } from '../../../test/rooms'
@@ -36,6 +36,65 @@ const budi = {
   hp: '0813-1111-2222',
   tanggal_masuk: '15/08/2025',
 }
+
+test("an owner's own list is billed right for its first three months", async () => {
+  setMoment('2027-01-02T03:00:00Z')
+  const sheet = csvSheet([
+    [
+      'No. Kamar',
+      'Jenis',
+      'Harga Sewa',
+      'Nama',
+      'WA',
+      'Tgl Masuk',
+      'Lama Sewa',
+      'Lunas s/d',
+      'Hutang',
+    ],
+    ['101', 'Standar', '1.000.000', 'Ani', '081300000101', '15/08/2025', '', '14/01/2027', ''],
+    // When the next rent is due.
+    ['102', 'Standar', '1.200.000', 'Budi', '081300000102', '20/03/2024', '', '20/01/2027', ''],
+    [
+      '103',
+      'Standar',
+      '1.000.000',
+      'Citra',
+      '081300000103',
+      '01/02/2025',
+      '',
+      '12/2026',
+      '150.000',
+    ],
+    // Has not paid the month that runs, and owes the one before.
+    ['104', 'Standar', '1.000.000', 'Dewi', '081300000104', '05/10/2025', '', '', '1.000.000'],
+    ['105', 'Standar', '1.000.000', 'Eka', '081300000105', '10/03/2026', '12', '', ''],
+  ])
+  app.core.kosImport.apply(sheet)
+  setMoment('2027-03-31T03:00:00Z')
+  refreshAllKosInvoices(app.app.store(), (error) => {
+    throw error
+  })
+  const bills = app.db.select<{ code: string; from: string; idr: number }>(
+    `SELECT u.code, i.period_from AS "from", i.subtotal_idr AS idr FROM bill_invoices i
+     JOIN kos_leases l ON l.schedule_id = i.schedule_id JOIN kos_units u ON u.id = l.unit_id
+     WHERE i.period_from <= '2027-03-31' ORDER BY u.code, i.period_from`,
+  )
+  expect(bills.map(({ code, from, idr }) => `${code} ${from} ${idr}`)).toEqual([
+    '101 2027-01-15 1000000',
+    '101 2027-02-15 1000000',
+    '101 2027-03-15 1000000',
+    '102 2027-01-20 1200000',
+    '102 2027-02-20 1200000',
+    '102 2027-03-20 1200000',
+    '103 2027-01-01 1150000',
+    '103 2027-02-01 1000000',
+    '103 2027-03-01 1000000',
+    '104 2026-12-05 2000000',
+    '104 2027-01-05 1000000',
+    '104 2027-02-05 1000000',
+    '104 2027-03-05 1000000',
+  ])
+})
 
 test('a house comes in with its tenants, their money and their guardians', async () => {
   changeSetting(app.db, 'kos', { meterPhotoRequired: true })

@@ -141,6 +141,25 @@ test.each<[string, ImportedCells, string[]]>([
     { ...budi, sudah_bayar_sampai: '04/2062' },
     ['Sudah bayar sampai terbaca April 2062, lebih dari setahun lagi. Periksa tahunnya.'],
   ],
+  [
+    'rent that would be asked for twice',
+    {
+      ...budi,
+      tanggal_masuk: '08/08/2025',
+      sudah_bayar_sampai: '12/2025',
+      tunggakan_awal: 2_000_000,
+    },
+    [
+      'Sewa sejak 8 Jan 2026 ditagih sendiri. Kosongkan tunggakan awal, atau kosongkan sudah bayar sampai.',
+    ],
+  ],
+  [
+    'a year that is paid by the month',
+    { ...budi, tanggal_masuk: '10/09/2025', lama_sewa: 12, sudah_bayar_sampai: '03/2026' },
+    [
+      'Kontrak 12 bulan dianggap lunas sampai 9 Sep 2026, tetapi sewa baru dibayar sampai 31 Mar 2026. Dibayar per bulan? Isi lama sewa 0.',
+    ],
+  ],
   ['a room of others', { ...budi, kamar: 'a2' }, ['Kamar a2 sudah berisi penghuni lain']],
   ['a room in repair', { ...budi, kamar: 'A3' }, ['Kamar A3 sedang perbaikan']],
   [
@@ -232,6 +251,21 @@ test.each<[string, ImportedCells, string[]]>([
     ],
   ],
   [
+    'an old electricity bill beside rent that is paid up to a day',
+    {
+      ...budi,
+      tanggal_masuk: '15/08/2025',
+      sudah_bayar_sampai: '14/04/2026',
+      tunggakan_awal: 90_000,
+    },
+    [
+      'Kamar sudah ada',
+      'Tagihan mulai 15 Apr 2026',
+      'Lunas sampai 14 Apr 2026',
+      'Tunggakan Rp90.000 masuk tagihan pertama',
+    ],
+  ],
+  [
     'a time paid ahead',
     { ...budi, lama_sewa: 3 },
     ['Kamar sudah ada', 'Kontrak 3 bulan dianggap sudah dibayar di muka sampai 29 Apr 2026'],
@@ -252,6 +286,9 @@ test.each([
   ['2026-01-31', 0, null, null, '2026-02-28'], // 31 March lies ahead
   ['2026-03-10', 0, null, null, '2026-03-10'],
   ['2025-08-15', 0, '2026-10', null, '2026-11-15'],
+  ['2025-08-15', 0, '2026-04-14', null, '2026-04-15'], // the last day that is paid
+  ['2025-08-15', 0, '2026-04-15', null, '2026-04-15'], // when the next rent is due
+  ['2025-08-15', 0, '2026-04-04', 5, '2026-04-05'],
   ['2026-02-20', 1, '2026-01', null, '2026-02-20'], // paid before they came
   ['2026-01-31', 3, null, null, '2026-04-30'],
   // Where all pay on one day, the bills begin there: no part of a month is left out.

@@ -2,7 +2,9 @@ import type { PermissionKey } from '../../catalog/access-catalog'
 import type { ImportSheet } from '../../data_io/import-sheet'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
+import { effectiveKosSettings, type KosSettings } from '../settings/effective-settings'
 import { buildingChoices, chosenBuildingId } from '../settings/kos-settings'
+import { dueDayOf } from './first-bill-date'
 import { houseNow } from './house-now'
 import { mapImportHeaders, withoutTitle } from './import-columns'
 import { parseKosImportRow } from './import-row'
@@ -38,7 +40,25 @@ export function requireImportRights(store: StoreService) {
 /** The building whose rooms stand in the file, and all from which it can be chosen. */
 export function importTarget(store: StoreService) {
   requireImportRights(store)
-  return { locationId: chosenBuildingId(store.db), buildings: buildingChoices(store.db) }
+  const { db } = store
+  const locationId = chosenBuildingId(db)
+  const buildings = buildingChoices(db)
+  const ids = [locationId, ...buildings.map(({ value }) => value)]
+  return {
+    locationId,
+    buildings,
+    /** When those who come in will pay, by building. */
+    dueTexts: Object.fromEntries(ids.map((id) => [id, dueText(effectiveKosSettings(db, id))])),
+  }
+}
+
+/** Afterwards nobody can change it for them. */
+function dueText(settings: KosSettings) {
+  const { rule, day } = dueDayOf(settings)
+  const [now, other] = ['ikut tanggal masuk', 'serentak']
+  return rule === 'FIXED_DAY'
+    ? `Jatuh tempo ${other} tanggal ${day}. Mau ${now}? Atur dulu di Aturan sewa.`
+    : `Jatuh tempo ${now}. Mau ${other}? Atur dulu di Aturan sewa.`
 }
 
 /** What an import would do and what stops it, row by row. Nothing is written. */

@@ -1,5 +1,5 @@
 import { rentPeriodBounds } from '../../billing/plan/rent-period-bounds'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, dayBefore, monthsLater } from '../../values/days'
 import { leaseEndDate } from '../leases/lease-period'
 import { type KosSettings, kosDefaults } from '../settings/effective-settings'
 
@@ -7,7 +7,7 @@ interface RunningStay {
   startOn: Day
   /** 0: month by month. */
   months: number
-  /** The last month that is paid, yyyy-MM; null: the present one is not. */
+  /** The last month that is paid (yyyy-MM), or the last day; null: the present month is not. */
   paidUntil: string | null
 }
 
@@ -37,7 +37,31 @@ export function firstBillDate(
   if (endOn && months > 1) return addDays(endOn, 1)
   for (const bound of rentPeriodBounds(startOn, due.rule, due.day)) {
     const from = bound.actualStart ?? bound.from
-    if (paidUntil ? from.slice(0, 7) > paidUntil : bound.next > today) return from
+    if (paidUntil ? isAfter(from, paidUntil) : bound.next > today) return from
   }
   return startOn
+}
+
+const isMonth = (paidUntil: string) => paidUntil.length === 7
+
+export const lastPaidDay = (paidUntil: string): Day =>
+  isMonth(paidUntil) ? dayBefore(monthsLater(`${paidUntil}-01`, 1)) : paidUntil
+
+/** Some name the last day that is paid, others the one on which the next rent is due. */
+const isAfter = (from: Day, paidUntil: string) =>
+  isMonth(paidUntil) ? from.slice(0, 7) > paidUntil : from >= paidUntil
+
+/** Periods for which bills will ask that are over by now, or else the one that runs. */
+export function monthsToBill(
+  { startOn, firstBillOn }: { startOn: Day; firstBillOn: Day },
+  due: DueDay,
+  today: Day,
+) {
+  if (firstBillOn > today) return 0
+  let months = 0
+  for (const { from, actualStart, next } of rentPeriodBounds(startOn, due.rule, due.day)) {
+    if (next > today) break
+    if ((actualStart ?? from) >= firstBillOn) months++
+  }
+  return Math.max(1, months)
 }

@@ -25,7 +25,15 @@ export const importColumns = [
   },
   {
     key: 'harga_bulanan',
-    aliases: ['harga', 'sewa_bulanan', 'sewa'],
+    aliases: [
+      'harga',
+      'sewa_bulanan',
+      'sewa',
+      'harga_sewa',
+      'harga_kamar',
+      'sewa_per_bulan',
+      'tarif',
+    ],
     hint: 'Angka tanpa Rp',
     note: 'Wajib untuk jenis kamar baru',
   },
@@ -44,13 +52,13 @@ export const importColumns = [
   },
   {
     key: 'hp',
-    aliases: ['no_hp', 'telepon', 'nomor_hp', 'whatsapp'],
+    aliases: ['no_hp', 'telepon', 'nomor_hp', 'whatsapp', 'wa', 'no_wa', 'telp', 'no_telp'],
     hint: 'Nomor HP',
     note: 'Wajib bila ada penghuni',
   },
   {
     key: 'tanggal_masuk',
-    aliases: ['masuk', 'mulai'],
+    aliases: ['masuk', 'mulai', 'tgl_masuk'],
     hint: 'dd/mm/yyyy',
     note: 'Wajib bila ada penghuni',
   },
@@ -68,13 +76,13 @@ export const importColumns = [
   },
   {
     key: 'sudah_bayar_sampai',
-    aliases: ['lunas_sampai', 'bayar_sampai'],
+    aliases: ['lunas_sampai', 'bayar_sampai', 'lunas_s_d', 'bayar_s_d'],
     hint: 'mm/yyyy',
     note: 'Kosong = bulan berjalan belum dibayar',
   },
   {
     key: 'tunggakan_awal',
-    aliases: ['tunggakan', 'utang'],
+    aliases: ['tunggakan', 'utang', 'hutang'],
     hint: 'Angka tanpa Rp',
     note: 'Masuk ke tagihan pertama',
   },

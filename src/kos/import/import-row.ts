@@ -16,7 +16,7 @@ import {
   type GuardianRelation,
   parseGuardianRelation,
   parseMonthlyPrice,
-  parsePaidUntilMonth,
+  parsePaidUntil,
 } from './kos-cells'
 
 /** A row of the file: one room, and who lives there. What is null was not given or can't be read. */
@@ -42,7 +42,7 @@ export interface ImportedTenant {
   /** 0: month by month. */
   months: number
   depositIdr: number
-  /** The last month that is paid, yyyy-MM. */
+  /** The last month that is paid (yyyy-MM), or the last day. */
   paidUntil: string | null
   debtIdr: number
   electricityMilli: number | null
@@ -104,7 +104,7 @@ function tenantOf(reader: RowReader, errors: string[], notes: string[]): Importe
     ),
     months: monthsOf(reader, errors),
     depositIdr: rupiah('deposit', 'Deposit') ?? 0,
-    paidUntil: read('sudah_bayar_sampai', parsePaidUntilMonth),
+    paidUntil: read('sudah_bayar_sampai', parsePaidUntil),
     debtIdr: rupiah('tunggakan_awal', 'Tunggakan awal') ?? 0,
     electricityMilli: read('meteran_listrik', (text, isNumber) =>
       parseImportNumberMilli(text, 'Meteran listrik', isNumber, { max: MAX_METER_VALUE }),

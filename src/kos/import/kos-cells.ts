@@ -4,6 +4,7 @@ import {
   parseImportRupiah,
   refuseCell,
 } from '../../data_io/import-cells'
+import { daysInMonth } from '../../values/days'
 import { rupiahText } from '../../values/money'
 
 const LEAST_PRICE = 10_000
@@ -20,20 +21,25 @@ export function parseMonthlyPrice(text: string, isNumber: boolean): number {
   return price
 }
 
-/** The month (yyyy-MM) up to which rent is paid. */
-export function parsePaidUntilMonth(text: string): string {
+/**
+ * Up to when rent is paid: a month (yyyy-MM), or a day within one. Its first and its last day mean the whole
+ * month, as many tables write it so.
+ */
+export function parsePaidUntil(text: string): string {
   const label = 'Sudah bayar sampai'
   const shown = text.trim()
-  const [year, month] =
+  const [year, month, date] =
     /^(\d{1,2})[/.-](\d{4})$/.exec(shown)?.slice(1).reverse() ??
-    /^(\d{4})-(\d{1,2})(?:-\d{1,2})?$/.exec(shown)?.slice(1) ??
+    /^(\d{4})-(\d{1,2})(?:-(\d{1,2}))?$/.exec(shown)?.slice(1) ??
     parseImportDate(shown, label).split('-')
   const inRange = (value: string | undefined, min: number, max: number) =>
     Number(value) >= min && Number(value) <= max
   if (!inRange(year, 2000, lastYear) || !inRange(month, 1, 12)) {
     refuseCell(`${label} bukan bulan: "${shown}" (tulis mm/yyyy)`)
   }
-  return `${year}-${month!.padStart(2, '0')}`
+  const paidMonth = `${year}-${month!.padStart(2, '0')}`
+  const isWithin = Number(date) > 1 && Number(date) < daysInMonth(Number(year), Number(month))
+  return isWithin ? `${paidMonth}-${date!.padStart(2, '0')}` : paidMonth
 }
 
 export const electricityModeChoices = {

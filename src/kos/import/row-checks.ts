@@ -1,13 +1,13 @@
 import { labelOf, moduleCatalog } from '../../catalog/module-catalog'
 import { normalizePhone } from '../../values/account-rules'
-import { type Day, monthsLater, monthYearText, shortDateText } from '../../values/days'
+import { type Day, dayBefore, monthsLater, monthYearText, shortDateText } from '../../values/days'
 import { foldText } from '../../values/letter-case'
 import { rupiahText } from '../../values/money'
 import { leaseEndDate } from '../leases/lease-period'
 import { unitStatusLabel } from '../rooms/room-status'
 import { isClosed } from '../rooms/room-uses'
 import type { KosUnit } from '../rooms/rooms'
-import { firstBillDate } from './first-bill-date'
+import { firstBillDate, lastPaidDay, monthsToBill } from './first-bill-date'
 import { type HouseNow, monthlyPriceOf, type RunningLease } from './house-now'
 import type { ImportedGuardian, ImportedTenant, KosImportRow } from './import-row'
 import { importedElectricity } from './imported-electricity'
@@ -63,7 +63,7 @@ function residentOf({ tenant }: KosImportRow): Resident | null {
 function planRow(row: PlannedRow, house: HouseNow, seen: Seen) {
   const { errors, notes, monthlyIdr, resident } = row
   const rent = checkRoom(row, house, seen)
-  if (resident) checkTenant(row, resident, house, seen)
+  if (resident) checkTenant(row, { ...resident, rentIdr: monthlyIdr || rent }, house, seen)
   if (monthlyIdr && rent > 0 && rent !== monthlyIdr) {
     if (resident && !row.lease) row.agreedIdr = monthlyIdr
     notes.push(
@@ -126,7 +126,10 @@ function checkMeters({ errors, unit, typeName, electricity }: PlannedRow, house:
   errors.push('Harga per kWh belum ada. Isi dulu di Aturan sewa, listrik & air')
 }
 
-function checkTenant(row: PlannedRow, tenant: Resident, house: HouseNow, seen: Seen) {
+/** With what they pay per month. */
+type PayingResident = Resident & { rentIdr: number }
+
+function checkTenant(row: PlannedRow, tenant: PayingResident, house: HouseNow, seen: Seen) {
   const { errors, notes, unit } = row
   const { phone, startOn, months, debtIdr, guardian } = tenant
   if (guardian) {
@@ -181,20 +184,21 @@ const MONTHS_PAID_AHEAD = 12
 
 /** Nobody would be billed for years because of one wrong digit. */
 function paidTooFarAhead({ paidUntil }: Resident, today: Day) {
-  if (!paidUntil || paidUntil <= monthsLater(today, MONTHS_PAID_AHEAD).slice(0, 7)) return []
+  const month = paidUntil?.slice(0, 7)
+  if (!month || month <= monthsLater(today, MONTHS_PAID_AHEAD).slice(0, 7)) return []
   return [
-    `Sudah bayar sampai terbaca ${monthYearText(paidUntil)}, lebih dari setahun lagi. Periksa tahunnya.`,
+    `Sudah bayar sampai terbaca ${monthYearText(month)}, lebih dari setahun lagi. Periksa tahunnya.`,
   ]
 }
 
 function checkNewLease(
   row: PlannedRow,
-  tenant: Resident,
+  tenant: PayingResident,
   { due, today }: HouseNow,
   endOn: Day | null,
 ) {
   const { errors, notes, unit } = row
-  const { months, depositIdr, debtIdr } = tenant
+  const { startOn, months, depositIdr, debtIdr, paidUntil, rentIdr } = tenant
   if (unit && isClosed(unit.status)) {
     errors.push(`Kamar ${unit.code} sedang ${unitStatusLabel(unit.status).toLowerCase()}`)
   }
@@ -204,13 +208,32 @@ function checkNewLease(
   if (months < 2) {
     notes.push(isPaid ? 'Kontrak ini sudah lunas' : `Tagihan mulai ${shortDateText(firstBillOn)}`)
   }
+  if (paidUntil && !isPaid && firstBillOn > startOn) {
+    notes.push(`Lunas sampai ${shortDateText(dayBefore(firstBillOn))}`)
+  }
+  errors.push(...paidByTheMonth(tenant, endOn))
   if (depositIdr > 0) notes.push(`Deposit ${rupiahText(depositIdr)} dicatat sebagai saldo awal`)
   if (debtIdr === 0) return
+  const monthsDue = monthsToBill({ startOn, firstBillOn }, due, today)
   if (months === 1 && isPaid) {
     errors.push(
       'Tunggakan awal tidak punya tagihan: kontrak 1 bulan ini sudah lunas. Isi lama sewa 0, atau kosongkan tunggakannya.',
     )
+  } else if (paidUntil && monthsDue > 0 && debtIdr >= monthsDue * rentIdr) {
+    errors.push(
+      `Sewa sejak ${shortDateText(firstBillOn)} ditagih sendiri. Kosongkan tunggakan awal, atau kosongkan sudah bayar sampai.`,
+    )
   } else notes.push(`Tunggakan ${rupiahText(debtIdr)} masuk tagihan pertama`)
+}
+
+/** Until a contract of many months ends there would be no rent. */
+function paidByTheMonth({ startOn, months, paidUntil }: Resident, endOn: Day | null) {
+  if (!endOn || !paidUntil || months < 2) return []
+  const monthly = { startOn, months: 0, paidUntil }
+  if (firstBillDate(monthly, { rule: 'FOLLOW_START', day: 1 }, endOn) > endOn) return []
+  return [
+    `Kontrak ${months} bulan dianggap lunas sampai ${shortDateText(endOn)}, tetapi sewa baru dibayar sampai ${shortDateText(lastPaidDay(paidUntil))}. Dibayar per bulan? Isi lama sewa 0.`,
+  ]
 }
 
 const relationText = ({ relation: { code, text } }: ImportedGuardian) =>

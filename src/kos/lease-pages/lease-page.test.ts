@@ -109,6 +109,22 @@ test('the rest of a deposit is asked for until it is there, and never again afte
   expect(page(leaseId).deposit).toMatchObject({ unpaidIdr: 0, canTake: false })
 })
 
+test('a deposit that was paid before the house was in the app enters no drawer', () => {
+  const deposit = () => page(leaseId).deposit
+  const { leaseId } = addBilledLease(app, unitId, { start_on: '2025-01-15', deposit_idr: 500_000 })
+  expect(deposit()).toMatchObject({ unpaidIdr: 500_000, mayBeHeld: true })
+  app.core.leases.addDeposit(leaseId, 500_000, { opening: true })
+  expect(deposit()).toMatchObject({ held: 'Rp500.000', unpaidIdr: 0 })
+  expect(app.db.select('SELECT id FROM account_transactions')).toEqual([])
+  const room = addRoom(app, { code: 'A9' })
+  const late = addBilledLease(app, room, {
+    number: 'KS0009',
+    start_on: '2026-03-13',
+    deposit_idr: 1,
+  })
+  expect(page(late.leaseId).deposit).toMatchObject({ mayBeHeld: false })
+})
+
 test('what can become of a lease follows its status, its renewal and the person', () => {
   const ending = { start_on: '2026-01-15', end_on: '2026-07-14' }
   const { leaseId } = addBilledLease(app, unitId, ending)

@@ -20,6 +20,7 @@ import { leaseTenantLink } from '../messages/tenant-link'
 import { unreadMeters } from '../meters/room-meters'
 import { loadMoveOutOfLease } from '../move-out/move-out-notice'
 import { oldContractPhotos } from '../old-contracts/old-contract-photos'
+import { houseSince } from '../rooms/house-since'
 import {
   bookingMoneyHeld,
   type DepositMovementKind,
@@ -77,7 +78,7 @@ export function leasePage(store: StoreService, leaseId: string) {
     bills: billCardsOf(db, invoices.slice(0, MOST_BILLS)),
     payableBillId: payableBillId(store, invoices),
     guests: leaseGuests(store, lease),
-    deposit: depositOf(store, lease, Boolean(leaving?.renewal)),
+    deposit: depositOf(store, bundle, Boolean(leaving?.renewal)),
     leaving,
     contract: leaseContract(store, leaseId),
     links: leaseLinks(store, bundle),
@@ -140,7 +141,7 @@ const depositLabels: Record<DepositMovementKind, string> = {
 }
 
 /** null: there is none before a lease begins. */
-function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
+function depositOf(store: StoreService, { lease, unit }: LeaseBundle, isRenewed: boolean) {
   if (lease.status === 'DIPESAN' || lease.status === 'BATAL') return null
   const { db } = store
   const ledger = depositLedger(db, lease.id)
@@ -154,6 +155,8 @@ function depositOf(store: StoreService, lease: KosLease, isRenewed: boolean) {
       unpaidIdr > 0 &&
       store.hasPermission('services.manage') &&
       store.hasPermission('sales.checkout'),
+    /** They came before the house was in the app, and may have paid it then. */
+    mayBeHeld: unpaidIdr > 0 && firstDayOf(db, lease) < houseSince(db, unit),
     movements: ledger.movements.map(({ at, amountIdr, kind, note }, index) => ({
       id: index,
       isIn: amountIdr > 0,

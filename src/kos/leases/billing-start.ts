@@ -1,5 +1,5 @@
 import { rentPeriodBounds } from '../../billing/plan/rent-period-bounds'
-import { addDays, type Day, shortDateText } from '../../values/days'
+import { addDays, type Day, dayMonthShortText, shortDateText } from '../../values/days'
 import { leaseEndDate } from './lease-period'
 
 interface LivingThere {
@@ -27,14 +27,20 @@ export function billingStarts(
   const all = { value: startOn, label: `Sejak masuk, ${shortDateText(startOn)}` }
   const endOn = leaseEndDate(startOn, periodMonths)
   if (endOn && endOn < today) return []
-  const inOrder = (later: { value: Day; label: string }[]) =>
-    current.from > startOn ? [...later, all] : [all, ...later]
+  // Rent for several months is paid as they begin.
   if (endOn && periodMonths > 1) {
-    return inOrder([{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }])
+    return [{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }, all]
   }
-  const periods = [current.from, current.next].filter((day) => !endOn || day <= addDays(endOn, 1))
-  const later = periods.filter((day) => day > startOn)
-  return inOrder(later.map((day) => ({ value: day, label: shortDateText(day) })))
+  const later = [
+    { value: current.from, means: 'belum' },
+    { value: current.next, means: 'sudah' },
+  ]
+    .filter(({ value }) => value > startOn && (!endOn || value <= addDays(endOn, 1)))
+    .map(({ value, means }) => ({
+      value,
+      label: `${dayMonthShortText(value)}, bulan ini ${means} dibayar`,
+    }))
+  return current.from > startOn ? [...later, all] : [all, ...later]
 }
 
 function periodOn(day: Day, startOn: Day, rule: 'FIXED_DAY' | 'FOLLOW_START', fixedDay: number) {

@@ -125,10 +125,10 @@ test('who already lives there is billed from the present month on, with the depo
   expect(since({ startOn: '2026-12-05' }).billingStartOn).toBe('2026-12-05')
   const chosen = { startOn: '2026-12-05', billingStartOn: '2027-01-05' }
   expect(since(chosen)).toMatchObject({ billingStartOn: '2027-01-05', method: 'OPENING' })
+  // Rent for a year was paid as it began, unless somebody says otherwise.
   const year = { startOn: '2026-12-05', periodMonths: 12 }
-  expect(since(year).billingStartOn).toBe('2026-12-05')
-  const paid = since({ ...year, billingStartOn: '2027-12-05' })
-  expect(paid).toMatchObject({ billingStartOn: '2027-12-05', method: 'OPENING' })
+  expect(since(year)).toMatchObject({ billingStartOn: '2027-12-05', method: 'OPENING' })
+  expect(since({ ...year, billingStartOn: '2026-12-05' }).billingStartOn).toBe('2026-12-05')
   const month = { startOn: '2026-12-20', periodMonths: 1, billingStartOn: '2027-01-20' }
   expect(since(month).billingStartOn).toBe('2027-01-20')
   // Rooms are entered over some weeks.

@@ -1,18 +1,14 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
-import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
+import { businessToday } from '../../store/business-zone'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { listFeeCatalog, seedFeeCatalogIfEmpty } from '../fees/fee-catalog'
 import { feePriceText } from '../fees/fee-list'
+import { houseSince } from '../rooms/house-since'
 import { loadKosUnit, unitTypeProfileForUnit } from '../rooms/room-records'
-import {
-  type KosUnit,
-  priceForMonths,
-  unitTypeDescription,
-  unitTypePricesByMonths,
-} from '../rooms/rooms'
+import { priceForMonths, unitTypeDescription, unitTypePricesByMonths } from '../rooms/rooms'
 import { effectiveKosSettings, kosDefaults } from '../settings/effective-settings'
 import { unitUtilityRule, utilityRuleText } from '../settings/utility-rules'
 import { bookingMoneyHeld } from '../tenancies/held-money'
@@ -79,7 +75,7 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
     id: unit.id,
     code: unit.code,
     today: businessToday(db),
-    houseSince: localDateInZone(new Date(houseSinceAt(db, unit)), businessZone(db)),
+    houseSince: houseSince(db, unit),
     description: unitTypeDescription(specs),
     monthlyIdr: priceOf(1),
     /** By months; the rent of all of them together. */
@@ -94,14 +90,6 @@ export function newLeaseRoom(store: StoreService, unitId: string) {
     fees: feeChoices(db, unit.location_id ?? resolveCurrentLocationId(db)),
   }
 }
-
-/** A house is entered room by room, over some weeks. One that is added later is as new as who moves in. */
-const houseSinceAt = (db: LocalDb, { location_id, created_at }: KosUnit) =>
-  db.selectOne<{ at: string }>(
-    `SELECT iif(julianday(?2) - julianday(min(created_at)) < 60, ?2, min(created_at)) AS at
-     FROM kos_units WHERE location_id IS ?1 AND deleted_at IS NULL`,
-    [location_id, created_at],
-  )!.at
 
 export type FeeChoice = ReturnType<typeof feeChoices>[number]
 

@@ -64,6 +64,26 @@ test('each meter of a room is opened by itself', () => {
   expect(app.core.meters.round().lines).toHaveLength(2)
 })
 
+test('who has lived there since before the app is asked for a first value, from which they pay', () => {
+  const start = { start_on: '2025-08-10' }
+  const { leaseId, scheduleId } = addBilledLease(app, unitId, start, { electricity: submeter })
+  app.db.execute("UPDATE bill_schedules SET start_on = '2026-03-10'")
+  expect(app.core.leases.page(leaseId).unreadMeters).toMatchObject([{ meter: 'LISTRIK' }])
+  const { entry, save } = app.core.meters
+  const type = (valueMilli: number) =>
+    save({ unitId, meter: 'LISTRIK', valueMilli, context: entry(unitId, 'LISTRIK').context })
+  type(1_200_000)
+  expect(app.core.leases.page(leaseId).unreadMeters).toEqual([])
+  setAppClock(() => new Date('2026-04-08T03:00:00.000Z'))
+  type(1_300_000)
+  const used = billsOf(app, scheduleId).flatMap(({ period, lines }) =>
+    lines.flatMap(({ kind, qty_milli }) =>
+      kind === 'ELECTRICITY' ? `${period} ${qty_milli}` : [],
+    ),
+  )
+  expect(used).toEqual(['2026-04 100000'])
+})
+
 test('a mistyped opening value is put right on the same day', () => {
   const terms = { electricity: submeter }
   const { scheduleId } = addBilledLease(app, unitId, { start_on: '2026-03-04' }, terms)

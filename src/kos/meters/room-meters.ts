@@ -53,11 +53,12 @@ function tokenRow(db: LocalDb, unitId: string) {
 function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: Utility) {
   const { meter, label, unit } = meteredUtilities[utility]
   const last = lastReadingOf(db, unitId, meter)
-  const isUnread = needsOpeningValue(db, unitId, rules, meter)
   if (!last) {
     const details = 'Isi angka awal saat penghuni masuk'
-    return { meter, title: `${label}: belum ada angka`, details, isUnread }
+    // Also of who has lived there since before the app was in use.
+    return { meter, title: `${label}: belum ada angka`, details, isUnread: true }
   }
+  const isUnread = needsOpeningValue(db, unitId, rules, meter)
   const opening = isUnread ? ' · isi angka awal penghuni baru' : ''
   return {
     meter,

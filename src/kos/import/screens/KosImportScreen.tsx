@@ -85,7 +85,7 @@ export function Component() {
             testId="kimp-b"
           />
         )}
-        <Instructions />
+        <Instructions dueText={target?.dueTexts[building ?? target.locationId]} />
         <ActionRow>
           <Button
             variant="outlined"
@@ -129,9 +129,9 @@ export function Component() {
   )
 }
 
-const Instructions = () => (
+const Instructions = ({ dueText }: { dueText: string | undefined }) => (
   <Stack component="ul" spacing={1} sx={{ m: 0, p: 0, listStyle: 'none' }}>
-    {importInstructions.map((text) => (
+    {[...importInstructions, ...(dueText ? [dueText] : [])].map((text) => (
       <Stack key={text} component="li" direction="row" spacing={1.5}>
         <Check color="primary" fontSize="small" />
         <Typography variant="body2">{text}</Typography>

@@ -1,13 +1,12 @@
 import CallMade from '@mui/icons-material/CallMade'
 import CallReceived from '@mui/icons-material/CallReceived'
 import { Box, Button, Card, List } from '@mui/material'
-import { useCashReceiptGuard } from '../../../../pos/cash/screens/cash-receipt-guard'
-import { askConfirmation } from '../../../../ui/confirm'
-import { useAction } from '../../../../ui/core'
+import { useState } from 'react'
 import { ListRow } from '../../../../ui/ListRow'
 import { KeyValueRow, PaddedSectionTitle } from '../../../../ui/rows'
 import { rupiahText } from '../../../../values/money'
 import type { LeasePage } from '../../lease-page'
+import { TakeDepositDialog } from './TakeDepositDialog'
 
 export const DepositSection = ({ lease: { id, deposit } }: { lease: LeasePage }) =>
   deposit && <Deposit leaseId={id} deposit={deposit} />
@@ -18,24 +17,14 @@ interface DepositProps {
 }
 
 function Deposit({ leaseId, deposit }: DepositProps) {
-  const { held, unpaidIdr, canTake, movements } = deposit
-  const guardCashReceipt = useCashReceiptGuard()
-  const take = useAction((core) => core.leases.addDeposit, 'Deposit diterima')
-  const takeRest = async () => {
-    const isPaid = await askConfirmation({
-      title: 'Terima sisa deposit',
-      text: `${rupiahText(unpaidIdr)} tunai.`,
-      yes: 'Terima',
-      testId: 'deposit-in-ok',
-    })
-    if (isPaid && (await guardCashReceipt())) await take.run(leaseId, unpaidIdr)
-  }
+  const { held, unpaidIdr, canTake, mayBeHeld, movements } = deposit
+  const [isTaking, setTaking] = useState(false)
   return (
     <section>
       <PaddedSectionTitle
         trailing={
           canTake && (
-            <Button disabled={take.busy} onClick={takeRest} data-testid="lease-deposit-in">
+            <Button onClick={() => setTaking(true)} data-testid="lease-deposit-in">
               Terima sisa
             </Button>
           )
@@ -60,6 +49,14 @@ function Deposit({ leaseId, deposit }: DepositProps) {
             ))}
           </List>
         </Card>
+      )}
+      {isTaking && (
+        <TakeDepositDialog
+          leaseId={leaseId}
+          amountIdr={unpaidIdr}
+          mayBeHeld={mayBeHeld}
+          onClose={() => setTaking(false)}
+        />
       )}
     </section>
   )
