@@ -156,7 +156,7 @@ function depositOf(store: StoreService, { lease, unit }: LeaseBundle, isRenewed:
       store.hasPermission('services.manage') &&
       store.hasPermission('sales.checkout'),
     /** They came before the house was in the app, and may have paid it then. */
-    mayBeHeld: unpaidIdr > 0 && firstDayOf(db, lease) < houseSince(db, unit),
+    mayBeHeld: firstDayOf(db, lease) < houseSince(db, unit),
     movements: ledger.movements.map(({ at, amountIdr, kind, note }, index) => ({
       id: index,
       isIn: amountIdr > 0,

@@ -18,13 +18,14 @@ interface DepositProps {
 
 function Deposit({ leaseId, deposit }: DepositProps) {
   const { held, unpaidIdr, canTake, mayBeHeld, movements } = deposit
-  const [isTaking, setTaking] = useState(false)
+  /** While it is asked: the page has the new rest before the dialog is gone. */
+  const [askedIdr, setAskedIdr] = useState<number>()
   return (
     <section>
       <PaddedSectionTitle
         trailing={
           canTake && (
-            <Button onClick={() => setTaking(true)} data-testid="lease-deposit-in">
+            <Button onClick={() => setAskedIdr(unpaidIdr)} data-testid="lease-deposit-in">
               Terima sisa
             </Button>
           )
@@ -50,12 +51,12 @@ function Deposit({ leaseId, deposit }: DepositProps) {
           </List>
         </Card>
       )}
-      {isTaking && (
+      {askedIdr && (
         <TakeDepositDialog
           leaseId={leaseId}
-          amountIdr={unpaidIdr}
+          amountIdr={askedIdr}
           mayBeHeld={mayBeHeld}
-          onClose={() => setTaking(false)}
+          onClose={() => setAskedIdr(undefined)}
         />
       )}
     </section>
