@@ -71,19 +71,23 @@ export function forecastBills(db: LocalDb, schedules: readonly BillSchedule[], u
       throw error
     }
   }
-  const planned = planSchedules(db, schedules, until, attempt)
-    .flatMap((plan) => [...plan.planned])
-    .filter(([, { from }]) => from <= until)
+  const planned = planSchedules(db, schedules, until, attempt).flatMap(({ schedule, planned }) =>
+    [...planned]
+      .filter(([, { from }]) => from <= until)
+      .map(([id, { from, lines }]) => ({ scheduleId: schedule.id, id, from, lines })),
+  )
   const stored = linesByInvoice(
     db,
-    planned.map(([id]) => id),
+    planned.map(({ id }) => id),
   )
-  return planned.map(([id, { from, lines }]) => {
+  return planned.map(({ scheduleId, id, from, lines }) => {
     const written = (stored.get(id) ?? []).filter(({ source }) => source === 'MANUAL')
     return {
+      scheduleId,
       from,
       amountIdr:
         sumOf(lines, ({ amountIdr }) => amountIdr) + sumOf(written, ({ amount_idr }) => amount_idr),
+      /** What was used is still to be read. */
       isWaiting: lines.some(({ detail }) => detail?.waiting === true),
     }
   })
@@ -156,7 +160,7 @@ function planSchedule(
   { day, until }: { day: Day; until: Day },
 ): SchedulePlan {
   const isIssued = (period: Month) => issued.has(period)
-  const ref = { ...source.ref, endOn: schedule.end_on }
+  const ref = { ...source.ref, startOn: schedule.start_on, endOn: schedule.end_on }
   const input = { ref, terms, occupants: source.occupants, until, isIssued }
   const ofTerms = planRentPeriods(input)
   const charges = source.extraLines(ofTerms, isIssued)

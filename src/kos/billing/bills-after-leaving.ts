@@ -12,8 +12,7 @@ import { sharedIds } from '../../db/shared-ids'
 import type { Day } from '../../values/days'
 import { sumOf } from '../../values/sum-of'
 import { dayOfYearText } from '../charges/period-range-text'
-import { tenancies } from '../tenancies/same-tenancy'
-import { dropInvoicesAfter } from './refresh-invoices'
+import { dropInvoicesAfter } from './dropped-bills'
 
 /** Of the line that takes off a bill what it asks for the time after the last day. */
 export const AFTER_LEAVING = 'AFTER_LEAVING'
@@ -32,9 +31,11 @@ export function takeBackBillsAfterLeaving(db: LocalDb, today: Day) {
          WHERE invoice_id = i.id AND kind = 'RENT' AND deleted_at IS NULL)
        AND NOT EXISTS (SELECT 1 FROM bill_invoice_lines
          WHERE invoice_id = i.id AND code LIKE '${AFTER_LEAVING}%')
-       -- One that was renewed is over, too.
-       AND EXISTS (${tenancies('VALUES (l.id, l.id)')}
-         SELECT 1 FROM tenancy JOIN kos_moveouts m ON m.lease_id = tenancy.id
+       -- One that was renewed is over, too: it is settled with the lease that came last.
+       AND EXISTS (WITH RECURSIVE later(id) AS (VALUES (l.id) UNION
+           SELECT next.id FROM later JOIN kos_leases next ON next.prev_lease_id = later.id
+           WHERE next.deleted_at IS NULL AND next.status <> 'BATAL')
+         SELECT 1 FROM later JOIN kos_moveouts m ON m.lease_id = later.id
          WHERE m.status = 'SELESAI' AND m.deleted_at IS NULL)`,
     [sinceAllHeard()],
   )

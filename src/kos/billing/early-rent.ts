@@ -2,9 +2,9 @@ import { freeCustomerCredits } from '../../backoffice/customers/customer-credit'
 import { headsOf, resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
 import { forecastBills } from '../../billing/invoices/refresh-invoices'
 import { loadTermsOfSchedules, termsInEffect } from '../../billing/terms/schedule-terms'
-import { loadBillSchedule } from '../../billing/terms/schedules'
 import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
+import { findRow } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, dayBefore, laterDay } from '../../values/days'
@@ -26,6 +26,7 @@ interface EarlyPayer {
   /** 0: the next one is that of a renewal. */
   getsBills: 0 | 1
   canStay: 0 | 1
+  months: number
 }
 
 const RUNS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL`
@@ -38,7 +39,7 @@ function earlyRooms(store: StoreService) {
   const phone = store.hasPermission('customers.contact') ? 'c.phone' : 'NULL'
   const rows = db.select<EarlyPayer>(
     `SELECT l.customer_id AS customerId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
-       paid.id AS billId, paid.number, l.schedule_id AS scheduleId,
+       paid.id AS billId, paid.number, l.schedule_id AS scheduleId, l.period_months AS months,
        ${GETS_BILLS} AS getsBills, ${CAN_STAY} AS canStay
      FROM kos_leases l LEFT JOIN kos_leases before ON before.id = l.prev_lease_id
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
@@ -71,7 +72,7 @@ export function getsBillBefore(db: LocalDb, customerId: string, day: Day) {
   const leases = leasesToBill(db, [resolveMergedCustomerId(db, customerId)])
   const schedules = leases
     .filter(({ getsBills, nextOn }) => getsBills && nextOn < day)
-    .map(({ scheduleId }) => loadBillSchedule(db, scheduleId))
+    .flatMap(({ scheduleId }) => findRow(db, 'bill_schedules', scheduleId) ?? [])
   return forecastBills(db, schedules, dayBefore(day)).some(
     ({ amountIdr, isWaiting }) => amountIdr > 0 || isWaiting,
   )
@@ -144,15 +145,18 @@ export function earlyRent(store: StoreService, customerId: string) {
   const [payer] = rooms
   if (!payer) return undefined
   const creditIdr = creditOf(db, [head])(head)
-  const nextIdr = nextBillsIdr(
+  const next = nextBills(
     db,
     rooms.filter(({ getsBills }) => getsBills === payer.getsBills),
+    creditIdr,
   )
   return {
     billId: payer.billId,
     title: payer.title,
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
-    amountIdr: Math.max(0, nextIdr - creditIdr),
+    amountIdr: sumOf(next, ({ amountIdr }) => amountIdr),
+    /** What the meters will show comes on top of it. */
+    lacksUse: next.some(({ isWaiting }) => isWaiting),
   }
 }
 
@@ -161,19 +165,33 @@ const TOGETHER_DAYS = 5
 /** So far ahead may the next bill be: rent for a year is paid at once. */
 const A_YEAR = 366
 
-/** What the bills that come next will come to, if the tenant stays. */
-function nextBillsIdr(db: LocalDb, rooms: readonly EarlyPayer[]) {
+/** The bills that come next if the tenant stays, with what their credit leaves of them. */
+function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number) {
   const today = businessToday(db)
-  const schedules = rooms.map(({ scheduleId, canStay }) => {
-    const schedule = loadBillSchedule(db, scheduleId)
-    return canStay ? { ...schedule, end_on: null } : schedule
-  })
-  const bills = forecastBills(db, schedules, addDays(today, A_YEAR))
-    .filter(({ amountIdr }) => amountIdr > 0)
+  const bills = forecastBills(db, schedulesIfTheyStay(db, rooms), addDays(today, A_YEAR))
+    .filter(({ amountIdr, isWaiting }) => amountIdr > 0 || isWaiting)
     .sort((a, b) => (a.from < b.from ? -1 : 1))
-  const until = addDays(laterDay(today, bills[0]?.from), TOGETHER_DAYS)
-  return sumOf(
-    bills.filter(({ from }) => from <= until),
-    ({ amountIdr }) => amountIdr,
-  )
+  const isFirst = ({ scheduleId }: (typeof bills)[number], index: number) =>
+    bills.findIndex((bill) => bill.scheduleId === scheduleId) === index
+  let leftIdr = creditIdr
+  const open = bills
+    .filter((bill, index) => isFirst(bill, index) || bill.from <= addDays(today, TOGETHER_DAYS))
+    .flatMap((bill) => {
+      const coveredIdr = Math.min(leftIdr, bill.amountIdr)
+      leftIdr -= coveredIdr
+      const amountIdr = bill.amountIdr - coveredIdr
+      return amountIdr > 0 || bill.isWaiting ? [{ ...bill, amountIdr }] : []
+    })
+  const until = addDays(laterDay(today, open[0]?.from), TOGETHER_DAYS)
+  return open.filter(({ from }) => from <= until)
 }
+
+/** Their rent for several months begins anew with a renewal, also where the first was paid before the app was in use. */
+const schedulesIfTheyStay = (db: LocalDb, rooms: readonly EarlyPayer[]) =>
+  rooms.flatMap(({ scheduleId, getsBills, canStay, months }) => {
+    const schedule = findRow(db, 'bill_schedules', scheduleId)
+    if (!schedule || !canStay) return schedule ?? []
+    const { start_on, end_on } = schedule
+    const isOver = end_on && months > 1 && !getsBills
+    return { ...schedule, start_on: isOver ? addDays(end_on, 1) : start_on, end_on: null }
+  })

@@ -4,8 +4,8 @@ import { addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { updateRow } from '../../db/rows'
+import { dropInvoicesAfter } from './dropped-bills'
 import {
-  dropInvoicesAfter,
   refreshAllKosInvoices,
   refreshKosInvoicesInSteps,
   refreshLeaseInvoices,

@@ -4,7 +4,9 @@ import { newLease } from '../../../test/leases'
 import { noon, twoPhones, wakeOn } from '../../../test/rent'
 import { addRoom } from '../../../test/rooms'
 import { ownerPin, type TestApp } from '../../../test/store'
+import { refreshes, runPasses } from '../../app/passes'
 import { setAppClock } from '../../db/clock'
+import { changeSetting } from '../../store/settings'
 import { readMoveOutChoices } from '../move-out/move-out-choices'
 
 afterEach(() => setAppClock(undefined))
@@ -54,18 +56,35 @@ test.each([
   },
 )
 
-test('who changes her mind and renews on another phone stays', async () => {
+test('who changes her mind and renews on another phone stays, and pays for each month', async () => {
   const { first, second, meet, both } = await twoPhones()
+  changeSetting(first.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
+  const unitId = addRoom(first, { code: '102' })
   const { leaseId, firstInvoiceId } = first.core.leases.create(
-    newLease(addRoom(first, { code: '102' }), { startOn: '2026-03-08', periodMonths: 1 }),
+    newLease(unitId, { startOn: '2026-03-08', periodMonths: 1 }),
   )
   pay(first, { invoiceIds: [firstInvoiceId!] })
   await meet()
-  setMoment(noon('2026-04-02'))
-  first.core.leases.giveNotice(leaseId, '2026-04-07')
-  setMoment(noon('2026-04-05'))
+  setMoment(noon('2026-03-28'))
+  first.core.leases.giveNotice(leaseId, '2026-03-31')
+  setMoment(noon('2026-03-29'))
   second.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  // That changes the lease, too, but nobody has given notice anew.
+  setMoment(noon('2026-03-30'))
+  second.core.contracts.recordAgreement(leaseId, 'Sari')
   await meet()
+  both(({ core }) => core.rooms.detail(unitId).statusText, 'Terisi')
+  for (const day of ['2026-04-02', '2026-04-09', '2026-05-02']) {
+    setMoment(noon(day))
+    for (const { app } of [first, second]) await runPasses(app, refreshes)
+    await meet()
+  }
+  const months = `SELECT i.period FROM bill_invoices i JOIN kos_leases l ON l.schedule_id = i.schedule_id
+    WHERE l.unit_id = ? AND i.deleted_at IS NULL ORDER BY i.period`
+  both(
+    ({ db }) => db.select<{ period: string }>(months, [unitId]).map(({ period }) => period),
+    ['2026-03', '2026-04', '2026-05'],
+  )
   const renewal = 'SELECT status, move_out_on AS leavesOn FROM kos_leases WHERE prev_lease_id = ?'
   both(({ db }) => db.select(renewal, [leaseId]), [{ status: 'AKTIF', leavesOn: null }])
 })

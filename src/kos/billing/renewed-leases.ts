@@ -5,6 +5,7 @@ import type { Day } from '../../values/days'
 import { refreshUnitStatus } from '../rooms/room-status'
 import type { KosLease } from '../tenancies/lease-records'
 import { RUNNING } from '../tenancies/lease-statuses'
+import { restoreWrittenLines } from './dropped-bills'
 import './kos-billing-app'
 
 /**
@@ -18,6 +19,7 @@ export function closeRenewedLeases(
   onError: (error: unknown) => void,
 ): number {
   leaveRenewalsToo(db, today)
+  forgetOldNotices(db, today)
   const leases = db.select<KosLease>(
     `SELECT * FROM kos_leases l
      WHERE deleted_at IS NULL AND status IN ${RUNNING} AND end_on < ?
@@ -35,14 +37,14 @@ export function closeRenewedLeases(
 
 /**
  * One phone renewed a lease of which another one noted that the tenant leaves, or settled it: where both happen
- * on one phone, nobody stays. The home asks for the rest. Who renewed after the notice has changed their mind.
+ * on one phone, nobody stays. The home asks for the rest.
  */
 function leaveRenewalsToo(db: LocalDb, today: Day) {
   const renewals = db.select<KosLease & { leavesOn: Day }>(
     `SELECT next.*, l.move_out_on AS leavesOn
      FROM kos_leases l JOIN kos_leases next ON next.prev_lease_id = l.id
      WHERE l.move_out_on <= l.end_on AND l.deleted_at IS NULL
-       AND (l.status = 'AKAN_KELUAR' AND l.updated_at >= next.created_at OR EXISTS (SELECT 1 FROM kos_moveouts
+       AND (l.status = 'AKAN_KELUAR' AND ${NOTICE_AT} >= next.created_at OR EXISTS (SELECT 1 FROM kos_moveouts
          WHERE lease_id = l.id AND status = 'SELESAI' AND deleted_at IS NULL))
        AND next.status = 'AKTIF' AND next.move_out_on IS NULL AND next.deleted_at IS NULL`,
   )
@@ -50,6 +52,30 @@ function leaveRenewalsToo(db: LocalDb, today: Day) {
   db.transaction(() => {
     for (const { leavesOn: move_out_on, ...lease } of renewals) {
       changeRow(db, 'kos_leases', lease, { status: 'AKAN_KELUAR', move_out_on })
+      refreshUnitStatus(db, lease.unit_id, today)
+    }
+  })
+}
+
+/** The lease itself changes for other reasons, too, as when it is signed. */
+const NOTICE_AT = `coalesce((SELECT max(at) FROM audit_logs WHERE entity = 'kos_leases'
+  AND entity_id = l.id AND action = 'KOS_MOVE_OUT_SET'), l.updated_at)`
+
+/**
+ * Who renewed on one phone after the notice on another one has changed their mind: where both happen on one
+ * phone, the notice is taken back first. The bills until the renewal come back with the next planning.
+ */
+function forgetOldNotices(db: LocalDb, today: Day) {
+  const leases = db.select<KosLease>(
+    `SELECT l.* FROM kos_leases l JOIN kos_leases next ON next.prev_lease_id = l.id
+     WHERE l.status = 'AKAN_KELUAR' AND l.deleted_at IS NULL AND ${NOTICE_AT} < next.created_at
+       AND next.status = 'AKTIF' AND next.move_out_on IS NULL AND next.deleted_at IS NULL`,
+  )
+  if (leases.length === 0) return
+  db.transaction(() => {
+    for (const lease of leases) {
+      changeRow(db, 'kos_leases', lease, { status: 'AKTIF', move_out_on: null })
+      restoreWrittenLines(db, lease.schedule_id)
       refreshUnitStatus(db, lease.unit_id, today)
     }
   })

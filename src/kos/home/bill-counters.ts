@@ -16,7 +16,7 @@ import { appClock } from '../../db/clock'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday, businessZone, localDateInZone } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
-import { addDays, type Day } from '../../values/days'
+import { addDays, type Day, isDay } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { sumOf } from '../../values/sum-of'
 import { creditOf, getRentBefore } from '../billing/early-rent'
@@ -221,7 +221,8 @@ function leftOfExcess(
   const zone = businessZone(db)
   return rows.map(({ at, from, isWholePayment, ...brought }) => {
     const cameOn = localDateInZone(new Date(at), zone)
-    const isEarly = isWholePayment === 1 && cameOn > addDays(from, NOT_YET_EARLY_DAYS)
+    const isEarly =
+      isWholePayment === 1 && isDay(from) && cameOn > addDays(from, NOT_YET_EARLY_DAYS)
     return { ...brought, isEarly }
   })
 }

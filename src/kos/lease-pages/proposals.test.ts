@@ -95,7 +95,11 @@ test('the day that a tenant wrote on their page is proposed, unless they have pa
   expect(lastDay()).toBe('2027-01-10')
   receiveRequest(house, { leaseId }, 'KELUAR', { date: '2027-02-03' })
   expect(lastDay()).toBe('2027-02-03')
+  // As a month begins, which is still weeks ahead.
+  receiveRequest(house, { leaseId }, 'KELUAR', { date: '2027-02-10' })
+  expect(lastDay()).toBe('2027-02-09')
   setMoment(noon('2027-02-12'))
   payInFull(house, issueBills(house, findRow(house.db, 'kos_leases', leaseId)!.schedule_id!))
+  // Weeks later they are still there.
   expect(lastDay()).toBe('2027-02-12')
 })

@@ -1,5 +1,7 @@
+import { forecastBills } from '../../billing/invoices/refresh-invoices'
 import type { LocalDb } from '../../db/local-db'
-import { type Day, dayBefore, isDay } from '../../values/days'
+import { findRow } from '../../db/rows'
+import { addDays, type Day, dayBefore, isDay } from '../../values/days'
 import { undecidedRequests } from '../link-requests/undecided-requests'
 import type { KosLease } from '../tenancies/lease-records'
 
@@ -11,16 +13,22 @@ export function proposedLastDay(db: LocalDb, lease: KosLease, today: Day): Day {
   const { start_on, end_on, move_out_on, prev_lease_id } = lease
   if (move_out_on) return move_out_on
   if (start_on && start_on > today) return prev_lease_id ? dayBefore(start_on) : start_on
-  return announcedDay(db, lease) ?? end_on ?? lastDayUntil(db, lease, today)
+  const announced = announcedDay(db, lease, today)
+  if (announced) return lastDayPaid(db, lease, announced)
+  return end_on ?? lastDayPaid(db, lease, today)
 }
 
+/** So long ago somebody who is still there has changed their mind. */
+const FORGOTTEN_DAYS = 31
+
 /** What the tenant last wrote on their own page, and nobody has answered. Who has paid for later has stayed. */
-function announcedDay(db: LocalDb, { id, schedule_id, start_on, end_on }: KosLease) {
+function announcedDay(db: LocalDb, { id, schedule_id, start_on, end_on }: KosLease, today: Day) {
   const requests = undecidedRequests(db, 'KELUAR')
   const day = requests.findLast(({ leaseId }) => leaseId === id)?.payload.date
   if (!isDay(day) || day < (start_on ?? '') || day > (end_on ?? '9999')) return undefined
+  if (day < addDays(today, -FORGOTTEN_DAYS)) return undefined
   const isPaidForLater = db.selectOne(
-    `SELECT 1 FROM bill_invoices WHERE schedule_id = ? AND period_from > ? AND paid_idr > 0
+    `SELECT 1 FROM bill_invoices WHERE schedule_id = ? AND period_from >= ? AND paid_idr > 0
        AND deleted_at IS NULL`,
     [schedule_id, day],
   )
@@ -28,11 +36,21 @@ function announcedDay(db: LocalDb, { id, schedule_id, start_on, end_on }: KosLea
 }
 
 /** Whoever leaves as a month begins has paid up to the day before, and owes no other month. */
-function lastDayUntil(db: LocalDb, { schedule_id, start_on }: KosLease, today: Day) {
-  const begins = db.selectOne(
-    `SELECT 1 FROM bill_invoices WHERE schedule_id = ? AND period_from = ? AND period_from > ?
-       AND paid_idr = 0 AND status <> 'VOID' AND deleted_at IS NULL`,
-    [schedule_id, today, start_on],
+function lastDayPaid(db: LocalDb, { schedule_id, start_on }: KosLease, day: Day): Day {
+  if (day <= (start_on ?? '')) return day
+  const bill = db.selectOne<{ paid_idr: number }>(
+    `SELECT paid_idr FROM bill_invoices
+     WHERE schedule_id = ? AND period_from = ? AND status <> 'VOID' AND deleted_at IS NULL`,
+    [schedule_id, day],
   )
-  return begins ? dayBefore(today) : today
+  const begins = bill ? bill.paid_idr === 0 : isToBegin(db, schedule_id, day)
+  return begins ? dayBefore(day) : day
+}
+
+/** Weeks ahead there is no bill yet. */
+function isToBegin(db: LocalDb, scheduleId: string | null, day: Day) {
+  const schedule = findRow(db, 'bill_schedules', scheduleId)
+  return (
+    schedule !== undefined && forecastBills(db, [schedule], day).some(({ from }) => from === day)
+  )
 }

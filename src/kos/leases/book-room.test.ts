@@ -162,4 +162,6 @@ test('a room is proposed for the day after its tenant leaves once they have give
   leases.takeNoticeBack(leaseId)
   leases.renew(leaseId, { months: 0, depositTopUpIdr: 0 })
   expect(proposed().refusal).toBe('Kamar A1 masih terisi')
+  leases.giveNotice(leases.page(leaseId).leaving!.renewal!.id, '2027-03-03')
+  expect(proposed()).toMatchObject({ refusal: undefined, values: { bookedUntil: '2027-03-04' } })
 })

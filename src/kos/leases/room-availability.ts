@@ -113,15 +113,16 @@ export function checkUnitFree(
  * have it on any day.
  */
 export function unitFreeOn(db: LocalDb, unit: KosUnit): { day?: Day; refusal?: string } {
-  const open = openLeasesOfUnit(db, unit.id)
-  const [last] = open
-    .flatMap(({ move_out_on, end_on }) => move_out_on ?? end_on ?? [])
-    .sort()
-    .reverse()
-  const day = last && addDays(last, 1)
+  const [last] = openLeasesOfUnit(db, unit.id)
+    .flatMap(({ move_out_on, end_on }) => {
+      const leaves = move_out_on ?? end_on
+      return leaves ? { leaves, isTold: move_out_on !== null } : []
+    })
+    .sort((a, b) => (a.leaves < b.leaves ? 1 : -1))
+  const day = last && addDays(last.leaves, 1)
   try {
     checkUnitFree(db, unit, { from: day ?? businessToday(db), to: null })
-    return day && open.every(({ move_out_on }) => move_out_on) ? { day } : {}
+    return last?.isTold ? { day } : {}
   } catch (error) {
     if (!(error instanceof AppError)) throw error
     return { refusal: error.message }

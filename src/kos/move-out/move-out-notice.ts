@@ -7,11 +7,8 @@ import { writeAudit } from '../../store/audit'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { type Day, shortDateText } from '../../values/days'
-import {
-  dropInvoicesAfter,
-  replanLeaseInvoices,
-  restoreWrittenLines,
-} from '../billing/refresh-invoices'
+import { dropInvoicesAfter, restoreWrittenLines } from '../billing/dropped-bills'
+import { replanLeaseInvoices } from '../billing/refresh-invoices'
 import { reopenMoveOutCheck } from '../inspections/start-inspection'
 import { checkStaysLonger, tenantInTheWay } from '../leases/room-availability'
 import { refreshUnitStatus } from '../rooms/room-status'

@@ -225,6 +225,29 @@ test.each([
   expect(core.bills.payForm({ customerId }).early).toMatchObject({ amountIdr })
 })
 
+test('who has paid for a year is asked for what they use, and not for the next year', async () => {
+  const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 2_000 }
+  const house = await livesSince('2026-03-05', 12, { electricity })
+  setMoment(noon('2026-03-25'))
+  const { early } = house.core.bills.payForm({ customerId: house.customerId })
+  expect(early).toMatchObject({ amountIdr: 0, lacksUse: true })
+})
+
+test('who had paid for a year before the app is asked for a whole one after it', async () => {
+  const house = await livesSince('2026-01-12', 12, {
+    billingStartOn: '2027-01-12',
+    water: fixedWater,
+  })
+  const { core, leaseId, customerId } = house
+  for (let month = 2; month <= 12; month++) {
+    const period = `2026-${String(month).padStart(2, '0')}`
+    setMoment(noon(`${period}-12`))
+    payInFull(house, [issue(house, leaseId, period)])
+  }
+  setMoment(noon('2027-01-02'))
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(12_100_000)
+})
+
 test('the next bill has nothing of what the last one had for once', async () => {
   const house = await livesSince('2026-01-12', 0, { billingStartOn: null })
   const { core, leaseId, customerId } = house
@@ -249,4 +272,8 @@ test('of two rooms, that is proposed which is due first, unless both are within 
   rent('2026-01-25', 1_500_000)
   setMoment(noon('2026-01-28'))
   expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_700_000)
+  receive(house, customerId, 1_700_000)
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(1_500_000)
+  receive(house, customerId, 1_500_000)
+  expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(0)
 })

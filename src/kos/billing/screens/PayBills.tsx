@@ -215,7 +215,11 @@ interface ForNextBillProps {
   hasLater: boolean
 }
 
-const ForNextBill = ({ early: { title, creditText }, heldUpText, hasLater }: ForNextBillProps) => (
+const ForNextBill = ({
+  early: { title, creditText, lacksUse },
+  heldUpText,
+  hasLater,
+}: ForNextBillProps) => (
   <Box sx={{ mb: 2 }} data-testid="pay-early">
     <Typography sx={{ px: 2, pb: 1.5, fontWeight: 600 }}>{title}</Typography>
     <Alert severity="info">
@@ -224,6 +228,7 @@ const ForNextBill = ({ early: { title, creditText }, heldUpText, hasLater }: For
       . Uang ini jadi saldo dan otomatis membayar{' '}
       {heldUpText ? 'tagihan itu begitu terbit' : 'tagihan berikutnya'}.
       {creditText && ` Saldo sekarang ${creditText}.`}
+      {lacksUse && ' Pemakaian menurut meteran belum termasuk.'}
     </Alert>
   </Box>
 )

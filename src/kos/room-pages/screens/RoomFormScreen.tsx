@@ -11,7 +11,7 @@ import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
 import type { RoomForm } from '../../rooms/save-room'
-import { NewPricesNote } from '../../settings/screens/NewPricesNote'
+import { ChangedPriceNote } from '../../settings/screens/NewPricesNote'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 
 export function Component() {
@@ -45,8 +45,6 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
     },
   )
   const { values, set } = form
-  const isChanged = (utility: 'electricity' | 'water') =>
-    start.isLivedIn && JSON.stringify(values[utility]) !== JSON.stringify(start.values[utility])
   return (
     <PageForm form={form} submit="Simpan kamar" testId="room-save">
       <Stack direction="row" spacing={1.5}>
@@ -114,7 +112,11 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
         checked={form.checked('electricity', undefined)}
         inherit="Ikut jenis kamar"
       />
-      {isChanged('electricity') && <NewPricesNote />}
+      <ChangedPriceNote
+        isLivedIn={start.isLivedIn}
+        before={start.values.electricity}
+        now={values.electricity}
+      />
       <TextField
         label="Nomor meter / ID pelanggan PLN (boleh kosong)"
         slotProps={{ inputLabel: { shrink: true }, htmlInput: { inputMode: 'numeric' } }}
@@ -130,7 +132,11 @@ function Fields({ id, start }: { id: string; start: RoomForm }) {
         checked={form.checked('water', undefined)}
         inherit="Ikut jenis kamar"
       />
-      {isChanged('water') && <NewPricesNote />}
+      <ChangedPriceNote
+        isLivedIn={start.isLivedIn}
+        before={start.values.water}
+        now={values.water}
+      />
 
       <OutOfUse id={id} room={start} onRemoved={form.finish} />
     </PageForm>

@@ -12,7 +12,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
-import { NewPricesNote } from '../../settings/screens/NewPricesNote'
+import { ChangedPriceNote } from '../../settings/screens/NewPricesNote'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 import type { UnitTypeForm } from '../room-type-form'
 import { UnitTypePhotos } from './UnitTypePhotos'
@@ -37,8 +37,6 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
     onSaved: goBack,
   })
   const { values, set } = form
-  const isChanged = (utility: 'electricity' | 'water') =>
-    start.isLivedIn && JSON.stringify(values[utility]) !== JSON.stringify(start.values[utility])
   const facilities = {
     chosen: values.facilities,
     onChange: (chosen: string[]) => set({ facilities: chosen }),
@@ -185,7 +183,11 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
         checked={form.checked('electricity', undefined)}
         inherit="Ikut pengaturan gedung"
       />
-      {isChanged('electricity') && <NewPricesNote />}
+      <ChangedPriceNote
+        isLivedIn={start.isLivedIn}
+        before={start.values.electricity}
+        now={values.electricity}
+      />
 
       <PaddedSectionTitle>Air</PaddedSectionTitle>
       <UtilityRuleEditor
@@ -195,7 +197,11 @@ function TypeForm({ id, start }: { id: string | undefined; start: UnitTypeForm }
         checked={form.checked('water', undefined)}
         inherit="Ikut pengaturan gedung"
       />
-      {isChanged('water') && <NewPricesNote />}
+      <ChangedPriceNote
+        isLivedIn={start.isLivedIn}
+        before={start.values.water}
+        now={values.water}
+      />
 
       {id && (
         <SwitchRow
