@@ -44,6 +44,12 @@ test('columns are known by other names, and unknown ones are passed over', async
     rows: [{ number: 5, title: 'Baris 5 · Kamar A1', errors: [] }],
     headerMessages: [],
   })
+  // Who has both pays what stands under the usual name.
+  const both = await read('Kamar;Harga Kamar;Sewa\nA1;1.200.000;1.100.000\n')
+  expect(app.core.kosImport.check(both)).toMatchObject({
+    rows: [{ notes: ['Kamar sudah ada', 'Harga sewa tetap Rp1.000.000 per bulan'] }],
+    headerMessages: ['Kolom "Harga Kamar" tidak dikenal, dilewati'],
+  })
   const noRooms = await read('Nama;Jenis\nBudi;Kamar\nEka;VIP\n')
   expect(() => app.core.kosImport.check(noRooms)).toThrow('Kolom "kamar" wajib ada di baris judul')
   expect(app.core.kosImport.check(await read('kamar;hp\n')).isReady).toBe(false)
@@ -289,6 +295,8 @@ test.each([
   ['2025-08-15', 0, '2026-04-14', null, '2026-04-15'], // the last day that is paid
   ['2025-08-15', 0, '2026-04-15', null, '2026-04-15'], // when the next rent is due
   ['2025-08-15', 0, '2026-04-04', 5, '2026-04-05'],
+  // All are to pay on the 1st from now on: what they have paid ends by their own day.
+  ['2025-08-15', 0, '2026-04-14', 1, '2026-04-15'],
   ['2026-02-20', 1, '2026-01', null, '2026-02-20'], // paid before they came
   ['2026-01-31', 3, null, null, '2026-04-30'],
   // Where all pay on one day, the bills begin there: no part of a month is left out.
@@ -298,7 +306,7 @@ test.each([
 ])('who came on %s for %s months, paid until %s, day %s, is billed from %s', (...values) => {
   const [startOn, months, paidUntil, fixedDay, from] = values
   const rule = fixedDay ? 'FIXED_DAY' : 'FOLLOW_START'
-  const due = { rule, day: fixedDay ?? 1 } as const
+  const due = { rule, day: fixedDay ?? 1, countsDays: fixedDay !== null } as const
   expect(firstBillDate({ startOn, months, paidUntil }, due, '2026-03-10')).toBe(from)
 })
 

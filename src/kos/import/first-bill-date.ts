@@ -15,18 +15,21 @@ interface DueDay {
   rule: 'FOLLOW_START' | 'FIXED_DAY'
   /** Of the month, where it is the same for all tenants. */
   day: number
+  /** Until the first such day only the days are paid that somebody lives there. */
+  countsDays?: boolean
 }
 
 /** When rent is due in a building. */
-export function dueDayOf({ dueRule, fixedDay }: KosSettings): DueDay {
+export function dueDayOf({ dueRule, fixedDay, prorateIn }: KosSettings): DueDay {
   const defaults = kosDefaults()
   const rule = (dueRule ?? defaults.dueRule) === 'FIXED_DAY' ? 'FIXED_DAY' : 'FOLLOW_START'
-  return { rule, day: fixedDay ?? defaults.fixedDay }
+  return { rule, day: fixedDay ?? defaults.fixedDay, countsDays: prorateIn === true }
 }
 
 /**
- * From when on somebody is billed who has lived there for a while: always from where one of their
- * rent periods begins, so that no part of a month is billed twice or never.
+ * From when on somebody is billed who has lived there for a while: from where one of their rent periods begins,
+ * so that no part of a month is billed twice or never. Where all are to pay on one day from now on, the one that
+ * they have paid for ends by their own day.
  */
 export function firstBillDate(
   { startOn, months, paidUntil }: RunningStay,
@@ -35,9 +38,21 @@ export function firstBillDate(
 ): Day {
   const endOn = leaseEndDate(startOn, months)
   if (endOn && months > 1) return addDays(endOn, 1)
-  for (const bound of rentPeriodBounds(startOn, due.rule, due.day)) {
+  const isUnpaid = (from: Day, next: Day) => (paidUntil ? isAfter(from, paidUntil) : next > today)
+  const together = firstPeriod(startOn, due, isUnpaid)
+  if (!due.countsDays || !paidUntil || isMonth(paidUntil)) return together
+  const own = firstPeriod(startOn, { rule: 'FOLLOW_START', day: 1 }, isUnpaid)
+  return [own, together].sort()[0]!
+}
+
+function firstPeriod(
+  startOn: Day,
+  { rule, day }: DueDay,
+  isWanted: (from: Day, next: Day) => boolean,
+) {
+  for (const bound of rentPeriodBounds(startOn, rule, day)) {
     const from = bound.actualStart ?? bound.from
-    if (paidUntil ? isAfter(from, paidUntil) : bound.next > today) return from
+    if (isWanted(from, bound.next)) return from
   }
   return startOn
 }

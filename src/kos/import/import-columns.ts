@@ -25,15 +25,7 @@ export const importColumns = [
   },
   {
     key: 'harga_bulanan',
-    aliases: [
-      'harga',
-      'sewa_bulanan',
-      'sewa',
-      'harga_sewa',
-      'harga_kamar',
-      'sewa_per_bulan',
-      'tarif',
-    ],
+    aliases: ['harga', 'sewa_bulanan', 'sewa'],
     hint: 'Angka tanpa Rp',
     note: 'Wajib untuk jenis kamar baru',
   },
@@ -52,13 +44,13 @@ export const importColumns = [
   },
   {
     key: 'hp',
-    aliases: ['no_hp', 'telepon', 'nomor_hp', 'whatsapp', 'wa', 'no_wa', 'telp', 'no_telp'],
+    aliases: ['no_hp', 'telepon', 'nomor_hp', 'whatsapp'],
     hint: 'Nomor HP',
     note: 'Wajib bila ada penghuni',
   },
   {
     key: 'tanggal_masuk',
-    aliases: ['masuk', 'mulai', 'tgl_masuk'],
+    aliases: ['masuk', 'mulai'],
     hint: 'dd/mm/yyyy',
     note: 'Wajib bila ada penghuni',
   },
@@ -76,13 +68,13 @@ export const importColumns = [
   },
   {
     key: 'sudah_bayar_sampai',
-    aliases: ['lunas_sampai', 'bayar_sampai', 'lunas_s_d', 'bayar_s_d'],
+    aliases: ['lunas_sampai', 'bayar_sampai'],
     hint: 'mm/yyyy',
     note: 'Kosong = bulan berjalan belum dibayar',
   },
   {
     key: 'tunggakan_awal',
-    aliases: ['tunggakan', 'utang', 'hutang'],
+    aliases: ['tunggakan', 'utang'],
     hint: 'Angka tanpa Rp',
     note: 'Masuk ke tagihan pertama',
   },
@@ -117,18 +109,36 @@ export type ImportColumnKey = (typeof importColumns)[number]['key']
 /** Where each column of the file stands. */
 export type ImportHeaders = ReadonlyMap<ImportColumnKey, number>
 
-const columnOf = (header: string) => {
+/** What houses call them as well, where no column has one of the names above. */
+const otherNames: Readonly<Record<string, ImportColumnKey>> = {
+  harga_sewa: 'harga_bulanan',
+  harga_kamar: 'harga_bulanan',
+  sewa_per_bulan: 'harga_bulanan',
+  tarif: 'harga_bulanan',
+  wa: 'hp',
+  no_wa: 'hp',
+  telp: 'hp',
+  no_telp: 'hp',
+  tgl_masuk: 'tanggal_masuk',
+  lunas_s_d: 'sudah_bayar_sampai',
+  bayar_s_d: 'sudah_bayar_sampai',
+  hutang: 'tunggakan_awal',
+}
+
+const columnOf = (header: string): ImportColumnKey | undefined => {
   const wanted = normalizeHeaderKey(header)
   return importColumns.find(
     ({ key, aliases }) => key === wanted || (aliases as readonly string[]).includes(wanted),
-  )
+  )?.key
 }
+
+const otherColumnOf = (header: string) => otherNames[normalizeHeaderKey(header)]
 
 const MOST_TITLE_ROWS = 10
 
 /** A single word may as well belong to a tenant's row. */
 function namesColumns(cells: readonly string[]) {
-  const keys = new Set(cells.map((cell) => columnOf(cell)?.key))
+  const keys = new Set(cells.map((cell) => columnOf(cell) ?? otherColumnOf(cell)))
   keys.delete(undefined)
   return keys.has('kamar') && keys.size > 1
 }
@@ -143,11 +153,16 @@ export function withoutTitle({ headers, rows, allRows }: ImportSheet) {
 /** Tells in `messages` which columns mean nothing here. */
 export function mapImportHeaders(headers: readonly string[], messages: string[]): ImportHeaders {
   const places = new Map<ImportColumnKey, number>()
+  const others: [index: number, header: string][] = []
   for (const [index, header] of headers.entries()) {
-    const column = columnOf(header)
-    if (!column) {
-      if (header.trim()) messages.push(`Kolom "${header}" tidak dikenal, dilewati`)
-    } else if (!places.has(column.key)) places.set(column.key, index)
+    const key = columnOf(header)
+    if (!key) others.push([index, header])
+    else if (!places.has(key)) places.set(key, index)
+  }
+  for (const [index, header] of others) {
+    const key = otherColumnOf(header)
+    if (key && !places.has(key)) places.set(key, index)
+    else if (header.trim()) messages.push(`Kolom "${header}" tidak dikenal, dilewati`)
   }
   if (!places.has('kamar')) {
     throw new AppError('VALIDATION', 'Kolom "kamar" wajib ada di baris judul')

@@ -223,7 +223,12 @@ function checkNewLease(
     errors.push(
       `Sewa sejak ${shortDateText(firstBillOn)} ditagih sendiri. Kosongkan tunggakan awal, atau kosongkan sudah bayar sampai.`,
     )
-  } else notes.push(`Tunggakan ${rupiahText(debtIdr)} masuk tagihan pertama`)
+  } else {
+    notes.push(`Tunggakan ${rupiahText(debtIdr)} masuk tagihan pertama`)
+    if (paidUntil && monthsDue > 0) {
+      notes.push(`Sewa sejak ${shortDateText(firstBillOn)} juga ditagih`)
+    }
+  }
 }
 
 /** Until a contract of many months ends there would be no rent. */

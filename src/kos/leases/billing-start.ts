@@ -14,8 +14,8 @@ interface LivingThere {
 }
 
 /**
- * From when on somebody may be billed who has lived there for more than a month, or since before the app was in
- * use: the time before was paid without it. The usual one comes first; none for somebody who is new.
+ * From when on somebody may be billed who has lived there since before the app was in use: the time before was
+ * paid without it. The usual one comes first; none for somebody who is new.
  */
 export function billingStarts(
   { startOn, periodMonths, dueRule, fixedDay, houseSince }: LivingThere,

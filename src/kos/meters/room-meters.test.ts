@@ -68,7 +68,9 @@ test('who has lived there since before the app is asked for a first value, from 
   const start = { start_on: '2025-08-10' }
   const { leaseId, scheduleId } = addBilledLease(app, unitId, start, { electricity: submeter })
   app.db.execute("UPDATE bill_schedules SET start_on = '2026-03-10'")
-  expect(app.core.leases.page(leaseId).unreadMeters).toMatchObject([{ meter: 'LISTRIK' }])
+  expect(app.core.leases.page(leaseId).unreadMeters).toMatchObject([
+    { meter: 'LISTRIK', details: 'Isi angka meteran sekarang' },
+  ])
   const { entry, save } = app.core.meters
   const type = (valueMilli: number) =>
     save({ unitId, meter: 'LISTRIK', valueMilli, context: entry(unitId, 'LISTRIK').context })

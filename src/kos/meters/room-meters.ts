@@ -53,12 +53,15 @@ function tokenRow(db: LocalDb, unitId: string) {
 function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: Utility) {
   const { meter, label, unit } = meteredUtilities[utility]
   const last = lastReadingOf(db, unitId, meter)
+  const isUnread = needsOpeningValue(db, unitId, rules, meter)
   if (!last) {
-    const details = 'Isi angka awal saat penghuni masuk'
-    // Also of who has lived there since before the app was in use.
+    // Who has lived there since before the app was in use is asked, too.
+    const isSettledIn = rules.leaseId !== null && !isUnread
+    const details = isSettledIn
+      ? 'Isi angka meteran sekarang'
+      : 'Isi angka awal saat penghuni masuk'
     return { meter, title: `${label}: belum ada angka`, details, isUnread: true }
   }
-  const isUnread = needsOpeningValue(db, unitId, rules, meter)
   const opening = isUnread ? ' · isi angka awal penghuni baru' : ''
   return {
     meter,

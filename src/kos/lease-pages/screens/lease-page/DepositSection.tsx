@@ -2,6 +2,8 @@ import CallMade from '@mui/icons-material/CallMade'
 import CallReceived from '@mui/icons-material/CallReceived'
 import { Box, Button, Card, List } from '@mui/material'
 import { useState } from 'react'
+import { useCashReceiptGuard } from '../../../../pos/cash/screens/cash-receipt-guard'
+import { useAction } from '../../../../ui/core'
 import { ListRow } from '../../../../ui/ListRow'
 import { KeyValueRow, PaddedSectionTitle } from '../../../../ui/rows'
 import { rupiahText } from '../../../../values/money'
@@ -18,14 +20,28 @@ interface DepositProps {
 
 function Deposit({ leaseId, deposit }: DepositProps) {
   const { held, unpaidIdr, canTake, mayBeHeld, movements } = deposit
-  /** While it is asked: the page has the new rest before the dialog is gone. */
-  const [askedIdr, setAskedIdr] = useState<number>()
+  const guardCashReceipt = useCashReceiptGuard()
+  const take = useAction((core) => core.leases.addDeposit, 'Deposit diterima')
+  const note = useAction((core) => core.leases.addDeposit, 'Deposit lama dicatat')
+  /** Stays while the dialog goes: the page has the new rest by then. */
+  const [asked, setAsked] = useState({ open: false, amountIdr: 0 })
+  const answer = async (how?: 'TAKE' | 'HELD') => {
+    // A hurried second tap finds it answered.
+    if (!asked.open) return
+    setAsked({ ...asked, open: false })
+    if (how === 'HELD') await note.run(leaseId, asked.amountIdr, { opening: true })
+    if (how === 'TAKE' && (await guardCashReceipt())) await take.run(leaseId, asked.amountIdr)
+  }
   return (
     <section>
       <PaddedSectionTitle
         trailing={
           canTake && (
-            <Button onClick={() => setAskedIdr(unpaidIdr)} data-testid="lease-deposit-in">
+            <Button
+              disabled={take.busy || note.busy}
+              onClick={() => setAsked({ open: true, amountIdr: unpaidIdr })}
+              data-testid="lease-deposit-in"
+            >
               Terima sisa
             </Button>
           )
@@ -51,14 +67,7 @@ function Deposit({ leaseId, deposit }: DepositProps) {
           </List>
         </Card>
       )}
-      {askedIdr && (
-        <TakeDepositDialog
-          leaseId={leaseId}
-          amountIdr={askedIdr}
-          mayBeHeld={mayBeHeld}
-          onClose={() => setAskedIdr(undefined)}
-        />
-      )}
+      <TakeDepositDialog {...asked} mayBeHeld={mayBeHeld} answer={answer} />
     </section>
   )
 }
