@@ -145,11 +145,12 @@ export function earlyRent(store: StoreService, customerId: string) {
   const [payer] = rooms
   if (!payer) return undefined
   const creditIdr = creditOf(db, [head])(head)
-  const next = nextBills(
+  const certain = nextBills(
     db,
-    rooms.filter(({ getsBills }) => getsBills === payer.getsBills),
+    rooms.filter(({ getsBills }) => getsBills),
     creditIdr,
   )
+  const next = certain.length > 0 ? certain : nextBills(db, rooms, creditIdr)
   return {
     billId: payer.billId,
     title: payer.title,
@@ -162,13 +163,13 @@ export function earlyRent(store: StoreService, customerId: string) {
 
 /** Who pays for several rooms brings all rent that is due within these days. */
 const TOGETHER_DAYS = 5
-/** So far ahead may the next bill be: rent for a year is paid at once. */
-const A_YEAR = 366
+/** Nobody who has just paid for a year brings the next one. */
+const SOON_DAYS = 62
 
 /** The bills that come next if the tenant stays, with what their credit leaves of them. */
 function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number) {
   const today = businessToday(db)
-  const bills = forecastBills(db, schedulesIfTheyStay(db, rooms), addDays(today, A_YEAR))
+  const bills = forecastBills(db, schedulesIfTheyStay(db, rooms), addDays(today, SOON_DAYS))
     .filter(({ amountIdr, isWaiting }) => amountIdr > 0 || isWaiting)
     .sort((a, b) => (a.from < b.from ? -1 : 1))
   const isFirst = ({ scheduleId }: (typeof bills)[number], index: number) =>
@@ -182,7 +183,8 @@ function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number)
       const amountIdr = bill.amountIdr - coveredIdr
       return amountIdr > 0 || bill.isWaiting ? [{ ...bill, amountIdr }] : []
     })
-  const until = addDays(laterDay(today, open[0]?.from), TOGETHER_DAYS)
+  const first = open.find(({ amountIdr }) => amountIdr > 0) ?? open[0]
+  const until = addDays(laterDay(today, first?.from), TOGETHER_DAYS)
   return open.filter(({ from }) => from <= until)
 }
 

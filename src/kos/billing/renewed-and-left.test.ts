@@ -88,3 +88,22 @@ test('who changes her mind and renews on another phone stays, and pays for each 
   const renewal = 'SELECT status, move_out_on AS leavesOn FROM kos_leases WHERE prev_lease_id = ?'
   both(({ db }) => db.select(renewal, [leaseId]), [{ status: 'AKTIF', leavesOn: null }])
 })
+
+test('who was renewed elsewhere leaves after all where somebody else has signed for the room', async () => {
+  const { first, second, meet, both } = await twoPhones()
+  const unitId = addRoom(first, { code: '102' })
+  const { leaseId, firstInvoiceId } = first.core.leases.create(
+    newLease(unitId, { startOn: '2026-03-08', periodMonths: 1 }),
+  )
+  pay(first, { invoiceIds: [firstInvoiceId!] })
+  await meet()
+  setMoment(noon('2026-03-28'))
+  first.core.leases.giveNotice(leaseId, '2026-04-07')
+  const next = { name: 'Budi', phone: '0899', startOn: '2026-04-08' }
+  first.core.leases.create(newLease(unitId, next))
+  setMoment(noon('2026-03-29'))
+  second.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  await meet()
+  const renewal = 'SELECT move_out_on AS leavesOn FROM kos_leases WHERE prev_lease_id = ?'
+  both(({ db }) => db.select(renewal, [leaseId]), [{ leavesOn: '2026-04-07' }])
+})

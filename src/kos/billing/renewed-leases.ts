@@ -4,7 +4,7 @@ import { changeRow, findRow } from '../../db/rows'
 import type { Day } from '../../values/days'
 import { refreshUnitStatus } from '../rooms/room-status'
 import type { KosLease } from '../tenancies/lease-records'
-import { RUNNING } from '../tenancies/lease-statuses'
+import { OPEN, RUNNING } from '../tenancies/lease-statuses'
 import { restoreWrittenLines } from './dropped-bills'
 import './kos-billing-app'
 
@@ -44,7 +44,7 @@ function leaveRenewalsToo(db: LocalDb, today: Day) {
     `SELECT next.*, l.move_out_on AS leavesOn
      FROM kos_leases l JOIN kos_leases next ON next.prev_lease_id = l.id
      WHERE l.move_out_on <= l.end_on AND l.deleted_at IS NULL
-       AND (l.status = 'AKAN_KELUAR' AND ${NOTICE_AT} >= next.created_at OR EXISTS (SELECT 1 FROM kos_moveouts
+       AND (l.status = 'AKAN_KELUAR' AND ${STILL_LEAVES} OR EXISTS (SELECT 1 FROM kos_moveouts
          WHERE lease_id = l.id AND status = 'SELESAI' AND deleted_at IS NULL))
        AND next.status = 'AKTIF' AND next.move_out_on IS NULL AND next.deleted_at IS NULL`,
   )
@@ -57,9 +57,15 @@ function leaveRenewalsToo(db: LocalDb, today: Day) {
   })
 }
 
-/** The lease itself changes for other reasons, too, as when it is signed. */
-const NOTICE_AT = `coalesce((SELECT max(at) FROM audit_logs WHERE entity = 'kos_leases'
-  AND entity_id = l.id AND action = 'KOS_MOVE_OUT_SET'), l.updated_at)`
+/** The lease itself changes for other reasons, too, as when it is signed. NULL: the log is still on its way. */
+const NOTICE_AT = `(SELECT max(at) FROM audit_logs WHERE entity = 'kos_leases'
+  AND entity_id = l.id AND action = 'KOS_MOVE_OUT_SET'
+  AND iif(json_valid(after_json), after_json ->> 'moveOutOn', NULL) = l.move_out_on)`
+
+/** Also where somebody else has signed for the room since. */
+const STILL_LEAVES = `(${NOTICE_AT} >= next.created_at OR EXISTS (
+  SELECT 1 FROM kos_leases other WHERE other.unit_id = l.unit_id AND other.customer_id <> l.customer_id
+    AND other.deleted_at IS NULL AND other.status IN ${OPEN} AND other.start_on > l.move_out_on))`
 
 /**
  * Who renewed on one phone after the notice on another one has changed their mind: where both happen on one
@@ -68,7 +74,7 @@ const NOTICE_AT = `coalesce((SELECT max(at) FROM audit_logs WHERE entity = 'kos_
 function forgetOldNotices(db: LocalDb, today: Day) {
   const leases = db.select<KosLease>(
     `SELECT l.* FROM kos_leases l JOIN kos_leases next ON next.prev_lease_id = l.id
-     WHERE l.status = 'AKAN_KELUAR' AND l.deleted_at IS NULL AND ${NOTICE_AT} < next.created_at
+     WHERE l.status = 'AKAN_KELUAR' AND l.deleted_at IS NULL AND NOT ${STILL_LEAVES}
        AND next.status = 'AKTIF' AND next.move_out_on IS NULL AND next.deleted_at IS NULL`,
   )
   if (leases.length === 0) return

@@ -96,6 +96,7 @@ test('the day that a tenant wrote on their page is proposed, unless they have pa
   receiveRequest(house, { leaseId }, 'KELUAR', { date: '2027-02-03' })
   expect(lastDay()).toBe('2027-02-03')
   // As a month begins, which is still weeks ahead.
+  setMoment(noon('2027-01-11'))
   receiveRequest(house, { leaseId }, 'KELUAR', { date: '2027-02-10' })
   expect(lastDay()).toBe('2027-02-09')
   setMoment(noon('2027-02-12'))

@@ -218,6 +218,8 @@ test.each([
   [1, '2026-03-10', 2_000_000],
   [3, '2026-04-08', 3_000_000],
   [12, '2026-12-20', 12_000_000],
+  // Just paid.
+  [12, '2026-02-01', 0],
 ])('rent for %i months since 12 January is proposed on %s as it will be due', async (...row) => {
   const [months, day, amountIdr] = row
   const { core, customerId } = await livesSince('2026-01-12', months)
@@ -246,6 +248,22 @@ test('who had paid for a year before the app is asked for a whole one after it',
   }
   setMoment(noon('2027-01-02'))
   expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(12_100_000)
+})
+
+test('beside a room that is paid for a year, the rent of the other one is asked for', async () => {
+  for (const [months, electricity] of [
+    [1, { mode: 'TOKEN' }],
+    [0, { mode: 'SUBMETER', price_per_kwh_idr: 2_000 }],
+  ] as const) {
+    const house = await livesSince('2026-01-05', 12, { electricity })
+    const { app, core, customerId } = house
+    setMoment(noon('2026-01-20'))
+    const other = { customerId, startOn: '2026-01-20', monthlyIdr: 700_000, periodMonths: months }
+    const lease = newLease(addRoom(house, { code: '102' }), other)
+    payInFull(house, [createLease(app.store(), lease).firstInvoiceId!])
+    setMoment(noon('2026-01-25'))
+    expect(core.bills.payForm({ customerId }).early?.amountIdr).toBe(700_000)
+  }
 })
 
 test('the next bill has nothing of what the last one had for once', async () => {
