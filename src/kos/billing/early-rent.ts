@@ -157,7 +157,7 @@ export function earlyRent(store: StoreService, customerId: string) {
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
     amountIdr: sumOf(next, ({ amountIdr }) => amountIdr),
     /** What the meters will show comes on top of it. */
-    lacksUse: next.some(({ isWaiting }) => isWaiting),
+    lacksUse: next.some(({ amountIdr, isWaiting }) => isWaiting && amountIdr > 0),
   }
 }
 

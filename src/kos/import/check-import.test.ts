@@ -297,6 +297,7 @@ test.each([
   ['2025-08-15', 0, '2026-04-04', 5, '2026-04-05'],
   // All are to pay on the 1st from now on: what they have paid ends by their own day.
   ['2025-08-15', 0, '2026-04-14', 1, '2026-04-15'],
+  ['2025-08-09', 0, '2026-04-09', 10, '2026-04-10'],
   ['2026-02-20', 1, '2026-01', null, '2026-02-20'], // paid before they came
   ['2026-01-31', 3, null, null, '2026-04-30'],
   // Where all pay on one day, the bills begin there: no part of a month is left out.

@@ -57,7 +57,7 @@ function dueText(settings: KosSettings) {
   const { rule, day } = dueDayOf(settings)
   const [now, other] = ['ikut tanggal masuk', 'serentak']
   return rule === 'FIXED_DAY'
-    ? `Jatuh tempo ${other} tanggal ${day}. Mau ${now}? Atur dulu di Aturan sewa.`
+    ? `Jatuh tempo ${other} tanggal ${day}. Mau ${now}? Atur dulu di Aturan sewa. Selama ini dibayar menurut tanggal masuk? Tulis tanggal lengkap di kolom "sudah bayar sampai", mis. 14/02/2027.`
     : `Jatuh tempo ${now}. Mau ${other}? Atur dulu di Aturan sewa.`
 }
 

@@ -42,7 +42,8 @@ export function firstBillDate(
   const together = firstPeriod(startOn, due, isUnpaid)
   if (!due.countsDays || !paidUntil || isMonth(paidUntil)) return together
   const own = firstPeriod(startOn, { rule: 'FOLLOW_START', day: 1 }, isUnpaid)
-  return [own, together].sort()[0]!
+  const starts = [own, together].sort()
+  return starts.find((from) => from === addDays(paidUntil, 1)) ?? starts[0]!
 }
 
 function firstPeriod(

@@ -1,5 +1,5 @@
 import { rentPeriodBounds } from '../../billing/plan/rent-period-bounds'
-import { addDays, type Day, dayMonthShortText, shortDateText } from '../../values/days'
+import { addDays, type Day, dayBefore, dayMonthShortText, shortDateText } from '../../values/days'
 import { leaseEndDate } from './lease-period'
 
 interface LivingThere {
@@ -31,15 +31,12 @@ export function billingStarts(
   if (endOn && periodMonths > 1) {
     return [{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }, all]
   }
+  // "Bulan ini" would be another month for whoever pays from the 15th and is entered on the 2nd.
+  const running = `sampai ${dayMonthShortText(dayBefore(current.next))}`
   const later = [
-    { value: current.from, means: 'belum' },
-    { value: current.next, means: 'sudah' },
-  ]
-    .filter(({ value }) => value > startOn && (!endOn || value <= addDays(endOn, 1)))
-    .map(({ value, means }) => ({
-      value,
-      label: `${dayMonthShortText(value)}, bulan ini ${means} dibayar`,
-    }))
+    { value: current.from, label: `${dayMonthShortText(current.from)}, ${running} belum dibayar` },
+    { value: current.next, label: `${dayMonthShortText(current.next)}, ${running} sudah dibayar` },
+  ].filter(({ value }) => value > startOn && (!endOn || value <= addDays(endOn, 1)))
   return current.from > startOn ? [...later, all] : [all, ...later]
 }
 

@@ -232,7 +232,7 @@ test('who has paid for a year is asked for what they use, and not for the next y
   const house = await livesSince('2026-03-05', 12, { electricity })
   setMoment(noon('2026-03-25'))
   const { early } = house.core.bills.payForm({ customerId: house.customerId })
-  expect(early).toMatchObject({ amountIdr: 0, lacksUse: true })
+  expect(early).toMatchObject({ amountIdr: 0, lacksUse: false })
 })
 
 test('who had paid for a year before the app is asked for a whole one after it', async () => {
