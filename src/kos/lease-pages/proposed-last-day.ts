@@ -14,8 +14,8 @@ export function proposedLastDay(db: LocalDb, lease: KosLease, today: Day): Day {
   if (move_out_on) return move_out_on
   if (start_on && start_on > today) return prev_lease_id ? dayBefore(start_on) : start_on
   const announced = announcedDay(db, lease, today)
-  if (announced) return lastDayPaid(db, lease, announced)
-  return end_on ?? lastDayPaid(db, lease, today)
+  if (announced) return lastDayPaid(db, lease, announced, today)
+  return end_on ?? lastDayPaid(db, lease, today, today)
 }
 
 /** So long ago somebody who is still there has changed their mind. */
@@ -36,14 +36,14 @@ function announcedDay(db: LocalDb, { id, schedule_id, start_on, end_on }: KosLea
 }
 
 /** Whoever leaves as a month begins has paid up to the day before, and owes no other month. */
-function lastDayPaid(db: LocalDb, { schedule_id, start_on }: KosLease, day: Day): Day {
+function lastDayPaid(db: LocalDb, { schedule_id, start_on }: KosLease, day: Day, today: Day): Day {
   if (day <= (start_on ?? '')) return day
   const bill = db.selectOne<{ paid_idr: number }>(
     `SELECT paid_idr FROM bill_invoices
      WHERE schedule_id = ? AND period_from = ? AND status <> 'VOID' AND deleted_at IS NULL`,
     [schedule_id, day],
   )
-  const begins = bill ? bill.paid_idr === 0 : isToBegin(db, schedule_id, day)
+  const begins = bill ? bill.paid_idr === 0 : day > today && isToBegin(db, schedule_id, day)
   return begins ? dayBefore(day) : day
 }
 
