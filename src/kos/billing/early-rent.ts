@@ -145,6 +145,7 @@ export function earlyRent(store: StoreService, customerId: string) {
   const [payer] = rooms
   if (!payer) return undefined
   const creditIdr = creditOf(db, [head])(head)
+  // Rent of a room that may be renewed is asked for where no other is due.
   const certain = nextBills(
     db,
     rooms.filter(({ getsBills }) => getsBills),
