@@ -10,8 +10,8 @@ import { useBackToClose } from './back-to-close'
 import type { AskedQuestion } from './confirm'
 
 export function ConfirmationDialog(question: AskedQuestion) {
-  const { title, text, yes, no = 'Batal', testId, noTestId, open, answer } = question
-  const close = () => answer(false)
+  const { title, text, yes, no = 'Batal', testId, noTestId, otherYes, open, answer } = question
+  const close = () => answer('NO')
   useBackToClose(open, close)
   return (
     <Dialog open={open} onClose={close}>
@@ -19,6 +19,16 @@ export function ConfirmationDialog(question: AskedQuestion) {
       {text && (
         <DialogContent>
           <DialogContentText sx={{ whiteSpace: 'pre-line' }}>{text}</DialogContentText>
+          {otherYes && (
+            <Button
+              variant="outlined"
+              onClick={() => answer('OTHER_YES')}
+              data-testid={otherYes.testId}
+              sx={{ mt: 2 }}
+            >
+              {otherYes.label}
+            </Button>
+          )}
         </DialogContent>
       )}
       <DialogActions>
@@ -27,7 +37,7 @@ export function ConfirmationDialog(question: AskedQuestion) {
             {no}
           </Button>
         )}
-        <Button onClick={() => answer(true)} autoFocus data-testid={testId}>
+        <Button onClick={() => answer('YES')} autoFocus data-testid={testId}>
           {yes}
         </Button>
       </DialogActions>

@@ -10,25 +10,32 @@ export interface Question {
   /** Of the button that says yes. */
   testId?: string
   noTestId?: string
+  /** Another way to say yes, where there are two. */
+  otherYes?: { label: string; testId: string }
 }
+
+export type Answer = 'YES' | 'OTHER_YES' | 'NO'
 
 export interface AskedQuestion extends Question {
   /** An answered question takes a moment to go: a hurried second tap must not hit what lies below. */
   open: boolean
-  answer: (yes: boolean) => void
+  answer: (answer: Answer) => void
 }
 
 const shown = sharedValue<ReactNode>(null)
 
 /** Asks before something that can't be undone: `if (await askConfirmation({…})) remove.run(id)` */
-export async function askConfirmation(question: Question) {
+export const askConfirmation = async (question: Question) => (await askWhich(question)) === 'YES'
+
+/** For a question with `otherYes`. */
+export async function askWhich(question: Question) {
   const { ConfirmationDialog } = await import('./ConfirmationDialog')
-  return new Promise<boolean>((resolve) => {
+  return new Promise<Answer>((resolve) => {
     const show = (open: boolean) =>
       shown.set(<ConfirmationDialog {...question} open={open} answer={answer} />)
-    const answer = (yes: boolean) => {
+    const answer = (given: Answer) => {
       show(false)
-      resolve(yes)
+      resolve(given)
     }
     show(true)
   })

@@ -46,6 +46,10 @@ export function loadStoredInvoices(db: LocalDb, ids: readonly string[]) {
 
 const draft = { status: 'DRAFT', deleted_at: null }
 
+/** What was used is still to be read. */
+export const isWaitingLine = ({ detail }: Pick<InvoiceLineDraft, 'detail'>) =>
+  detail?.waiting === true
+
 /** Makes the bill of a period, or brings it in line with the plan; says whether the plan may. */
 export function upsertPeriodInvoice(
   db: LocalDb,
@@ -55,7 +59,7 @@ export function upsertPeriodInvoice(
 ) {
   if (invoice && outranks(invoice, draft)) return false
   const live = mergeInvoiceLines(db, id, lines, period.lines)
-  const isWaiting = period.lines.some(({ detail }) => detail?.waiting === true)
+  const isWaiting = period.lines.some(isWaitingLine)
   const status = unissuedStatus(invoice?.deleted_at ? undefined : invoice?.status, isWaiting)
   const values = {
     period_from: period.from,

@@ -13,7 +13,12 @@ import { type BillSchedule, loadBillSchedule } from '../terms/schedules'
 import type { Month, ScheduleTerms } from '../terms/terms'
 import { type BilledPeriods, billedPeriods } from './billed-periods'
 import { linesByInvoice } from './invoice-rows'
-import { clearUnplannedInvoice, loadStoredInvoices, upsertPeriodInvoice } from './planned-invoices'
+import {
+  clearUnplannedInvoice,
+  isWaitingLine,
+  loadStoredInvoices,
+  upsertPeriodInvoice,
+} from './planned-invoices'
 
 export const planHorizon = (day: Day) => addDays(day, 62)
 
@@ -87,8 +92,7 @@ export function forecastBills(db: LocalDb, schedules: readonly BillSchedule[], u
       from,
       amountIdr:
         sumOf(lines, ({ amountIdr }) => amountIdr) + sumOf(written, ({ amount_idr }) => amount_idr),
-      /** What was used is still to be read. */
-      isWaiting: lines.some(({ detail }) => detail?.waiting === true),
+      isWaiting: lines.some(isWaitingLine),
     }
   })
 }

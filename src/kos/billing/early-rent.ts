@@ -164,8 +164,8 @@ export function earlyRent(store: StoreService, customerId: string) {
 
 /** Who pays for several rooms brings all rent that is due within these days. */
 const TOGETHER_DAYS = 5
-/** Nobody who has just paid for a year brings the next one. */
-const SOON_DAYS = 62
+/** Rent is brought so long before its time: nobody who has just paid for a year brings the next one. */
+export const SOON_DAYS = 62
 
 /** The bills that come next if the tenant stays, with what their credit leaves of them. */
 function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number) {

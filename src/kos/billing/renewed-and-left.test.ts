@@ -7,6 +7,7 @@ import { ownerPin, type TestApp } from '../../../test/store'
 import { refreshes, runPasses } from '../../app/passes'
 import { setAppClock } from '../../db/clock'
 import { changeSetting } from '../../store/settings'
+import type { JsonObject } from '../../values/json'
 import { readMoveOutChoices } from '../move-out/move-out-choices'
 
 afterEach(() => setAppClock(undefined))
@@ -18,6 +19,20 @@ async function leave({ core }: TestApp, leaseId: string) {
   core.moveOuts.save(leaseId, nothing, 'CASH')
   const finish = { refundMethod: 'CASH', roomAfter: 'KOSONG', pin: ownerPin } as const
   return core.moveOuts.finish(leaseId, finish)
+}
+
+/** Somebody who moved into room 102 for a month from the 8th of March, and paid for it. */
+async function roomLetForAMonth(settings?: JsonObject) {
+  const phones = await twoPhones()
+  const { first, meet } = phones
+  if (settings) changeSetting(first.db, 'kos', settings)
+  const unitId = addRoom(first, { code: '102' })
+  const { leaseId, firstInvoiceId } = first.core.leases.create(
+    newLease(unitId, { startOn: '2026-03-08', periodMonths: 1 }),
+  )
+  pay(first, { invoiceIds: [firstInvoiceId!] })
+  await meet()
+  return { ...phones, unitId, leaseId }
 }
 
 test.each([
@@ -57,14 +72,8 @@ test.each([
 )
 
 test('who changes her mind and renews on another phone stays, and pays for each month', async () => {
-  const { first, second, meet, both } = await twoPhones()
-  changeSetting(first.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
-  const unitId = addRoom(first, { code: '102' })
-  const { leaseId, firstInvoiceId } = first.core.leases.create(
-    newLease(unitId, { startOn: '2026-03-08', periodMonths: 1 }),
-  )
-  pay(first, { invoiceIds: [firstInvoiceId!] })
-  await meet()
+  const rules = { dueRule: 'FIXED_DAY', fixedDay: 1 }
+  const { first, second, meet, both, unitId, leaseId } = await roomLetForAMonth(rules)
   setMoment(noon('2026-03-28'))
   first.core.leases.giveNotice(leaseId, '2026-03-31')
   setMoment(noon('2026-03-29'))
@@ -90,13 +99,7 @@ test('who changes her mind and renews on another phone stays, and pays for each 
 })
 
 test('who was renewed elsewhere leaves after all where somebody else has signed for the room', async () => {
-  const { first, second, meet, both } = await twoPhones()
-  const unitId = addRoom(first, { code: '102' })
-  const { leaseId, firstInvoiceId } = first.core.leases.create(
-    newLease(unitId, { startOn: '2026-03-08', periodMonths: 1 }),
-  )
-  pay(first, { invoiceIds: [firstInvoiceId!] })
-  await meet()
+  const { first, second, meet, both, unitId, leaseId } = await roomLetForAMonth()
   setMoment(noon('2026-03-28'))
   first.core.leases.giveNotice(leaseId, '2026-04-07')
   const next = { name: 'Budi', phone: '0899', startOn: '2026-04-08' }

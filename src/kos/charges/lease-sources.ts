@@ -1,5 +1,6 @@
 import type { ScheduleSource } from '../../billing/billing-apps'
 import { type BilledPeriods, billedPeriods } from '../../billing/invoices/billed-periods'
+import { isWaitingLine } from '../../billing/invoices/planned-invoices'
 import { livingThereOn, planRentPeriods } from '../../billing/plan/rent-plan'
 import type { ChargeLineDraft, LeaseBillingRef, RentPlan } from '../../billing/plan/rent-plan-types'
 import type { BillSchedule } from '../../billing/terms/schedules'
@@ -20,13 +21,7 @@ import {
   wholeTenancyOf,
 } from './lease-stays'
 import { loadMeterHistories } from './meter-histories'
-import {
-  firstMeteredMonth,
-  isWaitingLine,
-  type MeteredBill,
-  type MeteredStay,
-  meterLines,
-} from './meter-lines'
+import { firstMeteredMonth, type MeteredBill, type MeteredStay, meterLines } from './meter-lines'
 import { loadOccupants } from './occupant-spans'
 import { lastLeases, loadUnbilledCharges } from './unbilled-charges'
 import { loadVehicleChanges } from './vehicle-charges'

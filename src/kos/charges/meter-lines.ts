@@ -1,7 +1,6 @@
 import type { ChargeLineDraft, PeriodWindow } from '../../billing/plan/rent-plan-types'
 import type { Month, Terms } from '../../billing/terms/terms'
 import { type Day, monthAfter } from '../../values/days'
-import type { JsonObject } from '../../values/json'
 import { meteredUtilities, type Utility } from '../settings/utility-rules'
 import { MeterAccount, type MeterHistory, type MeterUse } from './meter-account'
 import { milliText } from './meter-usage'
@@ -56,8 +55,6 @@ const waitingTexts = {
 }
 
 type MeterProblem = keyof typeof waitingTexts
-
-export const isWaitingLine = ({ detail }: { detail: JsonObject | null }) => detail?.waiting === true
 
 interface BillValue {
   bill: MeteredBill

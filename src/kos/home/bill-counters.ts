@@ -19,7 +19,7 @@ import type { StoreService } from '../../store/store-service'
 import { addDays, type Day, isDay } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { sumOf } from '../../values/sum-of'
-import { creditOf, getRentBefore } from '../billing/early-rent'
+import { creditOf, getRentBefore, SOON_DAYS } from '../billing/early-rent'
 import { KOS } from '../billing/kos-billing-app'
 import { dueNow, type KosInvoiceRow, listKosInvoices } from '../billing/kos-invoices'
 import { billsToIssue, lateUnissued, listUnissuedKosInvoices } from '../billing/ready-bills'
@@ -142,9 +142,6 @@ function sparePayment(payments: readonly BillPayment[], overpaidIdr: number) {
   })
   return spare.findLast(({ method }) => isCreditMethod(method)) ?? spare.at(-1)
 }
-
-/** Rent is brought so long before its time. */
-const SOON_DAYS = 62
 
 export interface KosOverpayment {
   customerId: string

@@ -55,10 +55,9 @@ export function importTarget(store: StoreService) {
 /** Afterwards nobody can change it for them. */
 function dueText(settings: KosSettings) {
   const { rule, day } = dueDayOf(settings)
-  const [now, other] = ['ikut tanggal masuk', 'serentak']
   return rule === 'FIXED_DAY'
-    ? `Jatuh tempo ${other} tanggal ${day}. Mau ${now}? Atur dulu di Aturan sewa. Selama ini dibayar menurut tanggal masuk? Tulis tanggal lengkap di kolom "sudah bayar sampai", mis. 14/02/2027.`
-    : `Jatuh tempo ${now}. Mau ${other}? Atur dulu di Aturan sewa.`
+    ? `Jatuh tempo serentak tanggal ${day}. Mau ikut tanggal masuk? Atur dulu di Aturan sewa. Selama ini dibayar menurut tanggal masuk? Tulis tanggal lengkap di kolom "sudah bayar sampai", mis. 14/02/2027.`
+    : 'Jatuh tempo ikut tanggal masuk. Mau serentak? Atur dulu di Aturan sewa.'
 }
 
 /** What an import would do and what stops it, row by row. Nothing is written. */

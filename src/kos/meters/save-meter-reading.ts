@@ -165,7 +165,7 @@ function takeBackLast(
 const photoOf = (db: LocalDb, { id }: UseReading) =>
   findRow(db, 'kos_meter_readings', id)?.photo_id ?? null
 
-/** What is known before a value with which a room comes to its meter. All but the round adds at most the last one. */
+/** Nothing came before the value with which a room gets its meter. */
 const firstOnMeter = {
   last: undefined,
   periods: [],

@@ -1,14 +1,13 @@
 import CallMade from '@mui/icons-material/CallMade'
 import CallReceived from '@mui/icons-material/CallReceived'
 import { Box, Button, Card, List } from '@mui/material'
-import { useState } from 'react'
 import { useCashReceiptGuard } from '../../../../pos/cash/screens/cash-receipt-guard'
+import { askWhich } from '../../../../ui/confirm'
 import { useAction } from '../../../../ui/core'
 import { ListRow } from '../../../../ui/ListRow'
 import { KeyValueRow, PaddedSectionTitle } from '../../../../ui/rows'
 import { rupiahText } from '../../../../values/money'
 import type { LeasePage } from '../../lease-page'
-import { TakeDepositDialog } from './TakeDepositDialog'
 
 export const DepositSection = ({ lease: { id, deposit } }: { lease: LeasePage }) =>
   deposit && <Deposit leaseId={id} deposit={deposit} />
@@ -23,14 +22,18 @@ function Deposit({ leaseId, deposit }: DepositProps) {
   const guardCashReceipt = useCashReceiptGuard()
   const take = useAction((core) => core.leases.addDeposit, 'Deposit diterima')
   const note = useAction((core) => core.leases.addDeposit, 'Deposit lama dicatat')
-  /** Stays while the dialog goes: the page has the new rest by then. */
-  const [asked, setAsked] = useState({ open: false, amountIdr: 0 })
-  const answer = async (how?: 'TAKE' | 'HELD') => {
-    // A hurried second tap finds it answered.
-    if (!asked.open) return
-    setAsked({ ...asked, open: false })
-    if (how === 'HELD') await note.run(leaseId, asked.amountIdr, { opening: true })
-    if (how === 'TAKE' && (await guardCashReceipt())) await take.run(leaseId, asked.amountIdr)
+  const takeRest = async () => {
+    const answer = await askWhich({
+      title: 'Terima sisa deposit',
+      text: `${rupiahText(unpaidIdr)} tunai.`,
+      yes: 'Terima',
+      testId: 'deposit-in-ok',
+      otherYes: mayBeHeld
+        ? { label: 'Sudah lama saya pegang', testId: 'deposit-in-held' }
+        : undefined,
+    })
+    if (answer === 'OTHER_YES') await note.run(leaseId, unpaidIdr, { opening: true })
+    if (answer === 'YES' && (await guardCashReceipt())) await take.run(leaseId, unpaidIdr)
   }
   return (
     <section>
@@ -39,7 +42,7 @@ function Deposit({ leaseId, deposit }: DepositProps) {
           canTake && (
             <Button
               disabled={take.busy || note.busy}
-              onClick={() => setAsked({ open: true, amountIdr: unpaidIdr })}
+              onClick={takeRest}
               data-testid="lease-deposit-in"
             >
               Terima sisa
@@ -67,7 +70,6 @@ function Deposit({ leaseId, deposit }: DepositProps) {
           </List>
         </Card>
       )}
-      <TakeDepositDialog {...asked} mayBeHeld={mayBeHeld} answer={answer} />
     </section>
   )
 }
