@@ -79,7 +79,7 @@ test('the archive holds lists to read and a copy of every table, and says so', a
 
 test('nothing that opens a door, a page or an account goes out', async () => {
   const track_code = '8vAKTz7r50YJV-yS'
-  const secrets = [track_code, '4711', 'hash-pin', 'nik-tersandi', 'token-hp', 'DK1.kartu']
+  const secrets = [track_code, 'kode-4711', 'hash-pin', 'nik-tersandi', 'token-hp', 'DK1.kartu']
   const { db } = store
   const at = newRow().created_at
   const stamps = { created_at: at, updated_at: at }
@@ -101,7 +101,7 @@ test('nothing that opens a door, a page or an account goes out', async () => {
     ...stamps,
     track_code,
   })
-  const parcel = { location_id: 'x', number: 'P-1', status: 'MENUNGGU', pickup_code: '4711' }
+  const parcel = { location_id: 'x', number: 'P-1', status: 'MENUNGGU', pickup_code: 'kode-4711' }
   insertRow(db, 'kos_packages', { ...newRow(), ...parcel })
   const card = { location_id: 'x', kind: 'PENGHUNI', code: 'DK1.kartu', number: 'K-01' }
   insertRow(db, 'kos_gate_cards', { ...newRow(), ...card })
