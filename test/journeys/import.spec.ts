@@ -49,6 +49,21 @@ test('an owner moves a house in from its spreadsheet once every row is right', a
   await expect(page.getByTestId('kimp-done')).toContainText(
     '30 kamar baru, 1 jenis kamar baru, 30 penghuni baru, 30 kontrak.',
   )
+  await expect(page.getByTestId('kimp-done')).toBeInViewport({ ratio: 1 })
+
+  // The same again brings nothing, and the copy from before the first time stays the newest.
+  await pickSheet(page, 'kos-lama.xlsx', tenants)
+  await page.getByRole('button', { name: 'Simpan 30 baris' }).click()
+  await expect(page.getByTestId('kimp-done')).toContainText(
+    'tidak ada yang diubah. Impor sebelumnya salah? Pulihkan backup',
+  )
+  await openFromHome(page, 'settings-backup')
+  const copies = page.getByTestId(/^backup-dravio-\d+-\d+\.sqlite$/)
+  await expect(copies).toHaveCount(1)
+  await page.getByRole('button', { name: /^Pilihan dravio-\d+-\d+\.sqlite$/ }).click()
+  await page.getByTestId('backup-restore').click()
+  await expect(page.getByText('Kos Melati · 0 kontrak · 0 transaksi.')).toBeVisible()
+  await page.getByRole('button', { name: 'Batal' }).click()
   await openFromHome(page, 'home-board')
   await expect(page.getByText('30 kamar · 0 kosong')).toBeVisible()
 })

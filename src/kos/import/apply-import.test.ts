@@ -112,7 +112,7 @@ test('a house comes in with its tenants, their money and their guardians', async
     },
     { ...budi, kamar: '002', jenis_kamar: 'standar', nama_penghuni: 'Eka', hp: '081355556666' },
   )
-  expect(result).toEqual({ rooms: 2, types: 1, tenants: 2, leases: 2, guardians: 1 })
+  expect(result).toEqual({ ...nothing, rooms: 2, types: 1, tenants: 2, leases: 2, guardians: 1 })
   expect(rowsOf('kos_units')).toMatchObject([
     { code: '001', floor: 2, status: 'TERISI', electricity_json: '{"mode":"TOKEN"}' },
     { code: '002', electricity_json: null, meter_json: null },
@@ -193,7 +193,7 @@ test('what is there already stays, and a second import of the file adds nothing'
   expect(await apply({ ...room, ...guardian })).toEqual(nothing)
 })
 
-const nothing = { rooms: 0, types: 0, tenants: 0, leases: 0, guardians: 0 }
+const nothing = { rooms: 0, types: 0, tenants: 0, leases: 0, guardians: 0, changedRooms: 0 }
 
 const countAllRows = () =>
   app.db

@@ -34,6 +34,8 @@ export interface KosImportResult {
   tenants: number
   leases: number
   guardians: number
+  /** Rooms that were here, and whose electricity is another now. */
+  changedRooms: number
 }
 
 /** Writes the whole file or nothing. The house is looked at anew: it may have changed since the check. */
@@ -46,7 +48,7 @@ export function applyKosImport(
   return store.db.transaction(() => {
     const { rows, house } = planKosImport(store.db, sheet, building)
     refuseUnready(rows)
-    const result = { rooms: 0, types: 0, tenants: 0, leases: 0, guardians: 0 }
+    const result = { rooms: 0, types: 0, tenants: 0, leases: 0, guardians: 0, changedRooms: 0 }
     const target: Target = { store, house, result, leases: [] }
     const newRooms = addNewRooms(target, rows)
     for (const row of rows) inRow(row, () => applyRow(target, row, newRooms.get(row.number)))
@@ -122,7 +124,7 @@ function applyRow(target: Target, row: PlannedRow, newRoomId: string | undefined
   if (guardian && importGuardian(store, lease, guardian)) result.guardians++
 }
 
-function saveElectricity({ store, house }: Target, row: PlannedRow, unit: KosUnit) {
+function saveElectricity({ store, house, result }: Target, row: PlannedRow, unit: KosUnit) {
   const { electricity: mode, meterNo } = row
   const meters = readJsonObject(unit.meter_json, 'kos_units.meter_json')
   const own = importedElectricity(house, unit, mode)
@@ -132,6 +134,7 @@ function saveElectricity({ store, house }: Target, row: PlannedRow, unit: KosUni
   })
   // The log has new rooms already.
   if (!isChanged || !row.unit) return
+  result.changedRooms++
   const after = { code: unit.code, electricity: mode, tokenNo: meterNo }
   writeAudit(store, 'UPDATE', 'kos_units', unit.id, after)
 }

@@ -1,13 +1,15 @@
-import { strFromU8, unzipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync } from 'fflate'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { setMoment } from '../../../test/bills'
-import { type ImportedCells, importSheet } from '../../../test/import-sheet'
+import { csvSheet, type ImportedCells, importSheet } from '../../../test/import-sheet'
 import { newLease } from '../../../test/leases'
 import { addRoom, addRoomType } from '../../../test/rooms'
 import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { readImportSheet } from '../../data_io/import-reader'
+import { writeZip } from '../../data_io/zip-writer'
 import { setAppClock } from '../../db/clock'
 import type { Delivery } from '../../printing/delivery'
+import { daysBetween, isDay } from '../../values/days'
 import { firstBillDate } from './first-bill-date'
 
 let app: TestApp
@@ -35,20 +37,21 @@ test('columns are known by other names, and unknown ones are passed over', async
   const file = await read('No. Kamar;HP*;Catatan;unit\nA1;;;B7\n')
   expect(app.core.kosImport.check(file)).toEqual({
     rows: [{ number: 2, title: 'Baris 2 · Kamar A1', errors: [], notes: ['Kamar sudah ada'] }],
-    headerMessages: ['Kolom "Catatan" tidak dikenal, dilewati'],
+    messages: ['Kolom "Catatan" tidak dikenal, dilewati'],
     rowsWithErrors: 0,
     isReady: true,
+    hasNew: false,
   })
   const titled = await read('Kos Melati;;\nPer Maret 2026\n\nNama;Kamar;HP\n;A1;\n')
   expect(app.core.kosImport.check(titled)).toMatchObject({
     rows: [{ number: 5, title: 'Baris 5 · Kamar A1', errors: [] }],
-    headerMessages: [],
+    messages: [],
   })
   // Who has both pays what stands under the usual name.
   const both = await read('Kamar;Harga Kamar;Sewa\nA1;1.200.000;1.100.000\n')
   expect(app.core.kosImport.check(both)).toMatchObject({
     rows: [{ notes: ['Kamar sudah ada', 'Harga sewa tetap Rp1.000.000 per bulan'] }],
-    headerMessages: ['Kolom "Harga Kamar" tidak dikenal, dilewati'],
+    messages: ['Kolom "Harga Kamar" tidak dikenal, dilewati'],
   })
   const noRooms = await read('Nama;Jenis\nBudi;Kamar\nEka;VIP\n')
   expect(() => app.core.kosImport.check(noRooms)).toThrow('Kolom "kamar" wajib ada di baris judul')
@@ -155,9 +158,7 @@ test.each<[string, ImportedCells, string[]]>([
       sudah_bayar_sampai: '12/2025',
       tunggakan_awal: 2_000_000,
     },
-    [
-      'Sewa sejak 8 Jan 2026 ditagih sendiri. Kosongkan tunggakan awal, atau kosongkan sudah bayar sampai.',
-    ],
+    ['Sewa sejak 8 Jan 2026 ditagih sendiri. Isi tunggakan awal hanya dengan yang bukan sewa.'],
   ],
   [
     'a year that is paid by the month',
@@ -185,6 +186,87 @@ test.each<[string, ImportedCells, string[]]>([
   expect(isReady).toBe(false)
   expect(() => app.core.kosImport.apply(sheet)).toThrow(`Baris 3: ${errors[0]}`)
   expect(app.db.select("SELECT * FROM kos_units WHERE code = 'B9'")).toEqual([])
+})
+
+/** A workbook as Excel saves it: cells given as "2027-12-01" are dates, all others texts. */
+function workbook(...rows: string[][]) {
+  const cell = (text: string) =>
+    isDay(text)
+      ? `<c s="1"><v>${daysBetween('1899-12-30', text)}</v></c>`
+      : `<c t="str"><v>${text}</v></c>`
+  const parts = {
+    'xl/workbook.xml': '<workbook/>',
+    'xl/styles.xml':
+      '<styleSheet><cellXfs><xf numFmtId="0"/><xf numFmtId="14"/></cellXfs></styleSheet>',
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${rows
+      .map((cells) => `<row>${cells.map(cell).join('')}</row>`)
+      .join('')}</sheetData></worksheet>`,
+  }
+  const files = Object.entries(parts).map(([name, text]) => ({ name, data: strToU8(text) }))
+  return readImportSheet(writeZip(files), 'kos.xlsx')
+}
+
+test('days that Excel took for months are refused, and only where it can be nothing else', async () => {
+  setMoment('2027-01-16T03:00:00Z')
+  const header = ['Kamar', 'Nama', 'HP', 'Tgl Masuk', 'Lunas s/d']
+  const check = async (...days: [cameOn: string, paidUntil: string][]) => {
+    const rows = days.map((row, index) => [`B${index}`, 'Budi', `08131111222${index}`, ...row])
+    const sheet = await workbook(
+      [...header, 'Jenis', 'Harga'],
+      ...rows.map((row) => [...row, 'Standar', '1000000']),
+    )
+    return app.core.kosImport.check(sheet).rows.map(({ errors }) => errors)
+  }
+  const refused = (title: string, day: string) =>
+    `"${title}" terbaca ${day}: Excel menukar hari dan bulan. Ubah kolom itu ke format Teks lalu ketik ulang`
+  // Typed as 13/10/2026, 05/08/2026 and 03/03/2026; paid until the 12th, the 20th and the 2nd.
+  expect(
+    await check(
+      ['13/10/2026', '2027-12-01'],
+      ['2026-05-08', '20/01/2027'],
+      ['2026-03-03', '2027-02-02'],
+    ),
+  ).toEqual([[refused('Lunas s/d', '1 Des 2027')], [refused('Tgl Masuk', '8 Mei 2026')], []])
+  // Whoever writes some days as texts, and has a date after the 12th, has a program that knows them.
+  expect(
+    await check(['13/10/2026', '01/2027'], ['2026-05-08', '2027-02-01'], ['2026-05-25', '']),
+  ).toEqual([[], [], []])
+})
+
+test('what all rows come to is said below the columns, and who would pay nothing for weeks', async () => {
+  setMoment('2027-01-02T03:00:00Z')
+  const rent = (kamar: string, hp: string, more: ImportedCells) => ({
+    kamar,
+    hp,
+    jenis_kamar: 'Standar',
+    harga_bulanan: 1_000_000,
+    nama_penghuni: `Penghuni ${kamar}`,
+    tanggal_masuk: '01/08/2026',
+    ...more,
+  })
+  const rows = [
+    rent('B1', '081311110001', { sudah_bayar_sampai: '31/01/2027' }),
+    // When the next rent is due.
+    rent('B2', '081311110002', { sudah_bayar_sampai: '01/02/2027' }),
+    rent('B3', '081311110003', { harga_bulanan: 1_250_000, lama_sewa: 12 }),
+    { kamar: 'B4' },
+    rent('B5', '081311110005', { sudah_bayar_sampai: '02/2027' }),
+    rent('B6', '081311110006', { sudah_bayar_sampai: '02/2027' }),
+  ]
+  expect((await check(...rows)).messages).toEqual([
+    '5 penghuni baru, sewa semuanya Rp5.250.000 per bulan',
+    'Lunas sampai lebih dari sebulan lagi: baris 3, 6–7. Bila tidak, tulis tanggal terakhir yang sudah dibayar, mis. 14/01/2027.',
+  ])
+  const tenants = csvSheet([
+    ['Kamar', 'Nama', 'HP', 'Masuk'],
+    ['A1', 'Budi', '081311112222', '05/12/2026'],
+  ])
+  expect(app.core.kosImport.check(tenants).messages).toEqual([
+    'Kolom "deposit" tidak ada: semua penghuni masuk tanpa deposit',
+    '1 penghuni baru, sewa semuanya Rp1.000.000 per bulan',
+  ])
+  app.core.kosImport.apply(tenants)
+  expect(app.core.kosImport.check(tenants)).toMatchObject({ messages: [], hasNew: false })
 })
 
 test('a room counts once, and only new rooms need a type', async () => {
@@ -320,8 +402,11 @@ test('the template can be brought in as it is', async () => {
   setMoment('2026-11-02T03:00:00Z')
   const sheet = await readImportSheet(file.content, file.name)
   expect(sheet.headers).toHaveLength(17)
-  const { rows, headerMessages, isReady } = app.core.kosImport.check(sheet)
-  expect({ headerMessages, isReady }).toEqual({ headerMessages: [], isReady: true })
+  const { rows, messages, isReady } = app.core.kosImport.check(sheet)
+  expect({ messages, isReady }).toEqual({
+    messages: ['1 penghuni baru, sewa semuanya Rp1.500.000 per bulan'],
+    isReady: true,
+  })
   expect(rows.map(({ title }) => title)).toEqual([
     'Baris 2 · Kamar 001 · Dewi Anggraini',
     'Baris 3 · Kamar 002',

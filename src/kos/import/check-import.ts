@@ -2,6 +2,7 @@ import type { PermissionKey } from '../../catalog/access-catalog'
 import type { ImportSheet } from '../../data_io/import-sheet'
 import type { LocalDb } from '../../db/local-db'
 import type { StoreService } from '../../store/store-service'
+import { loadSyncSettings } from '../../store/sync-settings'
 import { effectiveKosSettings, type KosSettings } from '../settings/effective-settings'
 import { buildingChoices, chosenBuildingId } from '../settings/kos-settings'
 import { dueDayOf } from './first-bill-date'
@@ -9,6 +10,8 @@ import { houseNow } from './house-now'
 import { mapImportHeaders, withoutTitle } from './import-columns'
 import { parseKosImportRow } from './import-row'
 import { planRows } from './row-checks'
+import { swappedDayCheck } from './swapped-days'
+import { wholeFileTexts } from './whole-file-texts'
 
 export interface KosImportPreview {
   rows: {
@@ -18,11 +21,13 @@ export interface KosImportPreview {
     errors: string[]
     notes: string[]
   }[]
-  /** About columns that mean nothing here. */
-  headerMessages: string[]
+  /** About its columns, and what all rows come to. */
+  messages: string[]
   rowsWithErrors: number
   /** The file can be saved as it is. */
   isReady: boolean
+  /** Otherwise all its rooms and tenants are here already. */
+  hasNew: boolean
 }
 
 const needed: readonly PermissionKey[] = [
@@ -38,7 +43,7 @@ export function requireImportRights(store: StoreService) {
 }
 
 /** The building whose rooms stand in the file, and all from which it can be chosen. */
-export function importTarget(store: StoreService) {
+export function importTarget(store: StoreService, isDemo: boolean) {
   requireImportRights(store)
   const { db } = store
   const locationId = chosenBuildingId(db)
@@ -49,6 +54,8 @@ export function importTarget(store: StoreService) {
     buildings,
     /** When those who come in will pay, by building. */
     dueTexts: Object.fromEntries(ids.map((id) => [id, dueText(effectiveKosSettings(db, id))])),
+    /** By a copy from before: other phones would bring all of it back, and the sample house has none. */
+    canTakeBack: !isDemo && store.hasPermission('backup.manage') && !loadSyncSettings(db).enabled,
   }
 }
 
@@ -57,7 +64,7 @@ function dueText(settings: KosSettings) {
   const { rule, day } = dueDayOf(settings)
   return rule === 'FIXED_DAY'
     ? `Jatuh tempo serentak tanggal ${day}. Mau ikut tanggal masuk? Atur dulu di Aturan sewa. Selama ini dibayar menurut tanggal masuk? Tulis tanggal lengkap di kolom "sudah bayar sampai", mis. 14/02/2027.`
-    : 'Jatuh tempo ikut tanggal masuk. Mau serentak? Atur dulu di Aturan sewa.'
+    : 'Jatuh tempo ikut tanggal masuk. Semua bayar di tanggal yang sama? Atur dulu di Aturan sewa.'
 }
 
 /** What an import would do and what stops it, row by row. Nothing is written. */
@@ -67,7 +74,7 @@ export function checkKosImport(
   building?: string,
 ): KosImportPreview {
   requireImportRights(store)
-  const { rows, headerMessages } = planKosImport(store.db, sheet, building)
+  const { rows, messages } = planKosImport(store.db, sheet, building)
   const rowsWithErrors = rows.filter(({ errors }) => errors.length > 0).length
   return {
     rows: rows.map(({ number, roomCode, tenant, errors, notes }) => ({
@@ -76,20 +83,22 @@ export function checkKosImport(
       errors,
       notes,
     })),
-    headerMessages,
+    messages,
     rowsWithErrors,
     isReady: rows.length > 0 && rowsWithErrors === 0,
+    hasNew: rows.some(({ unit, resident, lease }) => !unit || (resident && !lease)),
   }
 }
 
 export function planKosImport(db: LocalDb, sheet: ImportSheet, building?: string) {
-  const headerMessages: string[] = []
+  const messages: string[] = []
   const table = withoutTitle(sheet)
-  const headers = mapImportHeaders(table.headers, headerMessages)
+  const headers = mapImportHeaders(table.headers, messages)
   const house = houseNow(db, chosenBuildingId(db, building))
+  const checkDay = swappedDayCheck(table, headers)
   const rows = planRows(
     house,
-    table.rows.map((row) => parseKosImportRow(row, headers)),
+    table.rows.map((row) => parseKosImportRow(row, headers, checkDay)),
   )
-  return { rows, headerMessages, house }
+  return { rows, messages: [...messages, ...wholeFileTexts(rows, headers, house.today)], house }
 }

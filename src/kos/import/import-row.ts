@@ -18,6 +18,7 @@ import {
   parseMonthlyPrice,
   parsePaidUntil,
 } from './kos-cells'
+import type { CheckDay, DayColumn } from './swapped-days'
 
 /** A row of the file: one room, and who lives there. What is null was not given or can't be read. */
 export interface KosImportRow {
@@ -57,7 +58,11 @@ export interface ImportedGuardian {
 
 type RowReader = ReturnType<typeof rowReader<ImportColumnKey>>
 
-export function parseKosImportRow(row: ImportRow, headers: ImportHeaders): KosImportRow {
+export function parseKosImportRow(
+  row: ImportRow,
+  headers: ImportHeaders,
+  checkDay: CheckDay,
+): KosImportRow {
   const errors: string[] = []
   const notes: string[] = []
   const reader = rowReader(row, headers, errors)
@@ -78,13 +83,18 @@ export function parseKosImportRow(row: ImportRow, headers: ImportHeaders): KosIm
       parseImportChoice(text, 'Cara listrik', electricityModeChoices),
     ),
     meterNo: reader.words('nomor_meter_token', 'Nomor meter', 30),
-    tenant: tenantOf(reader, errors, notes),
+    tenant: tenantOf(reader, (key) => checkDay(row, key), errors, notes),
   }
 }
 
 const tenantColumns = ['hp', 'tanggal_masuk', 'deposit', 'tunggakan_awal', 'nama_wali'] as const
 
-function tenantOf(reader: RowReader, errors: string[], notes: string[]): ImportedTenant | null {
+function tenantOf(
+  reader: RowReader,
+  checkDay: (key: DayColumn) => void,
+  errors: string[],
+  notes: string[],
+): ImportedTenant | null {
   const { textOf, read, rupiah } = reader
   if (!textOf('nama_penghuni')) {
     for (const key of tenantColumns.filter(textOf)) {
@@ -99,12 +109,16 @@ function tenantOf(reader: RowReader, errors: string[], notes: string[]): Importe
   return {
     name,
     phone,
-    startOn: read('tanggal_masuk', (text, allowSerial) =>
-      parseImportDate(text, 'Tanggal masuk', { allowSerial }),
-    ),
+    startOn: read('tanggal_masuk', (text, allowSerial) => {
+      checkDay('tanggal_masuk')
+      return parseImportDate(text, 'Tanggal masuk', { allowSerial })
+    }),
     months: monthsOf(reader, errors),
     depositIdr: rupiah('deposit', 'Deposit') ?? 0,
-    paidUntil: read('sudah_bayar_sampai', parsePaidUntil),
+    paidUntil: read('sudah_bayar_sampai', (text) => {
+      checkDay('sudah_bayar_sampai')
+      return parsePaidUntil(text)
+    }),
     debtIdr: rupiah('tunggakan_awal', 'Tunggakan awal') ?? 0,
     electricityMilli: read('meteran_listrik', (text, isNumber) =>
       parseImportNumberMilli(text, 'Meteran listrik', isNumber, { max: MAX_METER_VALUE }),

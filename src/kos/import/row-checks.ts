@@ -24,6 +24,8 @@ export interface PlannedRow extends KosImportRow {
   firstBillOn: Day | null
   /** What its tenant pays per month; null: what the room costs. */
   agreedIdr: number | null
+  /** The same in figures; 0 where nobody is new. */
+  rentIdr: number
 }
 
 export type Resident = ImportedTenant & { phone: string; startOn: Day }
@@ -49,6 +51,7 @@ export function planRows(house: HouseNow, rows: readonly KosImportRow[]): Planne
       lease: undefined,
       firstBillOn: null,
       agreedIdr: null,
+      rentIdr: 0,
     }
     planRow(planned, house, seen)
     return planned
@@ -204,6 +207,7 @@ function checkNewLease(
   }
   const firstBillOn = firstBillDate(tenant, due, today)
   row.firstBillOn = firstBillOn
+  row.rentIdr = rentIdr
   const isPaid = endOn !== null && firstBillOn > endOn
   if (months < 2) {
     notes.push(isPaid ? 'Kontrak ini sudah lunas' : `Tagihan mulai ${shortDateText(firstBillOn)}`)
@@ -221,7 +225,7 @@ function checkNewLease(
     )
   } else if (paidUntil && monthsDue > 0 && debtIdr >= monthsDue * rentIdr) {
     errors.push(
-      `Sewa sejak ${shortDateText(firstBillOn)} ditagih sendiri. Kosongkan tunggakan awal, atau kosongkan sudah bayar sampai.`,
+      `Sewa sejak ${shortDateText(firstBillOn)} ditagih sendiri. Isi tunggakan awal hanya dengan yang bukan sewa.`,
     )
   } else {
     notes.push(`Tunggakan ${rupiahText(debtIdr)} masuk tagihan pertama`)

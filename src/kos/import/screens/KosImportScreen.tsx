@@ -45,7 +45,12 @@ export function Component() {
       }),
   )
   const read = useAction(() => readImportFile)
-  const save = useAction((core) => core.kosImport.apply)
+  const canTakeBack = target?.canTakeBack ?? false
+  const save = useAction((core) => async ({ sheet, building: place, preview }: CheckedFile) => {
+    // Where nothing is new, the copy from before an earlier import stays the newest one.
+    if (canTakeBack && preview.hasNew) await core.backups.make()
+    return core.kosImport.apply(sheet, place)
+  })
   const isReady = checked?.preview.isReady ?? false
 
   const isChecking = read.busy || check.busy
@@ -67,8 +72,8 @@ export function Component() {
     setChecked(undefined)
     if (checked) await look(checked.name, checked.sheet, place)
   }
-  const saveAll = async ({ sheet, building: place }: CheckedFile) => {
-    const saved = await save.run(sheet, place)
+  const saveAll = async (file: CheckedFile) => {
+    const saved = await save.run(file)
     if (!saved) return
     setResult(saved.value)
     setChecked(undefined)
@@ -107,7 +112,7 @@ export function Component() {
           </Button>
         </ActionRow>
         {isChecking && <Working>Memeriksa file…</Working>}
-        {result && <Done result={result} />}
+        {result && <Done result={result} canTakeBack={canTakeBack} />}
         {checked && <Preview {...checked} />}
         {checked && isReady && (
           <BottomBar>
@@ -149,17 +154,28 @@ const Working = ({ children }: { children: string }) => (
   </Box>
 )
 
-function Done({
-  result: { rooms, types, tenants, leases, guardians },
-}: {
-  result: KosImportResult
-}) {
+/** What comes after a tap may lie below the edge of the screen. */
+function useIntoView(shown: unknown) {
+  const ref = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: anew for each that is shown
+  useEffect(() => {
+    ref.current?.scrollIntoView()
+  }, [shown])
+  return ref
+}
+
+function Done({ result, canTakeBack }: { result: KosImportResult; canTakeBack: boolean }) {
+  const { rooms, types, tenants, leases, guardians } = result
   const waiting = guardians > 0 ? `, ${guardians} wali menunggu persetujuan` : ''
+  const isKnown = Object.values(result).every((count) => count === 0)
   return (
-    <Alert severity="success" data-testid="kimp-done">
+    <Alert ref={useIntoView(result)} severity="success" data-testid="kimp-done">
       <AlertTitle>Impor selesai</AlertTitle>
-      {rooms} kamar baru, {types} jenis kamar baru, {tenants} penghuni baru, {leases} kontrak
-      {waiting}.
+      {isKnown
+        ? 'Semua sudah tercatat, tidak ada yang diubah.'
+        : `${rooms} kamar baru, ${types} jenis kamar baru, ${tenants} penghuni baru, ${leases} kontrak${waiting}.`}
+      {canTakeBack &&
+        ` ${isKnown ? 'Impor sebelumnya salah?' : 'Ada yang salah di semua baris?'} Pulihkan backup dari sebelum impor itu, lalu impor lagi.`}
     </Alert>
   )
 }
@@ -172,23 +188,22 @@ function summaryText({ rows, rowsWithErrors, isReady }: KosImportPreview) {
 
 /** What has to be mended stands first. */
 function Preview({ name, preview }: CheckedFile) {
-  const { rows, headerMessages, isReady } = preview
-  const top = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: for each file
-  useEffect(() => {
-    top.current?.scrollIntoView()
-  }, [preview])
+  const { rows, messages, isReady } = preview
   const failing = rows.filter(({ errors }) => errors.length > 0)
   const clean = rows.filter(({ errors }) => errors.length === 0)
   return (
     <>
-      <Box ref={top} data-testid="kimp-summary" sx={{ py: 1, scrollMarginTop: '-8px' }}>
+      <Box
+        ref={useIntoView(preview)}
+        data-testid="kimp-summary"
+        sx={{ py: 1, scrollMarginTop: '-8px' }}
+      >
         <Typography variant="subtitle1" component="h2" noWrap sx={{ fontWeight: 700 }}>
           {name || 'File'}
         </Typography>
         <Typography color={isReady ? 'success' : 'error'}>{summaryText(preview)}</Typography>
       </Box>
-      {headerMessages.map((message) => (
+      {messages.map((message) => (
         <Stack key={message} direction="row" spacing={1.5} sx={{ py: 0.5 }}>
           <InfoOutlined color="info" fontSize="small" />
           <Typography variant="body2">{message}</Typography>
