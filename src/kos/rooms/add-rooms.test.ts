@@ -20,6 +20,17 @@ test.each<[CodePattern, number[], string]>([
   ).toBe(codes)
 })
 
+test('a building that nobody has named is called after the house once it has rooms', async () => {
+  const store = await testStore()
+  const typeId = addRoomType(store)
+  const add = (line: string) =>
+    store.core.rooms.add({ pattern: 'BEBAS', typeId, lines: [line] }).length
+  const name = () => store.db.selectOne<{ name: string }>('SELECT name FROM locations')!.name
+  expect([name(), add('1'), name()]).toEqual(['Toko Utama', 1, 'Kos Melati'])
+  store.db.execute("UPDATE locations SET name = 'Gedung A'")
+  expect([add('2'), name()]).toEqual([1, 'Gedung A'])
+})
+
 test('skipped codes leave their gap, and large floors count with three digits', () => {
   const skip = ['2']
   const floors = plan(3, 2).map((floor) => ({ ...floor, skip }))

@@ -1,11 +1,12 @@
 import { moduleCatalog } from '../../catalog/module-catalog'
 import { newRow } from '../../db/ids'
 import type { LocalDb } from '../../db/local-db'
-import { insertRow } from '../../db/rows'
+import { changeRow, findRow, insertRow } from '../../db/rows'
 import { writeAudit } from '../../store/audit'
 import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
+import { buildingNameOf } from '../settings/kos-display-name'
 import { buildingChoices, chosenBuildingId, enabledRentKinds } from '../settings/kos-settings'
 import {
   type CodePattern,
@@ -62,6 +63,9 @@ export function addRooms(store: StoreService, rooms: NewRooms): string[] {
       planned.map(({ code }) => code),
       otherUnitCodes(db, location_id),
     )
+    const building = findRow(db, 'locations', location_id)
+    // Adverts begin with its name.
+    if (building) changeRow(db, 'locations', building, { name: buildingNameOf(db, building) })
     const rent_kind = defaultRoomRentKind(db)
     const last = db.selectOne<{ sort: number | null }>('SELECT MAX(sort) AS sort FROM kos_units')
     const ids = planned.map(({ code, floor }, index) => {

@@ -1,3 +1,4 @@
+import { moduleCatalog } from '../../catalog/module-catalog'
 import type { LocalDb } from '../../db/local-db'
 import { businessProfile } from '../../store/business-profile'
 import { countActiveStores, currentLocationSummary } from '../../store/locations'
@@ -8,3 +9,9 @@ export function kosDisplayName(db: LocalDb) {
   const building = countActiveStores(db) > 1 && currentLocationSummary(db)
   return building ? `${name} · ${building.name}` : name
 }
+
+/** Until somebody has named it, a building is called after the house. */
+export const buildingNameOf = (db: LocalDb, building: { name: string } | undefined) =>
+  building && building.name !== moduleCatalog.setup.locationName
+    ? building.name
+    : businessProfile(db).name

@@ -1,7 +1,5 @@
 import { upgradeKosPengelola } from '../../admin/staff/role-upgrades'
-import { moduleCatalog } from '../../catalog/module-catalog'
 import { changeRow } from '../../db/rows'
-import { businessProfile } from '../../store/business-profile'
 import {
   currentLocationSummary,
   requireLocation,
@@ -12,10 +10,9 @@ import { AppError } from '../../values/app-error'
 import { saveUnitType } from '../room-types/room-type-form'
 import { addRooms } from '../rooms/add-rooms'
 import type { CodePattern, FloorRoomsPlan } from '../rooms/room-codes'
+import { buildingNameOf } from '../settings/kos-display-name'
 import { enabledRentKinds, rentKindChoices, saveRentKinds } from '../settings/kos-settings'
 import { saveUtilitySettings, type UtilityRule } from '../settings/utility-rules'
-
-const { setup } = moduleCatalog
 
 export interface KosSetupPlan {
   rentKinds: string[]
@@ -36,12 +33,10 @@ export interface KosSetupPlan {
 export function kosSetupForm(store: StoreService) {
   store.requirePermission('settings.manage')
   const { db } = store
-  const building = currentLocationSummary(db)?.name
   return {
     rentKindChoices,
     rentKinds: enabledRentKinds(db),
-    // Until somebody named it, the building is called after the house.
-    buildingName: building && building !== setup.locationName ? building : businessProfile(db).name,
+    buildingName: buildingNameOf(db, currentLocationSummary(db)),
   }
 }
 
