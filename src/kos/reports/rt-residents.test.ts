@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { setMoment, tenantWithBills } from '../../../test/bills'
 import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
-import { activityLog, addStaff, signInAs } from '../../../test/store'
+import { activityLog, addLocation, addStaff, signInAs } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { findRow, updateRow } from '../../db/rows'
 import { sharedIds } from '../../db/shared-ids'
@@ -70,6 +70,35 @@ test('who has left the house is new when they come back, and not when they only 
   setMoment('2026-05-01T03:00:00Z')
   moveIn('2026-05-01')
   expect(core.reports.rtResidents().unreportedIds).toEqual([customerId])
+})
+
+test('each building has a list for the head of its own neighbourhood', async () => {
+  const store = await tenantWithBills()
+  const { core, customerId } = store
+  const there = addLocation(store, { name: 'Melati 2' })
+  const lease = { start_on: '2026-02-27' }
+  const room = addRoom(store, { code: '201', location_id: there })
+  const { customerId: other } = addBilledLease(store, room, lease)
+  // Who rents a room in both lives in both.
+  addBilledLease(store, addRoom(store, { code: '202', location_id: there }), {
+    ...lease,
+    customer_id: customerId,
+  })
+  const shown = (building?: string) => {
+    const { rows, buildings, unreportedIds } = core.reports.rtResidents(building)
+    return [rows.map((row) => row.customerId), unreportedIds, buildings.map(({ label }) => label)]
+  }
+  expect(shown()).toEqual([
+    [customerId],
+    [customerId],
+    ['Toko Utama (1 belum)', 'Melati 2 (2 belum)'],
+  ])
+  expect(shown(there)[0]).toEqual([other, customerId])
+  const text = await core.reports.rtListText(false, there)
+  expect(text).toMatch(/^Daftar penghuni Kos Melati · Melati 2 per 27 Feb 2026\n\n1. Kamar 201/)
+  expect(text).not.toContain('Kamar 101')
+  core.reports.markRtReported([customerId])
+  expect(shown(there)[1]).toEqual([other])
 })
 
 test('the list has identity numbers only where they are asked for and allowed', async () => {

@@ -4,17 +4,40 @@ import { writeAudit } from '../../store/audit'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { addDays, shortDateText } from '../../values/days'
-import { storedKosSetting } from '../settings/kos-settings'
+import {
+  buildingChoices,
+  buildingNames,
+  chosenBuildingId,
+  storedKosSetting,
+} from '../settings/kos-settings'
 import { countUnreported, listResidents, listTenantsForRt } from '../tenants/residents'
 import { writeProfile } from '../tenants/save-tenant'
 import { tenantProfile } from '../tenants/tenant-detail'
 
 export type RtResidents = ReturnType<typeof rtResidents>
 
-/** Who lives here, and of whom the head of the neighbourhood has not heard yet. */
-export function rtResidents(store: StoreService) {
-  const residents = listResidents(store)
+/** Each building has a neighbourhood of its own, whose head hears only of those who live there. */
+function rtBuilding(store: StoreService, chosen: string | undefined) {
+  const { db } = store
+  const all = listResidents(store)
+  const buildings = buildingChoices(db)
+  const locationId = chosenBuildingId(db, chosen)
+  const livingIn = (id: string) => all.filter((resident) => resident.locationId === id)
   return {
+    locationId,
+    buildings: buildings.map(({ value, label }) => {
+      const unreported = livingIn(value).filter(({ reportedAt }) => !reportedAt).length
+      return { value, label: unreported > 0 ? `${label} (${unreported} belum)` : label }
+    }),
+    residents: buildings.length > 0 ? livingIn(locationId) : all,
+  }
+}
+
+/** Who lives here, and of whom the head of the neighbourhood has not heard yet. */
+export function rtResidents(store: StoreService, building?: string) {
+  const { residents, ...choice } = rtBuilding(store, building)
+  return {
+    ...choice,
     canIncludeNik: store.hasPermission('customers.sensitive'),
     unreportedIds: store.hasPermission('customers.manage')
       ? residents.filter(({ reportedAt }) => !reportedAt).map(({ customerId }) => customerId)
@@ -44,22 +67,26 @@ function rtReportDays({ db }: StoreService) {
 }
 
 /** The list as the head of the neighbourhood gets it. Who may not open identity numbers sends none. */
-export async function rtListText(store: StoreService, withNik: boolean) {
-  return (await rtListLines(store, withNik)).join('\n')
+export async function rtListText(store: StoreService, withNik: boolean, building?: string) {
+  return (await rtListLines(store, withNik, building)).join('\n')
 }
 
-export const rtListPdf = async (store: StoreService, withNik: boolean): Promise<Delivery> =>
-  pdfDelivery('daftar-penghuni-rt', 'Daftar penghuni', await rtListLines(store, withNik))
+export const rtListPdf = async (
+  store: StoreService,
+  withNik: boolean,
+  building?: string,
+): Promise<Delivery> =>
+  pdfDelivery('daftar-penghuni-rt', 'Daftar penghuni', await rtListLines(store, withNik, building))
 
-async function rtListLines(store: StoreService, withNik: boolean) {
+async function rtListLines(store: StoreService, withNik: boolean, building: string | undefined) {
   const { db } = store
-  const residents = await listTenantsForRt(
-    store,
-    withNik && store.hasPermission('customers.sensitive'),
-  )
+  const { locationId, residents: all } = rtBuilding(store, building)
+  const mayOpenNik = store.hasPermission('customers.sensitive')
+  const residents = await listTenantsForRt(store, withNik && mayOpenNik, all)
   const business = db.selectOne<{ name: string }>('SELECT name FROM business_profile')
+  const names = new Set([business?.name || 'Kos', buildingNames(db)(locationId)])
   return [
-    `Daftar penghuni ${business?.name || 'Kos'} per ${shortDateText(businessToday(db))}`,
+    `Daftar penghuni ${joined([...names])} per ${shortDateText(businessToday(db))}`,
     '',
     ...residents.map(({ roomCode, name, nik, originCity, phone, movedInOn }, index) =>
       joined([

@@ -3,6 +3,7 @@ import { addLease, addRoom } from '../../../test/rooms'
 import { activityLog, addStaff, signInAs, testStore } from '../../../test/store'
 import { updateRow } from '../../db/rows'
 import { businessToday } from '../../store/business-zone'
+import { resolveCurrentLocationId } from '../../store/locations'
 import { addDays, type Day } from '../../values/days'
 import { saveIdentityDoc } from '../identity/identity-docs'
 import { insertLeaseOccupant } from '../leases/lease-occupants'
@@ -57,6 +58,7 @@ test('who lives here today, room by room, the holder of the contract first', asy
   ])
   expect(residents[3]).toEqual({
     customerId: again,
+    locationId: resolveCurrentLocationId(app.db),
     name: 'Eka Putri',
     nik: null,
     originCity: 'Asal Eka',

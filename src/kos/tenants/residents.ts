@@ -20,6 +20,8 @@ export interface RtTenantRow {
   reportedAt: string | null
   movedInOn: Day | null
   roomCode: string
+  /** The building of the room. */
+  locationId: string | null
 }
 
 type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode' | 'movedInOn'> & {
@@ -28,7 +30,7 @@ type ResidentRow = Omit<RtTenantRow, 'nik' | 'roomCode' | 'movedInOn'> & {
   floor: number | null
 }
 
-/** By floor and room, the holder of the contract first; without identity numbers. */
+/** By floor and room, the holder of the contract first, once for each building; without identity numbers. */
 export function listResidents(store: StoreService): RtTenantRow[] {
   store.requirePermission('customers.view')
   const residents = new Map<string, RtTenantRow>()
@@ -39,8 +41,9 @@ export function listResidents(store: StoreService): RtTenantRow[] {
   )
   for (const { code, floor: _, occupantId, ...resident } of rows) {
     // Who rents two rooms is one resident.
-    if (residents.has(resident.customerId)) continue
-    residents.set(resident.customerId, {
+    const key = `${resident.customerId} ${resident.locationId}`
+    if (residents.has(key)) continue
+    residents.set(key, {
       ...resident,
       nik: null,
       movedInOn: movedInOn(occupantId),
@@ -54,8 +57,8 @@ export function listResidents(store: StoreService): RtTenantRow[] {
 export async function listTenantsForRt(
   store: StoreService,
   withNik = false,
+  residents = listResidents(store),
 ): Promise<RtTenantRow[]> {
-  const residents = listResidents(store)
   if (!withNik) return residents
   store.requirePermission('customers.sensitive')
   for (const resident of residents) resident.nik = await nikOrNone(store, resident.customerId)
@@ -118,7 +121,7 @@ function residentRows(store: StoreService) {
     .select<ResidentRow>(
       `SELECT o.id AS occupantId, c.id AS customerId, c.name, ${phone} AS phone, p.origin_city AS originCity,
          p.rt_reported_at AS reportedAt,
-         COALESCE(u.code, '-') AS code, u.floor
+         COALESCE(u.code, '-') AS code, u.floor, u.location_id AS locationId
        ${FROM_RESIDENTS}
        ORDER BY u.id, l.start_on, l.id, o.role <> 'PENANGGUNG', o.created_at, o.id`,
       [today],

@@ -13,16 +13,24 @@ import { ListRow } from '../../../ui/ListRow'
 import { EmptyMessage, Loaded } from '../../../ui/Loaded'
 import { BottomBar, Page } from '../../../ui/Page'
 import { VirtualList } from '../../../ui/VirtualList'
+import { BuildingChoice } from '../../settings/screens/BuildingChoice'
 import type { RtResidents } from '../rt-residents'
 
 export function Component() {
-  const residents = useCore((core) => core.reports.rtResidents)
+  const [building, setBuilding] = useState<string>()
+  const residents = useCore((core) => core.reports.rtResidents, building)
   const [withNik, setWithNik] = useState(false)
   return (
     <Page title="Daftar penghuni untuk RT" width={720}>
       <Loaded from={residents}>
-        {({ canIncludeNik, rows, unreportedIds }) => (
+        {({ buildings, locationId, canIncludeNik, rows, unreportedIds }) => (
           <>
+            <BuildingChoice
+              buildings={buildings}
+              value={locationId}
+              onChange={setBuilding}
+              testId="rt-b"
+            />
             {canIncludeNik && (
               <SwitchRow
                 label="Sertakan NIK"
@@ -32,7 +40,7 @@ export function Component() {
                 testId="rt-nik"
               />
             )}
-            <ShareButtons withNik={withNik} />
+            <ShareButtons withNik={withNik} building={locationId} />
             <Residents rows={rows} />
             {unreportedIds.length > 0 && <MarkButton ids={unreportedIds} />}
           </>
@@ -43,8 +51,10 @@ export function Component() {
 }
 
 /** The numbers are opened only when the list is sent. */
-function ShareButtons({ withNik }: { withNik: boolean }) {
-  const text = useAction((core) => async () => shareText(await core.reports.rtListText(withNik)))
+function ShareButtons({ withNik, building }: { withNik: boolean; building: string }) {
+  const text = useAction(
+    (core) => async () => shareText(await core.reports.rtListText(withNik, building)),
+  )
   const pdf = useDelivery((core) => core.reports.rtListPdf)
   return (
     <ActionRow>
@@ -60,7 +70,7 @@ function ShareButtons({ withNik }: { withNik: boolean }) {
       <Button
         variant="outlined"
         startIcon={<PictureAsPdfOutlined />}
-        onClick={() => pdf.run(withNik)}
+        onClick={() => pdf.run(withNik, building)}
         disabled={pdf.busy}
         data-testid="rt-pdf"
       >
