@@ -123,6 +123,9 @@ test('a deposit that was paid before the house was in the app enters no drawer',
     deposit_idr: 1,
   })
   expect(page(late.leaseId).deposit).toMatchObject({ mayBeHeld: false })
+  // Who was entered a month late may have paid it without the app, however often the lease was renewed since.
+  updateRow(app.db, 'kos_leases', { start_on: '2026-02-12' }, 'id = ?', [late.leaseId])
+  expect(page(late.leaseId).deposit).toMatchObject({ mayBeHeld: true })
 })
 
 test('what can become of a lease follows its status, its renewal and the person', () => {

@@ -20,7 +20,7 @@ import { leaseTenantLink } from '../messages/tenant-link'
 import { unreadMeters } from '../meters/room-meters'
 import { loadMoveOutOfLease } from '../move-out/move-out-notice'
 import { oldContractPhotos } from '../old-contracts/old-contract-photos'
-import { houseSince } from '../rooms/house-since'
+import { houseSince, mayHavePaidBefore } from '../rooms/house-since'
 import {
   bookingMoneyHeld,
   type DepositMovementKind,
@@ -148,6 +148,9 @@ function depositOf(store: StoreService, { lease, unit }: LeaseBundle, isRenewed:
   // Once a lease is over, what its deposit paid is not asked for again. A renewal asks for its own.
   const unpaidIdr = isRunning(lease.status) && !isRenewed ? depositStillUnpaid(ledger) : 0
   const zone = businessZone(db)
+  const dayOf = (at: string) => localDateInZone(new Date(at), zone)
+  const { start_on, created_at } = firstLeaseOf(db, lease)
+  const enteredOn = dayOf(created_at)
   return {
     held: rupiahText(ledger.heldIdr),
     unpaidIdr,
@@ -155,29 +158,30 @@ function depositOf(store: StoreService, { lease, unit }: LeaseBundle, isRenewed:
       unpaidIdr > 0 &&
       store.hasPermission('services.manage') &&
       store.hasPermission('sales.checkout'),
-    /** They came before the house was in the app, and may have paid it then. */
-    mayBeHeld: firstDayOf(db, lease) < houseSince(db, unit),
+    /** They may have paid it before the app knew of them. */
+    mayBeHeld: mayHavePaidBefore(start_on ?? enteredOn, enteredOn, houseSince(db, unit)),
     movements: ledger.movements.map(({ at, amountIdr, kind, note }, index) => ({
       id: index,
       isIn: amountIdr > 0,
       title: `${depositLabels[kind]} ${rupiahText(Math.abs(amountIdr))}`,
-      details: `${shortDateText(localDateInZone(new Date(at), zone))} · ${note}`,
+      details: `${shortDateText(dayOf(at))} · ${note}`,
     })),
   }
 }
 
-/** Of the tenant, maybe under a lease that this one renews. */
-const firstDayOf = (db: LocalDb, { id, start_on }: KosLease) =>
-  leasesOfTenancy(db, id)[0]?.start_on ?? start_on ?? businessToday(db)
+/** Of the tenant: this one may renew it. */
+const firstLeaseOf = (db: LocalDb, lease: KosLease) => leasesOfTenancy(db, lease.id)[0] ?? lease
 
 const UNDO_DAYS = 60
 
 /** How to undo what was typed wrongly: all goes back, so nobody is told who has lived there for long. */
 function undoText({ start_on, prev_lease_id, created_at }: KosLease, today: Day) {
   if (!start_on || daysBetween(created_at.slice(0, 10), today) > UNDO_DAYS) return undefined
-  return prev_lease_id
+  const text = prev_lease_id
     ? `Tidak jadi diperpanjang, atau perpanjangan salah ketik? Isi hari sebelum mulai, ${shortDateText(dayBefore(start_on))}: perpanjangan ini tidak ditagih. Salah lama sewanya? Sesudah itu buat kontrak baru mulai ${shortDateText(start_on)}.`
     : `Tidak jadi tinggal, atau kontrak salah ketik? Isi hari pertama, ${shortDateText(start_on)}: tidak ada yang ditagih.`
+  // Afterwards nobody can cancel it any more.
+  return `${text} Sudah ada pembayaran? Batalkan dulu di tagihannya.`
 }
 
 function renewalText({ number, start_on, move_out_on }: KosLease) {
@@ -198,7 +202,7 @@ function leavingOf(store: StoreService, { lease, unit }: LeaseBundle) {
   // Where a month fits in before them, the lease can still be renewed.
   const isInTheWay = isLast && tenantInTheWay(db, lease)
   const next = isInTheWay || (isLast && movedInAfter(db, lease.id, today))
-  const firstDay = firstDayOf(db, lease)
+  const firstDay = firstLeaseOf(db, lease).start_on ?? today
   const settlement = loadMoveOutOfLease(db, lease.id)
   const isSettled = settlement?.status === 'SELESAI'
   return {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { billOf, issueBills, moneyOf, payInFull, setMoment } from '../../../test/bills'
+import { billOf, issueBills, moneyOf, pay, payInFull, setMoment } from '../../../test/bills'
 import { receiveRequest } from '../../../test/cloud/tenants'
 import { noon } from '../../../test/rent'
 import { addRoom } from '../../../test/rooms'
@@ -84,6 +84,23 @@ test.each(
     expect(billOf(house, bills.at(-1)!.id)).toMatchObject({ total: 0, paid: 0 })
   },
 )
+
+test('who leaves as a month begins and pays only what they used owes no rent for that month', async () => {
+  setMoment(noon('2026-10-01'))
+  const house = await testStore()
+  const unitId = addRoom(house, { code: '101' })
+  setMoment(noon('2027-01-10'))
+  const deposit = { monthlyIdr: 1_000_000, depositIdr: 500_000, depositPaidIdr: 500_000 }
+  const leaseId = moveIn(house, unitId, { startOn: '2027-01-10', ...deposit })
+  const { schedule_id } = findRow(house.db, 'kos_leases', leaseId)!
+  payInFull(house, issueBills(house, schedule_id!))
+  setMoment(noon('2027-02-10'))
+  const [, february] = issueBills(house, schedule_id!)
+  const use = { invoiceId: february!, kind: 'FEE', label: 'Listrik Januari', amountIdr: 85_000 }
+  house.core.payments.addInvoiceLine(use)
+  pay(house, { invoiceIds: [february!], amountIdr: 85_000 })
+  expect(moveOut(house, leaseId)).toBe(500_000)
+})
 
 test('the day that a tenant wrote on their page is proposed, unless they have paid for later', async () => {
   setMoment(noon('2026-10-01'))

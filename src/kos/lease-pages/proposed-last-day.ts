@@ -1,4 +1,6 @@
+import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { forecastBills } from '../../billing/invoices/refresh-invoices'
+import { lacksRent } from '../../billing/payments/next-rent'
 import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
 import { addDays, type Day, dayBefore, isDay } from '../../values/days'
@@ -38,12 +40,13 @@ function announcedDay(db: LocalDb, { id, schedule_id, start_on, end_on }: KosLea
 /** Whoever leaves as a month begins has paid up to the day before, and owes no other month. */
 function lastDayPaid(db: LocalDb, { schedule_id, start_on }: KosLease, day: Day, today: Day): Day {
   if (day <= (start_on ?? '')) return day
-  const bill = db.selectOne<{ paid_idr: number }>(
-    `SELECT paid_idr FROM bill_invoices
+  const bill = db.selectOne<BillInvoice>(
+    `SELECT * FROM bill_invoices
      WHERE schedule_id = ? AND period_from = ? AND status <> 'VOID' AND deleted_at IS NULL`,
     [schedule_id, day],
   )
-  const begins = bill ? bill.paid_idr === 0 : day > today && isToBegin(db, schedule_id, day)
+  // Of a bill that was paid in part they may have paid only what they used before.
+  const begins = bill ? lacksRent(bill) : day > today && isToBegin(db, schedule_id, day)
   return begins ? dayBefore(day) : day
 }
 

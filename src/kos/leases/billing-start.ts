@@ -1,5 +1,6 @@
 import { rentPeriodBounds } from '../../billing/plan/rent-period-bounds'
 import { addDays, type Day, dayBefore, dayMonthShortText, shortDateText } from '../../values/days'
+import { mayHavePaidBefore } from '../rooms/house-since'
 import { leaseEndDate } from './lease-period'
 
 interface LivingThere {
@@ -14,8 +15,8 @@ interface LivingThere {
 }
 
 /**
- * From when on somebody may be billed who has lived there since before the app was in use: the time before was
- * paid without it. The usual one comes first; none for somebody who is new.
+ * From when on somebody may be billed who has lived there for a while: the time before was paid without the app.
+ * The usual one comes first, which for somebody who came to a house in use is their first day; none for who is new.
  */
 export function billingStarts(
   { startOn, periodMonths, dueRule, fixedDay, houseSince }: LivingThere,
@@ -23,13 +24,14 @@ export function billingStarts(
 ): { value: Day; label: string }[] {
   const isFixedDay = dueRule === 'FIXED_DAY' && periodMonths < 2
   const current = periodOn(today, startOn, isFixedDay ? 'FIXED_DAY' : 'FOLLOW_START', fixedDay)
-  if (!current || startOn >= houseSince) return []
+  if (!current || !mayHavePaidBefore(startOn, today, houseSince)) return []
   const all = { value: startOn, label: `Sejak masuk, ${shortDateText(startOn)}` }
   const endOn = leaseEndDate(startOn, periodMonths)
   if (endOn && endOn < today) return []
   // Rent for several months is paid as they begin.
   if (endOn && periodMonths > 1) {
-    return [{ value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }, all]
+    const paid = { value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }
+    return startOn < houseSince ? [paid, all] : [all, paid]
   }
   // "Bulan ini" would be another month for whoever pays from the 15th and is entered on the 2nd.
   const running = `sampai ${dayMonthShortText(dayBefore(current.next))}`
@@ -37,7 +39,7 @@ export function billingStarts(
     { value: current.from, label: `${dayMonthShortText(current.from)}, ${running} belum dibayar` },
     { value: current.next, label: `${dayMonthShortText(current.next)}, ${running} sudah dibayar` },
   ].filter(({ value }) => value > startOn && (!endOn || value <= addDays(endOn, 1)))
-  return current.from > startOn ? [...later, all] : [all, ...later]
+  return startOn < houseSince && current.from > startOn ? [...later, all] : [all, ...later]
 }
 
 function periodOn(day: Day, startOn: Day, rule: 'FIXED_DAY' | 'FOLLOW_START', fixedDay: number) {

@@ -139,6 +139,16 @@ test('who already lives there is billed from the present month on, with the depo
   updateRow(store.db, 'kos_units', { created_at: '2026-11-01T03:00:00Z' }, 'id = ?', [old101])
   expect(since({ startOn: '2026-12-05' })).toMatchObject({ billingStartOn: null, method: 'CASH' })
 
+  // More than a month late: by now they may have paid without the app.
+  const late = { startOn: '2026-12-03' }
+  expect(since(late)).toMatchObject({ billingStartOn: '2026-12-03', method: 'OPENING' })
+  const paid = { ...late, billingStartOn: '2027-02-03' }
+  expect(since({ ...paid, billingStartOn: '2027-01-03' }).billingStartOn).toBe('2027-01-03')
+  expect(since(paid).billingStartOn).toBe('2027-02-03')
+  const half = { ...late, periodMonths: 6 }
+  expect(since(half).billingStartOn).toBe('2026-12-03')
+  expect(since({ ...half, billingStartOn: '2027-06-03' }).billingStartOn).toBe('2027-06-03')
+
   const old = { name: 'Rina', phone: '0812345678', depositPaidIdr: 1_000_000 }
   const { leaseId } = store.core.leases.create(since(old))
   const bills = store.db.select('SELECT period_from, subtotal_idr FROM bill_invoices')

@@ -1,6 +1,6 @@
 import type { LocalDb } from '../../db/local-db'
 import { businessZone, localDateInZone } from '../../store/business-zone'
-import type { Day } from '../../values/days'
+import { type Day, monthsLater } from '../../values/days'
 import type { KosUnit } from './rooms'
 
 /**
@@ -15,3 +15,7 @@ export function houseSince(db: LocalDb, { location_id, created_at }: KosUnit): D
   )!
   return localDateInZone(new Date(at ?? created_at), businessZone(db))
 }
+
+/** So does whoever is entered more than a month after they came. */
+export const mayHavePaidBefore = (cameOn: Day, enteredOn: Day, since: Day) =>
+  cameOn < since || monthsLater(cameOn, 1) < enteredOn
