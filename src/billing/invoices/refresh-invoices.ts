@@ -97,7 +97,7 @@ export function forecastBills(db: LocalDb, schedules: readonly BillSchedule[], u
   })
 }
 
-/** undefined: the work failed, and that was told. */
+/** undefined: the work failed. Whether anybody is told of it is up to who hands it in. */
 type Attempt = <T>(work: () => T) => T | undefined
 
 interface SchedulePlan {

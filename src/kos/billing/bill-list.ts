@@ -35,6 +35,7 @@ export function billList(store: StoreService, chosen?: Month) {
   return {
     month,
     monthText: monthYearText(month),
+    isPast: month < businessToday(db).slice(0, 7),
     months: months.map((value) => ({ value, label: `Tagihan ${monthYearText(value)}` })),
     billedText: rupiahText(sumOf(billed, ({ subtotalIdr }) => subtotalIdr)),
     paidText: rupiahText(sumOf(items, ({ paidIdr }) => paidIdr)),

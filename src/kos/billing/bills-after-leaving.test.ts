@@ -55,7 +55,7 @@ test.each([
 test('a last day that was mistyped takes nothing off bills, as nobody has settled anything', async () => {
   setMoment(noon('2026-03-10'))
   const house = await testStore()
-  const { app, core, db } = house
+  const { core, db } = house
   changeSetting(db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
   const lease = newLease(addRoom(house), { startOn: '2026-03-10', periodMonths: 1 })
   const { leaseId } = core.leases.create(lease)
@@ -76,9 +76,32 @@ test('a last day that was mistyped takes nothing off bills, as nobody has settle
     move_out_on: '2026-03-30',
   })
   expect(billOf(house, april!)).toEqual({ status: 'PAID', total: 1_000_000, paid: 1_000_000 })
-  await settle(house, renewal.id)
-  takeBackBillsAfterLeaving(app.db, '2026-04-12')
-  expect(billOf(house, april!).total).toBe(0)
+})
+
+test('who leaves before their renewal begins owes no rent that another phone took for the month before it', async () => {
+  const { first, second, meet, both } = await twoPhones()
+  changeSetting(first.db, 'kos', { dueRule: 'FIXED_DAY', fixedDay: 1 })
+  const lease = newLease(addRoom(first, { code: '102' }), {
+    startOn: '2026-03-08',
+    periodMonths: 1,
+  })
+  const { leaseId, firstInvoiceId } = first.core.leases.create(lease)
+  pay(first, { invoiceIds: [firstInvoiceId!] })
+  setMoment(noon('2026-03-29'))
+  first.core.leases.renew(leaseId, { months: 1, depositTopUpIdr: 0 })
+  await meet()
+  const renewal = first.db.selectOne<{ id: string }>(
+    'SELECT id FROM kos_leases WHERE prev_lease_id = ?',
+    [leaseId],
+  )!
+  first.core.leases.giveNotice(renewal.id, '2026-03-31')
+  setMoment(noon('2026-04-01'))
+  await settle(first, renewal.id)
+  const april = billFor(second, findRow(second.db, 'kos_leases', leaseId)!.schedule_id!, '2026-04')
+  pay(second, { invoiceIds: [april] })
+  await meet()
+  wakeOn('2026-04-02', first, second)
+  both((phone) => billOf(phone, april).total, 0)
 })
 
 test('a key that a tenant lost is paid, though the rent on its bill is not owed', async () => {

@@ -27,6 +27,8 @@ interface EarlyPayer {
   getsBills: 0 | 1
   canStay: 0 | 1
   months: number
+  /** null: it has no end. */
+  endOn: Day | null
 }
 
 const RUNS = `l.status IN ${RUNNING} AND l.deleted_at IS NULL`
@@ -40,7 +42,7 @@ function earlyRooms(store: StoreService) {
   const rows = db.select<EarlyPayer>(
     `SELECT l.customer_id AS customerId, u.code || ' · ' || c.name AS title, ${phone} AS phone,
        paid.id AS billId, paid.number, l.schedule_id AS scheduleId, l.period_months AS months,
-       ${GETS_BILLS} AS getsBills, ${CAN_STAY} AS canStay
+       l.end_on AS endOn, ${GETS_BILLS} AS getsBills, ${CAN_STAY} AS canStay
      FROM kos_leases l LEFT JOIN kos_leases before ON before.id = l.prev_lease_id
        JOIN kos_units u ON u.id = l.unit_id JOIN customers c ON c.id = l.customer_id
        JOIN bill_invoices paid ON paid.id = coalesce(
@@ -152,11 +154,15 @@ export function earlyRent(store: StoreService, customerId: string) {
     creditIdr,
   )
   const next = certain.length > 0 ? certain : nextBills(db, rooms, creditIdr)
+  const isOfRenewal = ({ scheduleId, from }: (typeof next)[number]) =>
+    rooms.some((room) => room.scheduleId === scheduleId && room.endOn && room.endOn < from)
   return {
     billId: payer.billId,
     title: payer.title,
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
     amountIdr: sumOf(next, ({ amountIdr }) => amountIdr),
+    /** Without it there is no next bill. */
+    needsRenewal: next.length > 0 && next.every(isOfRenewal),
     /** What the meters will show comes on top of it. */
     lacksUse: next.some(({ amountIdr, isWaiting }) => isWaiting && amountIdr > 0),
   }
@@ -173,11 +179,12 @@ function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number)
   const bills = forecastBills(db, schedulesIfTheyStay(db, rooms), addDays(today, SOON_DAYS))
     .filter(({ amountIdr, isWaiting }) => amountIdr > 0 || isWaiting)
     .sort((a, b) => (a.from < b.from ? -1 : 1))
-  const isFirst = ({ scheduleId }: (typeof bills)[number], index: number) =>
-    bills.findIndex((bill) => bill.scheduleId === scheduleId) === index
+  // Those before it are there, though nobody has sent them out.
+  const isNext = ({ scheduleId, from }: (typeof bills)[number]) =>
+    from === bills.find((bill) => bill.scheduleId === scheduleId && bill.from > today)?.from
   let leftIdr = creditIdr
   const open = bills
-    .filter((bill, index) => isFirst(bill, index) || bill.from <= addDays(today, TOGETHER_DAYS))
+    .filter((bill) => isNext(bill) || bill.from <= addDays(today, TOGETHER_DAYS))
     .flatMap((bill) => {
       const coveredIdr = Math.min(leftIdr, bill.amountIdr)
       leftIdr -= coveredIdr

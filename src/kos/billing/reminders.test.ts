@@ -54,6 +54,17 @@ test('a bill is reminded of once at each step, whichever phone does it', async (
   expect(core.bills.reminderMessage(february!.subject).phone).toBeNull()
 })
 
+test('a reminder for a mere fine names its sum once', async () => {
+  const late = { late: { mode: 'PER_DAY', amount_idr: 10_000 }, grace_days: 0 }
+  const house = await tenantWithBills(late)
+  const [january] = house.bills
+  pay(house, { invoiceIds: [january!], amountIdr: 1_000_000 })
+  const [reminder] = house.core.bills.reminders()
+  expect(house.core.bills.reminderMessage(reminder!.subject).text).toContain(
+    'sebesar Rp570.000 belum kami terima. Itu denda keterlambatan. Terima kasih.',
+  )
+})
+
 test('nobody is reminded of a bill on the day on which it was sent', async () => {
   const { core, bills } = await tenantWithBills()
   const reminded = () => core.bills.reminders().length

@@ -16,7 +16,7 @@ import { billingWaTemplate, fillWaTemplate } from '../messages/wa-templates'
 import { type EndingLease, listLeasesToRenew } from '../tenancies/ending-leases'
 import { loadKosLease } from '../tenancies/lease-records'
 import { invoiceTemplateValues } from './invoice-texts'
-import { dueNow, type KosInvoiceRow, kosInvoiceById } from './kos-invoices'
+import { dueNow, type KosInvoiceRow, kosInvoiceById, openFineOf } from './kos-invoices'
 import type { TenantMessage } from './payments/payment-texts'
 import { listUnpaidKosInvoices } from './unpaid-bills'
 
@@ -175,7 +175,11 @@ function billMessage(store: StoreService, { refId }: { refId: string }): TenantM
     store.db,
     days < 0 ? 'reminderBefore' : days === 0 ? 'reminderDue' : 'reminderLate',
   )
-  const fine = fee >= 1 ? `Denda sampai hari ini ${rupiahText(fee)}.` : ''
+  // Where nothing else is open, the text names its sum already.
+  const fineText = openFineOf(row)
+    ? 'Itu denda keterlambatan.'
+    : `Denda sampai hari ini ${rupiahText(fee)}.`
+  const fine = fee >= 1 ? fineText : ''
   // A sentence of its own before any is left out for want of a link.
   const withFine = template.replaceAll('{denda}', fine)
   const text = fillWaTemplate(withFine, invoiceTemplateValues(store, row))

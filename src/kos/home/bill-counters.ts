@@ -194,7 +194,9 @@ function leftOfExcess(
   customerIds: readonly string[],
   creditIdr: (id: string) => number,
 ) {
-  const rows = db.select<Excess & { at: string; from: Day; isWholePayment: 0 | 1 }>(
+  const rows = db.select<
+    Excess & { at: string; from: Day; movedInOn: Day | null; isWholePayment: 0 | 1 }
+  >(
     `WITH owner AS MATERIALIZED (SELECT value ->> 0 AS id, value ->> 1 AS creditIdr FROM json_each(?)),
      excess AS (
        SELECT owner.id AS customerId, owner.creditIdr, cc.amount AS idr, cc.at, cc.ref_id AS billId,
@@ -203,6 +205,8 @@ function leftOfExcess(
          CROSS JOIN customer_credits cc ON cc.customer_id = payer.id
        WHERE +cc.ref_type = 'bill_invoice' AND cc.kind = 'TOPUP')
      SELECT excess.customerId, c.name, excess.idr, excess.at, i.period_from AS "from",
+       (SELECT l.start_on FROM bill_schedules s JOIN kos_leases l ON l.id = s.ref_id
+         WHERE s.id = i.schedule_id AND l.prev_lease_id IS NULL) AS movedInOn,
        EXISTS (SELECT 1 FROM bill_payments p
          WHERE p.invoice_id = i.id AND +p.at = excess.at AND p.amount_idr = excess.idr)
        AND NOT EXISTS (SELECT 1 FROM kos_leases l JOIN bill_invoices next ON next.schedule_id = l.schedule_id
@@ -216,10 +220,11 @@ function leftOfExcess(
     [JSON.stringify(customerIds.map((id) => [id, creditIdr(id)])), KOS],
   )
   const zone = businessZone(db)
-  return rows.map(({ at, from, isWholePayment, ...brought }) => {
+  return rows.map(({ at, from, movedInOn, isWholePayment, ...brought }) => {
     const cameOn = localDateInZone(new Date(at), zone)
-    const isEarly =
-      isWholePayment === 1 && isDay(from) && cameOn > addDays(from, NOT_YET_EARLY_DAYS)
-    return { ...brought, isEarly }
+    // On the day they move in, many bring the rent of two months.
+    const isWithFirst = movedInOn !== null && cameOn <= movedInOn
+    const isNearNext = isDay(from) && cameOn > addDays(from, NOT_YET_EARLY_DAYS)
+    return { ...brought, isEarly: isWholePayment === 1 && (isWithFirst || isNearNext) }
   })
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { pay, payInFull, setMoment, tenantWithBills } from '../../../test/bills'
 import { receiveRequest } from '../../../test/cloud/tenants'
-import { addBilledLease } from '../../../test/leases'
+import { addBilledLease, newLease } from '../../../test/leases'
 import { addRoom } from '../../../test/rooms'
 import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
@@ -184,6 +184,26 @@ test.each([
     expect(home(store).money!.overpaid).toHaveLength(looks)
     core.leases.giveNotice(leaseId, '2026-03-31')
     expect(home(store).money!.overpaid).toHaveLength(1)
+  },
+)
+
+test.each([
+  ['2026-03-10', [1_000_000, 1_000_000], 0],
+  // It may well be the deposit.
+  ['2026-03-10', [2_000_000], 1],
+  ['2026-03-12', [1_000_000, 1_000_000], 1],
+])(
+  'on %s somebody who came on 10 March brings %j for two months: %i to check',
+  async (day, sums, looks) => {
+    setMoment('2026-03-10T03:00:00Z')
+    const store = await testStore()
+    const lease = newLease(addRoom(store), { startOn: '2026-03-10' })
+    const bill = store.core.leases.create(lease).firstInvoiceId!
+    setMoment(`${day}T03:00:00Z`)
+    sums.forEach((amountIdr, index) => {
+      pay(store, { invoiceIds: [bill], amountIdr, isEarly: index > 0 })
+    })
+    expect(home(store).money!.overpaid).toHaveLength(looks)
   },
 )
 

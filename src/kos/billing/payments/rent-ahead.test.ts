@@ -8,6 +8,7 @@ import { changeSetting } from '../../../store/settings'
 import { createLease } from '../../leases/create-lease'
 import type { NewLeaseInput } from '../../leases/new-lease'
 import { validateRenewal } from '../../leases/renew-lease'
+import { refreshAllKosInvoices } from '../refresh-invoices'
 
 const fixedWater = { mode: 'TETAP', amount_idr: 100_000 }
 
@@ -225,6 +226,32 @@ test.each([
   const { core, customerId } = await livesSince('2026-01-12', months)
   setMoment(noon(day))
   expect(core.bills.payForm({ customerId }).early).toMatchObject({ amountIdr })
+})
+
+test('rent that is brought early each month is proposed each time, though nobody sends bills', async () => {
+  const house = await livesSince('2026-01-05', 0)
+  for (const day of ['2026-01-25', '2026-02-25', '2026-03-25', '2026-04-25']) {
+    wakeOn(day, house)
+    refreshAllKosInvoices(house.app.store(), (error) => {
+      throw error
+    })
+    const amountIdr = house.core.bills.payForm({ customerId: house.customerId }).early?.amountIdr
+    expect([day, amountIdr]).toEqual([day, 1_000_000])
+    receive(house, house.customerId, amountIdr!)
+  }
+})
+
+test('only a renewal brings the next bill of a contract that ends', async () => {
+  const house = await livesSince('2026-01-12', 1)
+  const { core, leaseId, customerId } = house
+  const needsRenewal = () => core.bills.payForm({ customerId }).early?.needsRenewal
+  setMoment(noon('2026-02-10'))
+  expect(needsRenewal()).toBe(true)
+  core.leases.renew(leaseId, { months: 3, depositTopUpIdr: 0 })
+  receive(house, customerId, 3_000_000)
+  expect(needsRenewal()).toBe(false)
+  const monthly = await livesSince('2026-01-12', 0)
+  expect(monthly.core.bills.payForm(monthly).early).toMatchObject({ needsRenewal: false })
 })
 
 test('who has paid for a year is asked for what they use, and not for the next year', async () => {

@@ -122,14 +122,16 @@ function Bills({ list, canReceive }: { list: BillList; canReceive: boolean }) {
 }
 
 /** What is left to do with the bills of this month. */
-function NextSteps({ list: { readyIds, unsentIds, monthText } }: { list: BillList }) {
+function NextSteps({ list: { readyIds, unsentIds, monthText, isPast } }: { list: BillList }) {
   const navigate = useNavigate()
   const issue = useAction((core) => core.payments.issueInvoices)
   const send = (ids: string[]) => navigate('/tagihan/kirim', { state: { ids } })
   const issueAll = async () => {
     const isSure = await askConfirmation({
       title: `Terbitkan ${readyIds.length} tagihan ${monthText}?`,
-      text: 'Tagihan yang sudah terbit dikirim ke penghuni lewat WA satu per satu. Tagihan yang menunggu meteran atau perlu dicek tidak ikut.',
+      text: `Tagihan yang sudah terbit dikirim ke penghuni lewat WA satu per satu. Tagihan yang menunggu meteran atau perlu dicek tidak ikut.${
+        isPast ? ' Sudah dibayar? Catat dulu di Terima pembayaran.' : ''
+      }`,
       yes: 'Terbitkan',
       testId: 'bills-issue-ok',
     })

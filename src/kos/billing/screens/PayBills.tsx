@@ -216,7 +216,7 @@ interface ForNextBillProps {
 }
 
 const ForNextBill = ({
-  early: { title, creditText, lacksUse },
+  early: { title, creditText, needsRenewal, lacksUse },
   heldUpText,
   hasLater,
 }: ForNextBillProps) => (
@@ -227,6 +227,9 @@ const ForNextBill = ({
         (hasLater ? 'Tagihan sampai sekarang sudah lunas' : 'Semua tagihannya sudah lunas')}
       . Uang ini jadi saldo dan otomatis membayar{' '}
       {heldUpText ? 'tagihan itu begitu terbit' : 'tagihan berikutnya'}.
+      {needsRenewal &&
+        !heldUpText &&
+        ' Perpanjang kontraknya dulu: tanpa itu tidak ada tagihan berikutnya.'}
       {creditText && ` Saldo sekarang ${creditText}.`}
       {lacksUse && ' Pemakaian menurut meteran belum termasuk.'}
     </Alert>
