@@ -1,6 +1,8 @@
 import { businessToday } from '../../store/business-zone'
+import { resolveCurrentLocationId } from '../../store/locations'
 import type { StoreService } from '../../store/store-service'
 import { type Day, monthYearText, shortDateText } from '../../values/days'
+import { groupBy } from '../../values/group-by'
 import { rupiahText } from '../../values/money'
 import { milliText } from '../charges/meter-usage'
 import { unitFloor } from '../rooms/rooms'
@@ -46,9 +48,14 @@ export interface MeterEntryView {
   today: Day
 }
 
-/** All meters to be read this month. */
-export const meterRound = (store: StoreService): MeterEntryView =>
-  entryView(store, 'BULANAN', listMeterRound(store))
+/** All meters to be read this month, house by house: the one where the phone is comes first. */
+export function meterRound(store: StoreService): MeterEntryView {
+  const here = resolveCurrentLocationId(store.db)
+  const houses = [...groupBy(listMeterRound(store), ({ unit }) => unit.location_id)]
+  const isHere = ([id]: (typeof houses)[number]) => Number(id === here)
+  const lines = houses.sort((a, b) => isHere(b) - isHere(a)).flatMap(([, ofHouse]) => ofHouse)
+  return entryView(store, 'BULANAN', lines)
+}
 
 /** One meter of a room, opened from the room. */
 export function roomMeterEntry(

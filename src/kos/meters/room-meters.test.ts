@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { billsOf } from '../../../test/billing'
 import { addBilledLease } from '../../../test/leases'
 import { addLease, addRoom } from '../../../test/rooms'
-import { addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
+import { addLocation, addStaff, signInAs, type TestApp, testStore } from '../../../test/store'
 import { setAppClock } from '../../db/clock'
 import { updateRow } from '../../db/rows'
+import { changeSetting } from '../../store/settings'
 import type { CoreClient } from '../../ui/core-connection'
 import { writeMeterReading } from './save-meter-reading'
 import { remindToken } from './screens/remind-token'
@@ -28,6 +29,22 @@ const card = () => app.core.rooms.detail(unitId).meters
 
 const read = (takenOn: string, valueMilli: number, meter: 'LISTRIK' | 'AIR' = 'LISTRIK') =>
   writeMeterReading(app.app.store(), { unitId, meter, valueMilli, takenOn, context: 'MASUK' })
+
+test('a round goes through one house after the other, and begins where the phone is', () => {
+  const there = addLocation(app, { name: 'Melati 2' })
+  const electricity_json = JSON.stringify(submeter)
+  const rooms = [
+    { code: '001', location_id: there },
+    { code: '006' },
+    { code: '101', floor: 2, location_id: there },
+    { code: '102', floor: 2 },
+  ]
+  for (const room of rooms) addRoom(app, { ...room, electricity_json })
+  const codes = () => app.core.meters.round().lines.map(({ roomCode }) => roomCode)
+  expect(codes()).toEqual(['006', '102', '001', '101'])
+  changeSetting(app.db, 'device.location', { locationId: there })
+  expect(codes()).toEqual(['001', '101', '006', '102'])
+})
 
 test('each meter of a room is opened by itself', () => {
   const terms = { electricity: submeter, water: waterMeter }
@@ -69,7 +86,7 @@ test('who has lived there since before the app is asked for a first value, from 
   const { leaseId, scheduleId } = addBilledLease(app, unitId, start, { electricity: submeter })
   app.db.execute("UPDATE bill_schedules SET start_on = '2026-03-10'")
   expect(app.core.leases.page(leaseId).unreadMeters).toMatchObject([
-    { meter: 'LISTRIK', details: 'Isi angka meteran sekarang' },
+    { meter: 'LISTRIK', details: 'Isi angka yang terakhir ditagih' },
   ])
   const { entry, save } = app.core.meters
   const type = (valueMilli: number) =>

@@ -58,7 +58,7 @@ function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: U
     // Who has lived there since before the app was in use is asked, too.
     const isSettledIn = rules.leaseId !== null && !isUnread
     const details = isSettledIn
-      ? 'Isi angka meteran sekarang'
+      ? 'Isi angka yang terakhir ditagih'
       : 'Isi angka awal saat penghuni masuk'
     return { meter, title: `${label}: belum ada angka`, details, isUnread: true }
   }

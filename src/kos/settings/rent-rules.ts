@@ -1,6 +1,7 @@
 import type { StoreService } from '../../store/store-service'
 import { AppError } from '../../values/app-error'
 import { effectiveKosSettings, kosDefaults } from './effective-settings'
+import { buildingChoices } from './kos-settings'
 import { saveUtilitySettings, type UtilityRule } from './utility-rules'
 
 const numbers = {
@@ -27,8 +28,14 @@ export interface RentRules extends Record<RentNumber, string> {
   water: UtilityRule
 }
 
+export interface RentRulesForm {
+  values: RentRules
+  canManage: boolean
+  hasBuildings: boolean
+}
+
 /** What new leases and bills start from. */
-export function rentRulesForm(store: StoreService): { values: RentRules; canManage: boolean } {
+export function rentRulesForm(store: StoreService): RentRulesForm {
   const settings = effectiveKosSettings(store.db)
   const defaults = kosDefaults()
   const texts = rentNumbers.map((name) => [name, String(settings[name] ?? defaults[name])])
@@ -41,6 +48,7 @@ export function rentRulesForm(store: StoreService): { values: RentRules; canMana
       water: settings.water,
     },
     canManage: store.hasPermission('settings.manage'),
+    hasBuildings: buildingChoices(store.db).length > 0,
   }
 }
 

@@ -119,6 +119,7 @@ export function Component() {
               label="Ulangi PIN"
               {...form.secret('repeatedPin', {
                 check: (pin) => pin !== values.pin && 'PIN tidak sama',
+                help: 'Catat PIN ini. Tanpa PIN, data kos tidak bisa dibuka lagi.',
               })}
             />
             <TextField

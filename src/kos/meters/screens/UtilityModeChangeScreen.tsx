@@ -73,6 +73,9 @@ function ChangeForm({ leaseId, start }: { leaseId: string; start: UtilityWays })
             : 'Tagihan bulan itu: cara lama sampai tanggal ganti, cara baru sesudahnya.'}{' '}
           Tagihan yang sudah terbit tidak berubah.
           {isNewPrice && ' Untuk penghuni baru, ubah juga harganya di Aturan sewa.'}
+          {isNewPrice &&
+            meter.isMetered &&
+            ' Tarif lama salah ketik? Mundurkan tanggalnya ke hari angka meteran terakhir.'}
         </Typography>
       </PageForm>
       {change.question}

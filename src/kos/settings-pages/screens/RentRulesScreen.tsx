@@ -8,7 +8,7 @@ import { OptionChips } from '../../../ui/OptionChips'
 import { Page, useGoBack } from '../../../ui/Page'
 import { PageForm } from '../../../ui/PageForm'
 import { PaddedSectionTitle } from '../../../ui/rows'
-import type { RentRules } from '../../settings/rent-rules'
+import type { RentRulesForm } from '../../settings/rent-rules'
 import { NewPricesNote } from '../../settings/screens/NewPricesNote'
 import { UtilityRuleEditor } from '../../settings/screens/UtilityRuleEditor'
 
@@ -32,12 +32,12 @@ export function Component() {
   const rules = useFreshCore((core) => core.settings.rentRules)
   return (
     <Page title="Aturan sewa">
-      <Loaded from={rules}>{(start) => <RentRulesForm {...start} />}</Loaded>
+      <Loaded from={rules}>{(start) => <Rules {...start} />}</Loaded>
     </Page>
   )
 }
 
-function RentRulesForm({ values: stored, canManage }: { values: RentRules; canManage: boolean }) {
+function Rules({ values: stored, canManage, hasBuildings }: RentRulesForm) {
   const goBack = useGoBack()
   const form = useForm(stored, {
     draft: 'rent-rules',
@@ -61,8 +61,8 @@ function RentRulesForm({ values: stored, canManage }: { values: RentRules; canMa
         testId="rent-due"
       />
       <Typography variant="body2" color="textSecondary" sx={{ pt: 1 }}>
-        Berlaku untuk kontrak baru. Yang sudah tinggal tetap memakai tanggal dan masa tenggang
-        lamanya.
+        Berlaku untuk kontrak baru{hasBuildings && ' di semua gedung'}. Yang sudah tinggal tetap
+        memakai tanggal lamanya, dan masa tenggang lamanya sampai diperpanjang.
       </Typography>
       <Stack spacing={2} sx={{ pt: 2 }}>
         {numberFields
