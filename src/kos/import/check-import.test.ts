@@ -1,6 +1,6 @@
 import { strFromU8, strToU8, unzipSync } from 'fflate'
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import { setMoment } from '../../../test/bills'
+import { payInFull, setMoment } from '../../../test/bills'
 import { csvSheet, type ImportedCells, importSheet } from '../../../test/import-sheet'
 import { newLease } from '../../../test/leases'
 import { addRoom, addRoomType } from '../../../test/rooms'
@@ -188,12 +188,12 @@ test.each<[string, ImportedCells, string[]]>([
   expect(app.db.select("SELECT * FROM kos_units WHERE code = 'B9'")).toEqual([])
 })
 
-/** A workbook as Excel saves it: cells given as "2027-12-01" are dates, all others texts. */
+/** A workbook as Excel saves it: cells given as "2027-12-01" are dates, "46150" is a number. */
 function workbook(...rows: string[][]) {
-  const cell = (text: string) =>
-    isDay(text)
-      ? `<c s="1"><v>${daysBetween('1899-12-30', text)}</v></c>`
-      : `<c t="str"><v>${text}</v></c>`
+  const cell = (text: string) => {
+    if (isDay(text)) return `<c s="1"><v>${daysBetween('1899-12-30', text)}</v></c>`
+    return /^\d{5}$/.test(text) ? `<c><v>${text}</v></c>` : `<c t="str"><v>${text}</v></c>`
+  }
   const parts = {
     'xl/workbook.xml': '<workbook/>',
     'xl/styles.xml':
@@ -227,10 +227,23 @@ test('days that Excel took for months are refused, and only where it can be noth
       ['2026-03-03', '2027-02-02'],
     ),
   ).toEqual([[refused('Lunas s/d', '1 Des 2027')], [refused('Tgl Masuk', '8 Mei 2026')], []])
-  // Whoever writes some days as texts, and has a date after the 12th, has a program that knows them.
+  // Rent is collected on the 5th: what tells of the program stands in the other column. Months stay months.
+  expect(await check(['13/10/2026', '2027-05-02'], ['2026-05-08', ''])).toEqual([
+    [refused('Lunas s/d', '2 Mei 2027')],
+    [refused('Tgl Masuk', '8 Mei 2026')],
+  ])
+  expect(await check(['13/10/2026', '2027-01-01'], ['2026-03-03', '2027-02-01'])).toEqual([[], []])
+  // Made a text afterwards, but not typed anew.
+  expect(await check(['13/10/2026', ''], ['46150', ''])).toEqual([
+    [],
+    [refused('Tgl Masuk', '8 Mei 2026')],
+  ])
+  // Whoever has a date after the 12th has a program that knows them, and so may who mistyped one.
   expect(
     await check(['13/10/2026', '01/2027'], ['2026-05-08', '2027-02-01'], ['2026-05-25', '']),
   ).toEqual([[], [], []])
+  const [mistyped, right] = await check(['31/11/2026', ''], ['2026-08-01', ''])
+  expect([mistyped, right]).toEqual([[expect.stringContaining('tidak ada di kalender')], []])
 })
 
 test('what all rows come to is said below the columns, and who would pay nothing for weeks', async () => {
@@ -267,6 +280,29 @@ test('what all rows come to is said below the columns, and who would pay nothing
   ])
   app.core.kosImport.apply(tenants)
   expect(app.core.kosImport.check(tenants)).toMatchObject({ messages: [], hasNew: false })
+  // At the end of a month the next one is short.
+  setMoment('2027-01-31T03:00:00Z')
+  const { messages } = await check(rent('B1', '081311110001', { sudah_bayar_sampai: '02/2027' }))
+  expect(messages[1]).toContain('lebih dari sebulan lagi: baris 2.')
+})
+
+test('who comes in again because the number of their room was corrected has two rooms', async () => {
+  const rows = (kamar: string) => [{ ...budi, kamar, jenis_kamar: 'Standar', deposit: 0 }]
+  app.core.kosImport.apply(await importSheet(...rows('1')))
+  const messages = async () => (await check(...rows('001'))).messages
+  const both = 'Penghuni sudah tercatat di kamar lain: baris 2. Kedua kamar akan ditagih.'
+  expect(await messages()).toEqual([
+    `${both} Kode kamarnya dibetulkan? Pulihkan dulu backup dari sebelum impor yang salah.`,
+  ])
+  const { canTakeBack, canCopy } = app.core.kosImport.target()
+  expect([canTakeBack, canCopy]).toEqual([true, true])
+  // From the first payment on it would be lost with the older copy.
+  const [bill] = app.db.select<{ id: string }>(
+    "SELECT id FROM bill_invoices WHERE status <> 'VOID' ORDER BY period LIMIT 1",
+  )
+  payInFull(app, [bill!.id])
+  expect((await messages()).at(-1)).toBe(both)
+  expect(app.core.kosImport.target()).toMatchObject({ canTakeBack: false, canCopy: true })
 })
 
 test('a room counts once, and only new rooms need a type', async () => {

@@ -54,10 +54,19 @@ export function importTarget(store: StoreService, isDemo: boolean) {
     buildings,
     /** When those who come in will pay, by building. */
     dueTexts: Object.fromEntries(ids.map((id) => [id, dueText(effectiveKosSettings(db, id))])),
-    /** By a copy from before: other phones would bring all of it back, and the sample house has none. */
-    canTakeBack: !isDemo && store.hasPermission('backup.manage') && !loadSyncSettings(db).enabled,
+    /** An import can be taken back by a copy from before it. The sample house has none. */
+    canCopy: !isDemo && copiesHelp(store),
+    canTakeBack: !isDemo && canTakeBack(store),
   }
 }
+
+/** Other phones would bring back all that a copy doesn't have. */
+const copiesHelp = (store: StoreService) =>
+  store.hasPermission('backup.manage') && !loadSyncSettings(store.db).enabled
+
+/** The same for an earlier import: what was paid since would be lost. */
+const canTakeBack = (store: StoreService) =>
+  copiesHelp(store) && !store.db.selectOne('SELECT 1 FROM bill_payments LIMIT 1')
 
 /** Afterwards nobody can change it for them. */
 function dueText(settings: KosSettings) {
@@ -74,7 +83,8 @@ export function checkKosImport(
   building?: string,
 ): KosImportPreview {
   requireImportRights(store)
-  const { rows, messages } = planKosImport(store.db, sheet, building)
+  const { rows, headers, messages, house } = planKosImport(store.db, sheet, building)
+  const { today } = house
   const rowsWithErrors = rows.filter(({ errors }) => errors.length > 0).length
   return {
     rows: rows.map(({ number, roomCode, tenant, errors, notes }) => ({
@@ -83,7 +93,10 @@ export function checkKosImport(
       errors,
       notes,
     })),
-    messages,
+    messages: [
+      ...messages,
+      ...wholeFileTexts(rows, { headers, today, canTakeBack: canTakeBack(store) }),
+    ],
     rowsWithErrors,
     isReady: rows.length > 0 && rowsWithErrors === 0,
     hasNew: rows.some(({ unit, resident, lease }) => !unit || (resident && !lease)),
@@ -100,5 +113,5 @@ export function planKosImport(db: LocalDb, sheet: ImportSheet, building?: string
     house,
     table.rows.map((row) => parseKosImportRow(row, headers, checkDay)),
   )
-  return { rows, messages: [...messages, ...wholeFileTexts(rows, headers, house.today)], house }
+  return { rows, headers, messages, house }
 }

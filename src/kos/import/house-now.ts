@@ -1,4 +1,4 @@
-import { resolveMergedCustomerId } from '../../backoffice/customers/merged-customers'
+import { headsOf } from '../../backoffice/customers/merged-customers'
 import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import { normalizePhone } from '../../values/account-rules'
@@ -35,6 +35,11 @@ export function houseNow(db: LocalDb, locationId: string) {
      WHERE status IN ${OPEN} AND deleted_at IS NULL
      ORDER BY status = 'DIPESAN', start_on, id`,
   )
+  const heads = headsOf(
+    db,
+    leases.map(({ customer_id }) => customer_id),
+  )
+  const holders = new Set(leases.map(({ customer_id }) => heads(customer_id)))
   const settings = effectiveKosSettings(db, locationId)
   const typesById = firstByKey(types, ({ id }) => id)
   return {
@@ -51,7 +56,10 @@ export function houseNow(db: LocalDb, locationId: string) {
     customers: firstByKey(customersWithPhone(db), ({ phone }) => normalizePhone(phone)),
     utilityRuleOf: unitUtilityRules(db),
     isHolder: ({ customer_id }: RunningLease, customer: KnownCustomer | undefined) =>
-      customer !== undefined && resolveMergedCustomerId(db, customer_id) === customer.id,
+      customer !== undefined && heads(customer_id) === customer.id,
+    /** Under whatever room. */
+    hasLease: (customer: KnownCustomer | undefined) =>
+      customer !== undefined && holders.has(customer.id),
   }
 }
 

@@ -26,6 +26,8 @@ export interface PlannedRow extends KosImportRow {
   agreedIdr: number | null
   /** The same in figures; 0 where nobody is new. */
   rentIdr: number
+  /** Its tenant has a lease of another room and keeps that, too. */
+  isSecondRoom: boolean
 }
 
 export type Resident = ImportedTenant & { phone: string; startOn: Day }
@@ -52,6 +54,7 @@ export function planRows(house: HouseNow, rows: readonly KosImportRow[]): Planne
       firstBillOn: null,
       agreedIdr: null,
       rentIdr: 0,
+      isSecondRoom: false,
     }
     planRow(planned, house, seen)
     return planned
@@ -170,6 +173,7 @@ function checkTenant(row: PlannedRow, tenant: PayingResident, house: HouseNow, s
     if (known && !isShared && !isSameName(known.name, tenant.name)) {
       errors.push(sharedPhoneText(tenant, `${known.name}, yang sudah tercatat`))
     }
+    row.isSecondRoom = house.hasLease(known)
     checkNewLease(row, tenant, house, endOn)
   } else if (house.isHolder(lease, known)) {
     row.lease = lease

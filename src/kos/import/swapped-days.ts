@@ -1,6 +1,7 @@
 import { refuseCell } from '../../data_io/import-cells'
 import type { ImportRow } from '../../data_io/import-sheet'
-import { shortDateText } from '../../values/days'
+import { excelSerialDate } from '../../data_io/serial-date'
+import { type Day, isDay, shortDateText } from '../../values/days'
 import type { ImportHeaders } from './import-columns'
 
 const dayColumns = ['tanggal_masuk', 'sudah_bayar_sampai'] as const
@@ -9,38 +10,50 @@ export type DayColumn = (typeof dayColumns)[number]
 /** Refuses the day in a column of this row if the spreadsheet program has changed it. */
 export type CheckDay = (row: ImportRow, key: DayColumn) => void
 
-/** "13/01/2027" */
-const DAY_AFTER_12 = /^\s*(1[3-9]|2\d|3[01])[/.-]\d{1,2}[/.-]\d/
-
 /**
- * Set to American days, such a program takes 12/01 for 1 December and leaves 13/01 a text. So where a column has
- * such texts, and no date after the 12th, days and months of its dates have changed places.
+ * A program that is set to American days takes 12/01 for 1 December and leaves 13/01 a text. So where a column has
+ * such texts, and no date after the 12th, days and months of its dates have changed places. They have in the other
+ * column, too, unless its dates may all be months: 01/2027 is kept as the 1st.
  */
 export function swappedDayCheck(
   { headers, rows }: { headers: readonly string[]; rows: readonly ImportRow[] },
   places: ImportHeaders,
 ): CheckDay {
-  const swapped = new Set(
-    dayColumns.filter((key) => {
-      const column = places.get(key) ?? -1
-      const cells = rows.map((row) => ({
-        text: row.cells[column] ?? '',
-        isDate: row.dateCells.has(column),
-      }))
-      return (
-        cells.some(({ text, isDate }) => !isDate && DAY_AFTER_12.test(text)) &&
-        cells.every(({ text, isDate }) => !isDate || Number(text.slice(8)) <= 12)
-      )
-    }),
-  )
-  return ({ cells, dateCells }, key) => {
+  const columns = dayColumns.flatMap((key) => {
     const column = places.get(key) ?? -1
-    if (!swapped.has(key) || !dateCells.has(column)) return
-    const day = cells[column]!
+    const days = rows.flatMap((row) => storedDay(row, column) ?? [])
+    if (days.length === 0 || days.some((day) => Number(day.slice(8)) > 12)) return []
+    const isProof = rows.some(({ cells }) => isTextAfter12(cells[column] ?? ''))
+    return { key, isProof, areDays: days.some((day) => !day.endsWith('-01')) }
+  })
+  const isAmerican = columns.some(({ isProof }) => isProof)
+  const swapped = new Set(
+    columns
+      .filter(({ isProof, areDays }) => isProof || (isAmerican && areDays))
+      .map(({ key }) => key),
+  )
+  return (row, key) => {
+    const column = places.get(key) ?? -1
+    const day = swapped.has(key) ? storedDay(row, column) : undefined
     // 3 March is right either way.
-    if (day.slice(5, 7) === day.slice(8)) return
+    if (!day || day.slice(5, 7) === day.slice(8)) return
     refuseCell(
       `"${headers[column]}" terbaca ${shortDateText(day)}: Excel menukar hari dan bulan. Ubah kolom itu ke format Teks lalu ketik ulang`,
     )
   }
+}
+
+/** Whoever has made the column a text, and typed nothing anew, has numbers there. */
+function storedDay({ cells, dateCells, numericCells }: ImportRow, column: number): Day | undefined {
+  const text = cells[column] ?? ''
+  if (dateCells.has(column)) return text
+  return numericCells.has(column) && /^\d{5}$/.test(text)
+    ? excelSerialDate(Number(text))
+    : undefined
+}
+
+/** "13/01/2027" */
+function isTextAfter12(text: string) {
+  const [, day, month, year] = /^\s*(\d\d)[/-](\d{1,2})[/-](\d{4})\s*$/.exec(text) ?? []
+  return Number(day) > 12 && isDay(`${year}-${month?.padStart(2, '0')}-${day}`)
 }

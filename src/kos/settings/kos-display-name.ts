@@ -7,7 +7,7 @@ import { countActiveStores, currentLocationSummary } from '../../store/locations
 export function kosDisplayName(db: LocalDb) {
   const { name } = businessProfile(db)
   const building = countActiveStores(db) > 1 && currentLocationSummary(db)
-  return building ? `${name} · ${building.name}` : name
+  return building && building.name !== name ? `${name} · ${building.name}` : name
 }
 
 /** Until somebody has named it, a building is called after the house. */

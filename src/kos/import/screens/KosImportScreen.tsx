@@ -21,6 +21,11 @@ import type { KosImportResult } from '../apply-import'
 import type { KosImportPreview } from '../check-import'
 import { importInstructions } from '../import-instructions'
 
+interface SavedFile extends KosImportResult {
+  /** Of the house as it was before. */
+  hasCopy: boolean
+}
+
 interface CheckedFile {
   name: string
   sheet: ImportSheet
@@ -31,7 +36,7 @@ interface CheckedFile {
 
 export function Component() {
   const [checked, setChecked] = useState<CheckedFile>()
-  const [result, setResult] = useState<KosImportResult>()
+  const [result, setResult] = useState<SavedFile>()
   const template = useDelivery((core) => core.kosImport.template)
   const [building, setBuilding] = useState<string>()
   const { data: target } = useCore((core) => core.kosImport.target)
@@ -45,11 +50,11 @@ export function Component() {
       }),
   )
   const read = useAction(() => readImportFile)
-  const canTakeBack = target?.canTakeBack ?? false
   const save = useAction((core) => async ({ sheet, building: place, preview }: CheckedFile) => {
     // Where nothing is new, the copy from before an earlier import stays the newest one.
-    if (canTakeBack && preview.hasNew) await core.backups.make()
-    return core.kosImport.apply(sheet, place)
+    const hasCopy = Boolean(target?.canCopy && preview.hasNew)
+    if (hasCopy) await core.backups.make()
+    return { ...(await core.kosImport.apply(sheet, place)), hasCopy }
   })
   const isReady = checked?.preview.isReady ?? false
 
@@ -112,7 +117,7 @@ export function Component() {
           </Button>
         </ActionRow>
         {isChecking && <Working>Memeriksa file…</Working>}
-        {result && <Done result={result} canTakeBack={canTakeBack} />}
+        {result && <Done result={result} canTakeBack={target?.canTakeBack} />}
         {checked && <Preview {...checked} />}
         {checked && isReady && (
           <BottomBar>
@@ -164,17 +169,24 @@ function useIntoView(shown: unknown) {
   return ref
 }
 
-function Done({ result, canTakeBack }: { result: KosImportResult; canTakeBack: boolean }) {
-  const { rooms, types, tenants, leases, guardians } = result
+interface DoneProps {
+  result: SavedFile
+  /** An earlier import. */
+  canTakeBack: boolean | undefined
+}
+
+function Done({ result, canTakeBack }: DoneProps) {
+  const { hasCopy, ...counts } = result
+  const { rooms, types, tenants, leases, guardians } = counts
   const waiting = guardians > 0 ? `, ${guardians} wali menunggu persetujuan` : ''
-  const isKnown = Object.values(result).every((count) => count === 0)
+  const isKnown = Object.values(counts).every((count) => count === 0)
   return (
     <Alert ref={useIntoView(result)} severity="success" data-testid="kimp-done">
       <AlertTitle>Impor selesai</AlertTitle>
       {isKnown
         ? 'Semua sudah tercatat, tidak ada yang diubah.'
         : `${rooms} kamar baru, ${types} jenis kamar baru, ${tenants} penghuni baru, ${leases} kontrak${waiting}.`}
-      {canTakeBack &&
+      {(isKnown ? canTakeBack : hasCopy) &&
         ` ${isKnown ? 'Impor sebelumnya salah?' : 'Ada yang salah di semua baris?'} Pulihkan backup dari sebelum impor itu, lalu impor lagi.`}
     </Alert>
   )
