@@ -48,6 +48,10 @@ const stayColumns = `l.id AS leaseId, l.number AS leaseNumber, l.status AS lease
   EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
     AND next.deleted_at IS NULL AND next.status IN ${RUNNING}) AS isRenewed`
 
+/** What they used before that was paid without the app. */
+export const isBilledLater = (first: Stay | undefined) =>
+  first !== undefined && !first.previousId && first.movedInOn < first.startOn
+
 /** The last day of a lease; null: it runs on. */
 export const lastDayOf = ({ endOn, moveOutOn }: Pick<Stay, 'endOn' | 'moveOutOn'>) =>
   moveOutOn && endOn ? (moveOutOn < endOn ? moveOutOn : endOn) : (moveOutOn ?? endOn)

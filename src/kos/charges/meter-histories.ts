@@ -5,7 +5,7 @@ import { groupBy } from '../../values/group-by'
 import { isObject, isText, readJsonObject } from '../../values/json'
 import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
 import { type BillScope, billedLines, isBilledIn } from './billed-lines'
-import { lastDayOf, type Stay } from './lease-stays'
+import { isBilledLater, lastDayOf, type Stay } from './lease-stays'
 import type { MeterHistory } from './meter-account'
 import { type MeterKind, selectMeterReadings } from './meter-readings'
 import { type UseReading, withNewMeters } from './use-readings'
@@ -104,7 +104,10 @@ export function loadMeterHistories(
     const { isOwn, from } = owners[index]!
     return { readings, own: readings.filter(isOwn), movedInOn: from, firstOpen }
   })
-  const before = loadValuesBefore(db, meters, owners, histories.flatMap(placeIfNew))
+  const places = histories
+    .flatMap(placeIfNew)
+    .filter((place) => !isBilledLater(meters[place]!.tenancy[0]))
+  const before = loadValuesBefore(db, meters, owners, places)
   return histories.map((history, index): MeterHistory => {
     const { value, leftOn = '' } = before.get(index) ?? {}
     const known = history.readings.find(({ id }) => id === value?.id)

@@ -466,6 +466,19 @@ test('a new house loses none of the use since its meters were first read', () =>
   ])
 })
 
+test('who is entered late has paid what they used until then, also after somebody else', () => {
+  leftWith(500, '2026-02-10')
+  atDay('2026-04-01')
+  const budi = moveIn('2026-02-20', { name: 'Budi', phone: '0812', billingStartOn: '2026-04-20' })
+  expect(app.core.leases.page(budi).unreadMeters).toMatchObject([
+    { details: 'Dicatat 10 Feb 2026 · isi angka yang terakhir ditagih' },
+  ])
+  read('2026-04-01', 750)
+  expect(app.core.leases.page(budi).unreadMeters).toEqual([])
+  read('2026-05-18', 900)
+  expect(usesOn('2026-05-18', budi)).toContain('2026-05 Listrik 750 → 900, 150 kWh = 235000')
+})
+
 test('a first value that was mistyped is put right in the next days', () => {
   atDay('2026-03-05')
   const sari = moveIn('2025-06-10', { billingStartOn: '2026-04-10' })

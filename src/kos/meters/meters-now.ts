@@ -2,7 +2,7 @@ import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
 import { MINUTE } from '../../store/periodic-work'
 import { addDays, type Day, dayBefore, daysBetween, laterDay } from '../../values/days'
-import { loadStays, wholeTenancyOf } from '../charges/lease-stays'
+import { isBilledLater, loadStays, wholeTenancyOf } from '../charges/lease-stays'
 import { isNewTenant, MeterAccount, type MeterHistory } from '../charges/meter-account'
 import { type HeldMeter, loadMeterHistories } from '../charges/meter-histories'
 import type { MeterKind } from '../charges/meter-readings'
@@ -257,5 +257,6 @@ function openingOf({ tenancy: [first], leaseId }: UnitMeterRules, history: Meter
     (value) => !value.isDeleted && (first !== undefined || value.leaseId === leaseId),
   )
   const isOfToday = ({ context, takenOn }: UseReading) => context === 'MASUK' && takenOn === day
-  return { isUnread: isNew && values.length === 0, isOpening: isNew && values.every(isOfToday) }
+  const isAsked = isNew || isBilledLater(first)
+  return { isUnread: isAsked && values.length === 0, isOpening: isNew && values.every(isOfToday) }
 }

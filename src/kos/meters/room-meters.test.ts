@@ -84,10 +84,13 @@ test('each meter of a room is opened by itself', () => {
 test('who has lived there since before the app is asked for a first value, from which they pay', () => {
   const start = { start_on: '2025-08-10' }
   const { leaseId, scheduleId } = addBilledLease(app, unitId, start, { electricity: submeter })
+  const unread = (details: string) =>
+    expect(app.core.leases.page(leaseId).unreadMeters).toMatchObject([
+      { meter: 'LISTRIK', details },
+    ])
+  unread('Isi angka awal saat penghuni masuk')
   app.db.execute("UPDATE bill_schedules SET start_on = '2026-03-10'")
-  expect(app.core.leases.page(leaseId).unreadMeters).toMatchObject([
-    { meter: 'LISTRIK', details: 'Isi angka yang terakhir ditagih' },
-  ])
+  unread('Isi angka yang terakhir ditagih')
   const { entry, save } = app.core.meters
   const type = (valueMilli: number) =>
     save({ unitId, meter: 'LISTRIK', valueMilli, context: entry(unitId, 'LISTRIK').context })

@@ -2,6 +2,7 @@ import type { LocalDb } from '../../db/local-db'
 import { businessToday } from '../../store/business-zone'
 import type { StoreService } from '../../store/store-service'
 import { shortDateText } from '../../values/days'
+import { isBilledLater } from '../charges/lease-stays'
 import { listMeterReadings, type MeterKind } from '../charges/meter-readings'
 import { milliText } from '../charges/meter-usage'
 import {
@@ -54,19 +55,21 @@ function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: U
   const { meter, label, unit } = meteredUtilities[utility]
   const last = lastReadingOf(db, unitId, meter)
   const isUnread = needsOpeningValue(db, unitId, rules, meter)
+  const isOld = isBilledLater(rules.tenancy[0])
   if (!last) {
-    // Who has lived there since before the app was in use is asked, too.
-    const isSettledIn = rules.leaseId !== null && !isUnread
-    const details = isSettledIn
-      ? 'Isi angka yang terakhir ditagih'
-      : 'Isi angka awal saat penghuni masuk'
-    return { meter, title: `${label}: belum ada angka`, details, isUnread: true }
+    const wanted = isOld ? 'yang terakhir ditagih' : 'awal saat penghuni masuk'
+    return {
+      meter,
+      title: `${label}: belum ada angka`,
+      details: `Isi angka ${wanted}`,
+      isUnread: true,
+    }
   }
-  const opening = isUnread ? ' · isi angka awal penghuni baru' : ''
+  const wanted = isOld ? 'yang terakhir ditagih' : 'awal penghuni baru'
   return {
     meter,
     title: `${label}: ${milliText(last.valueMilli)} ${unit}`,
-    details: `Dicatat ${shortDateText(last.takenOn)}${opening}`,
+    details: `Dicatat ${shortDateText(last.takenOn)}${isUnread ? ` · isi angka ${wanted}` : ''}`,
     isUnread,
   }
 }

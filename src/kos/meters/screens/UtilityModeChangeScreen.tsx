@@ -69,13 +69,14 @@ function ChangeForm({ leaseId, start }: { leaseId: string; start: UtilityWays })
         />
         <Typography variant="body2" color="textSecondary">
           {isNewPrice && meter.isMetered
-            ? 'Pemakaian sampai angka meteran berikutnya masih dihitung dengan tarif lama.'
-            : 'Tagihan bulan itu: cara lama sampai tanggal ganti, cara baru sesudahnya.'}{' '}
+            ? values.on >= start.today &&
+              'Pemakaian sampai angka meteran berikutnya masih dihitung dengan tarif lama. '
+            : 'Tagihan bulan itu: cara lama sampai tanggal ganti, cara baru sesudahnya. '}
           Tagihan yang sudah terbit tidak berubah.
           {isNewPrice && ' Untuk penghuni baru, ubah juga harganya di Aturan sewa.'}
           {isNewPrice &&
             meter.isMetered &&
-            ' Tarif lama salah ketik? Mundurkan tanggalnya ke hari angka meteran terakhir.'}
+            ' Tarif lama salah ketik? Mundurkan tanggalnya ke hari tarif itu mulai berlaku.'}
         </Typography>
       </PageForm>
       {change.question}
