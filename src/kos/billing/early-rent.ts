@@ -154,15 +154,13 @@ export function earlyRent(store: StoreService, customerId: string) {
     creditIdr,
   )
   const next = certain.length > 0 ? certain : nextBills(db, rooms, creditIdr)
-  const isOfRenewal = ({ scheduleId, from }: (typeof next)[number]) =>
-    rooms.some((room) => room.scheduleId === scheduleId && room.endOn && room.endOn < from)
   return {
     billId: payer.billId,
     title: payer.title,
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
     amountIdr: sumOf(next, ({ amountIdr }) => amountIdr),
     /** Without it there is no next bill. */
-    needsRenewal: next.length > 0 && next.every(isOfRenewal),
+    needsRenewal: next.length > 0 ? next.every(isOfRenewal(rooms)) : !payer.getsBills,
     /** What the meters will show comes on top of it. */
     lacksUse: next.some(({ amountIdr, isWaiting }) => isWaiting && amountIdr > 0),
   }
@@ -179,9 +177,11 @@ function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number)
   const bills = forecastBills(db, schedulesIfTheyStay(db, rooms), addDays(today, SOON_DAYS))
     .filter(({ amountIdr, isWaiting }) => amountIdr > 0 || isWaiting)
     .sort((a, b) => (a.from < b.from ? -1 : 1))
-  // Those before it are there, though nobody has sent them out.
+  // Bills that could have been sent out by now are not the next ones.
+  const isDue = (bill: (typeof bills)[number]) =>
+    bill.from <= today && !bill.isWaiting && !isOfRenewal(rooms)(bill)
   const isNext = ({ scheduleId, from }: (typeof bills)[number]) =>
-    from === bills.find((bill) => bill.scheduleId === scheduleId && bill.from > today)?.from
+    from === bills.find((bill) => bill.scheduleId === scheduleId && !isDue(bill))?.from
   let leftIdr = creditIdr
   const open = bills
     .filter((bill) => isNext(bill) || bill.from <= addDays(today, TOGETHER_DAYS))
@@ -195,6 +195,12 @@ function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number)
   const until = addDays(laterDay(today, first?.from), TOGETHER_DAYS)
   return open.filter(({ from }) => from <= until)
 }
+
+/** Of bills that only a renewal brings. */
+const isOfRenewal =
+  (rooms: readonly EarlyPayer[]) =>
+  ({ scheduleId, from }: { scheduleId: string; from: Day }) =>
+    rooms.some((room) => room.scheduleId === scheduleId && room.endOn && room.endOn < from)
 
 /** Their rent for several months begins anew with a renewal, also where the first was paid before the app was in use. */
 const schedulesIfTheyStay = (db: LocalDb, rooms: readonly EarlyPayer[]) =>

@@ -5,6 +5,7 @@ import { addLease, addRoom } from '../../../test/rooms'
 import { addStaff, signInAs, testStore } from '../../../test/store'
 import { updateRow } from '../../db/rows'
 import type { Row } from '../../db/schema/tables'
+import { changeSetting } from '../../store/settings'
 import { reachedStep } from './reminders'
 
 test.each([
@@ -62,6 +63,12 @@ test('a reminder for a mere fine names its sum once', async () => {
   const [reminder] = house.core.bills.reminders()
   expect(house.core.bills.reminderMessage(reminder!.subject).text).toContain(
     'sebesar Rp570.000 belum kami terima. Itu denda keterlambatan. Terima kasih.',
+  )
+  // The house's own text may name another sum, or none.
+  const reminderLate = 'Tagihan {total} belum lunas. {denda}'
+  changeSetting(house.db, 'kos', { waTexts: { reminderLate } })
+  expect(house.core.bills.reminderMessage(reminder!.subject).text).toBe(
+    'Tagihan Rp1.570.000 belum lunas. Denda sampai hari ini Rp570.000.',
   )
 })
 

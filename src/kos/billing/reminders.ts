@@ -175,8 +175,9 @@ function billMessage(store: StoreService, { refId }: { refId: string }): TenantM
     store.db,
     days < 0 ? 'reminderBefore' : days === 0 ? 'reminderDue' : 'reminderLate',
   )
-  // Where nothing else is open, the text names its sum already.
-  const fineText = openFineOf(row)
+  // Where nothing else is open, the text may name its sum already.
+  const isNamed = openFineOf(row) && template.includes('{sisa}')
+  const fineText = isNamed
     ? 'Itu denda keterlambatan.'
     : `Denda sampai hari ini ${rupiahText(fee)}.`
   const fine = fee >= 1 ? fineText : ''

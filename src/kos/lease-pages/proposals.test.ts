@@ -85,22 +85,31 @@ test.each(
   },
 )
 
-test('who leaves as a month begins and pays only what they used owes no rent for that month', async () => {
-  setMoment(noon('2026-10-01'))
-  const house = await testStore()
-  const unitId = addRoom(house, { code: '101' })
-  setMoment(noon('2027-01-10'))
-  const deposit = { monthlyIdr: 1_000_000, depositIdr: 500_000, depositPaidIdr: 500_000 }
-  const leaseId = moveIn(house, unitId, { startOn: '2027-01-10', ...deposit })
-  const { schedule_id } = findRow(house.db, 'kos_leases', leaseId)!
-  payInFull(house, issueBills(house, schedule_id!))
-  setMoment(noon('2027-02-10'))
-  const [, february] = issueBills(house, schedule_id!)
-  const use = { invoiceId: february!, kind: 'FEE', label: 'Listrik Januari', amountIdr: 85_000 }
-  house.core.payments.addInvoiceLine(use)
-  pay(house, { invoiceIds: [february!], amountIdr: 85_000 })
-  expect(moveOut(house, leaseId)).toBe(500_000)
-})
+test.each([
+  ['2027-02-10', false],
+  // They said so themselves, and the owner notes it a day late.
+  ['2027-02-11', true],
+])(
+  'who leaves as a month begins and pays only what they used owes no rent, noted on %s',
+  async (notedOn, isAnnounced) => {
+    setMoment(noon('2026-10-01'))
+    const house = await testStore()
+    const unitId = addRoom(house, { code: '101' })
+    setMoment(noon('2027-01-10'))
+    const deposit = { monthlyIdr: 1_000_000, depositIdr: 500_000, depositPaidIdr: 500_000 }
+    const leaseId = moveIn(house, unitId, { startOn: '2027-01-10', ...deposit })
+    const { schedule_id } = findRow(house.db, 'kos_leases', leaseId)!
+    payInFull(house, issueBills(house, schedule_id!))
+    setMoment(noon('2027-02-10'))
+    const [, february] = issueBills(house, schedule_id!)
+    const use = { invoiceId: february!, kind: 'FEE', label: 'Listrik Januari', amountIdr: 85_000 }
+    house.core.payments.addInvoiceLine(use)
+    pay(house, { invoiceIds: [february!], amountIdr: 85_000 })
+    if (isAnnounced) receiveRequest(house, { leaseId }, 'KELUAR', { date: '2027-02-10' })
+    setMoment(noon(notedOn))
+    expect(moveOut(house, leaseId)).toBe(500_000)
+  },
+)
 
 test('the day that a tenant wrote on their page is proposed, unless they have paid for later', async () => {
   setMoment(noon('2026-10-01'))

@@ -1,6 +1,4 @@
-import type { BillInvoice } from '../../billing/invoices/invoice-rows'
 import { forecastBills } from '../../billing/invoices/refresh-invoices'
-import { lacksRent } from '../../billing/payments/next-rent'
 import type { LocalDb } from '../../db/local-db'
 import { findRow } from '../../db/rows'
 import { addDays, type Day, dayBefore, isDay } from '../../values/days'
@@ -20,6 +18,16 @@ export function proposedLastDay(db: LocalDb, lease: KosLease, today: Day): Day {
   return end_on ?? lastDayPaid(db, lease, today, today)
 }
 
+/** What a bill asks for, of lines of these kinds. */
+const askedFor = (
+  kinds: string,
+) => `(SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines line
+  WHERE line.invoice_id = bill_invoices.id AND line.kind ${kinds} AND line.deleted_at IS NULL)`
+
+/** Who pays no more than that pays for the time before. */
+const USE = askedFor("NOT IN ('RENT', 'DISCOUNT', 'LATE_FEE')")
+const RENT = askedFor("IN ('RENT', 'DISCOUNT')")
+
 /** So long ago somebody who is still there has changed their mind. */
 const FORGOTTEN_DAYS = 31
 
@@ -30,8 +38,8 @@ function announcedDay(db: LocalDb, { id, schedule_id, start_on, end_on }: KosLea
   if (!isDay(day) || day < (start_on ?? '') || day > (end_on ?? '9999')) return undefined
   if (day < addDays(today, -FORGOTTEN_DAYS)) return undefined
   const isPaidForLater = db.selectOne(
-    `SELECT 1 FROM bill_invoices WHERE schedule_id = ? AND period_from >= ? AND paid_idr > 0
-       AND deleted_at IS NULL`,
+    `SELECT 1 FROM bill_invoices WHERE schedule_id = ? AND period_from >= ? AND deleted_at IS NULL
+       AND paid_idr > ${USE}`,
     [schedule_id, day],
   )
   return isPaidForLater ? undefined : day
@@ -40,13 +48,12 @@ function announcedDay(db: LocalDb, { id, schedule_id, start_on, end_on }: KosLea
 /** Whoever leaves as a month begins has paid up to the day before, and owes no other month. */
 function lastDayPaid(db: LocalDb, { schedule_id, start_on }: KosLease, day: Day, today: Day): Day {
   if (day <= (start_on ?? '')) return day
-  const bill = db.selectOne<BillInvoice>(
-    `SELECT * FROM bill_invoices
+  const bill = db.selectOne<{ isPaid: 0 | 1 }>(
+    `SELECT paid_idr > 0 AND paid_idr >= ${RENT} AS isPaid FROM bill_invoices
      WHERE schedule_id = ? AND period_from = ? AND status <> 'VOID' AND deleted_at IS NULL`,
     [schedule_id, day],
   )
-  // Of a bill that was paid in part they may have paid only what they used before.
-  const begins = bill ? lacksRent(bill) : day > today && isToBegin(db, schedule_id, day)
+  const begins = bill ? !bill.isPaid : day > today && isToBegin(db, schedule_id, day)
   return begins ? dayBefore(day) : day
 }
 

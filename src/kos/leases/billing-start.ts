@@ -14,6 +14,9 @@ interface LivingThere {
   houseSince: Day
 }
 
+/** What of the time before their entry is still to be billed. */
+export type BillingStart = 'ALL' | 'THIS_MONTH' | 'NONE'
+
 /**
  * From when on somebody may be billed who has lived there for a while: the time before was paid without the app.
  * The usual one comes first, which for somebody who came to a house in use is their first day; none for who is new.
@@ -21,25 +24,39 @@ interface LivingThere {
 export function billingStarts(
   { startOn, periodMonths, dueRule, fixedDay, houseSince }: LivingThere,
   today: Day,
-): { value: Day; label: string }[] {
+): { value: BillingStart; from: Day; label: string }[] {
   const isFixedDay = dueRule === 'FIXED_DAY' && periodMonths < 2
   const current = periodOn(today, startOn, isFixedDay ? 'FIXED_DAY' : 'FOLLOW_START', fixedDay)
   if (!current || !mayHavePaidBefore(startOn, today, houseSince)) return []
-  const all = { value: startOn, label: `Sejak masuk, ${shortDateText(startOn)}` }
+  const all = {
+    value: 'ALL',
+    from: startOn,
+    label: `Sejak masuk, ${shortDateText(startOn)}`,
+  } as const
   const endOn = leaseEndDate(startOn, periodMonths)
   if (endOn && endOn < today) return []
+  const isUsual = startOn < houseSince
   // Rent for several months is paid as they begin.
   if (endOn && periodMonths > 1) {
-    const paid = { value: addDays(endOn, 1), label: 'Sewa kontrak ini sudah dibayar' }
-    return startOn < houseSince ? [paid, all] : [all, paid]
+    const from = addDays(endOn, 1)
+    const paid = { value: 'NONE', from, label: 'Sewa kontrak ini sudah dibayar' } as const
+    return isUsual ? [paid, all] : [all, paid]
   }
   // "Bulan ini" would be another month for whoever pays from the 15th and is entered on the 2nd.
   const running = `sampai ${dayMonthShortText(dayBefore(current.next))}`
   const later = [
-    { value: current.from, label: `${dayMonthShortText(current.from)}, ${running} belum dibayar` },
-    { value: current.next, label: `${dayMonthShortText(current.next)}, ${running} sudah dibayar` },
-  ].filter(({ value }) => value > startOn && (!endOn || value <= addDays(endOn, 1)))
-  return startOn < houseSince && current.from > startOn ? [...later, all] : [all, ...later]
+    {
+      value: 'THIS_MONTH' as const,
+      from: current.from,
+      label: `${dayMonthShortText(current.from)}, ${running} belum dibayar`,
+    },
+    {
+      value: 'NONE' as const,
+      from: current.next,
+      label: `${dayMonthShortText(current.next)}, ${running} sudah dibayar`,
+    },
+  ].filter(({ from }) => from > startOn && (!endOn || from <= addDays(endOn, 1)))
+  return isUsual && current.from > startOn ? [...later, all] : [all, ...later]
 }
 
 function periodOn(day: Day, startOn: Day, rule: 'FIXED_DAY' | 'FOLLOW_START', fixedDay: number) {

@@ -33,12 +33,12 @@ function receive(house: TestApp, customerId: string, amountIdr: number) {
   return pay(house, { invoiceIds, amountIdr, isEarly: early !== undefined })[0]!
 }
 
+const scheduleOf = ({ db, leaseId }: TestApp & { leaseId: string }) =>
+  db.selectOne<{ id: string }>('SELECT schedule_id AS id FROM kos_leases WHERE id = ?', [leaseId])!
+    .id
+
 function issue(house: TestApp, leaseId: string, period: string) {
-  const { id } = house.db.selectOne<{ id: string }>(
-    'SELECT schedule_id AS id FROM kos_leases WHERE id = ?',
-    [leaseId],
-  )!
-  const bill = billFor(house, id, period)
+  const bill = billFor(house, scheduleOf({ ...house, leaseId }), period)
   house.core.payments.issueInvoices([bill])
   return bill
 }
@@ -241,14 +241,29 @@ test('rent that is brought early each month is proposed each time, though nobody
   }
 })
 
+test('rent that was noted is not proposed again while its bill waits for the meter', async () => {
+  const electricity = { mode: 'SUBMETER', price_per_kwh_idr: 2_000 }
+  const house = await livesSince('2026-01-10', 0, { electricity })
+  const { customerId } = house
+  const proposed = () => house.core.bills.payForm({ customerId }).early?.amountIdr
+  wakeOn('2026-02-10', house)
+  billFor(house, scheduleOf(house), '2026-02')
+  expect(proposed()).toBe(1_000_000)
+  receive(house, customerId, 1_000_000)
+  setMoment(noon('2026-02-12'))
+  expect(proposed()).toBe(0)
+})
+
 test('only a renewal brings the next bill of a contract that ends', async () => {
   const house = await livesSince('2026-01-12', 1)
   const { core, leaseId, customerId } = house
   const needsRenewal = () => core.bills.payForm({ customerId }).early?.needsRenewal
   setMoment(noon('2026-02-10'))
   expect(needsRenewal()).toBe(true)
+  receive(house, customerId, 1_000_000)
+  expect(needsRenewal()).toBe(true)
   core.leases.renew(leaseId, { months: 3, depositTopUpIdr: 0 })
-  receive(house, customerId, 3_000_000)
+  receive(house, customerId, 2_000_000)
   expect(needsRenewal()).toBe(false)
   const monthly = await livesSince('2026-01-12', 0)
   expect(monthly.core.bills.payForm(monthly).early).toMatchObject({ needsRenewal: false })

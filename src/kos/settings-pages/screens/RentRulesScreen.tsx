@@ -62,7 +62,7 @@ function Rules({ values: stored, canManage, hasBuildings }: RentRulesForm) {
       />
       <Typography variant="body2" color="textSecondary" sx={{ pt: 1 }}>
         Berlaku untuk kontrak baru{hasBuildings && ' di semua gedung'}. Yang sudah tinggal tetap
-        memakai tanggal lamanya, dan masa tenggang lamanya sampai diperpanjang.
+        memakai tanggal lamanya, dan masa tenggang lamanya sampai kontraknya diperpanjang.
       </Typography>
       <Stack spacing={2} sx={{ pt: 2 }}>
         {numberFields

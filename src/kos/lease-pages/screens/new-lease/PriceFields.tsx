@@ -5,8 +5,9 @@ import { ChoiceChip } from '../../../../ui/ChoiceChip'
 import { DateFieldTile, MoneyField } from '../../../../ui/inputs'
 import { OptionChips } from '../../../../ui/OptionChips'
 import { PaddedSectionTitle } from '../../../../ui/rows'
-import { type Day, shortDateText } from '../../../../values/days'
+import { shortDateText } from '../../../../values/days'
 import { rupiahText } from '../../../../values/money'
+import type { BillingStart } from '../../../leases/billing-start'
 import { leaseEndDate } from '../../../leases/lease-period'
 import { leasePeriodLabel } from '../../../leases/lease-period-text'
 import type { NewLeaseForm } from '../../../leases/new-lease-form'
@@ -72,9 +73,10 @@ export function RentFields({ form, start }: PartProps) {
         </Alert>
       )}
       {form.billing && (
-        <BillingStart
-          {...form.billing}
-          onChange={(billingStartOn) => set({ billingStartOn })}
+        <BillingStartChoice
+          options={form.billing.options}
+          value={form.billing.value}
+          onChange={(billingStart) => set({ billingStart })}
           canImport={start.canImport}
         />
       )}
@@ -83,14 +85,14 @@ export function RentFields({ form, start }: PartProps) {
 }
 
 interface BillingStartProps {
-  options: { value: Day; label: string }[]
-  value: Day
-  onChange: (day: Day) => void
+  options: { value: BillingStart; label: string }[]
+  value: BillingStart
+  onChange: (start: BillingStart) => void
   canImport: boolean
 }
 
 /** Of somebody who has lived there for a while: what they paid so far stands in the old books. */
-const BillingStart = ({ canImport, ...choice }: BillingStartProps) => (
+const BillingStartChoice = ({ canImport, ...choice }: BillingStartProps) => (
   <Stack spacing={1} sx={{ pb: 1 }}>
     <Typography variant="subtitle2">Ditagih mulai</Typography>
     <OptionChips {...choice} testId="lease-billing" />
@@ -111,7 +113,7 @@ const methods = [
 ]
 
 export function DepositFields({ form, start }: PartProps) {
-  const { values, set, room, agreed, billing } = form
+  const { values, set, room, agreed, isOldDeposit } = form
   const { depositPaidIdr } = values
   const { heldIdr = 0, becomesDeposit = false } = start.booking ?? {}
   const deposit = agreed(
@@ -132,31 +134,31 @@ export function DepositFields({ form, start }: PartProps) {
             {becomesDeposit ? 'Uang itu jadi bagian deposit.' : 'Uang itu untuk sewa pertama.'}
           </Typography>
         )}
-        {(start.canTakeMoney || billing) && (
+        {(start.canTakeMoney || isOldDeposit) && (
           <>
             <MoneyField
               label={
-                billing
+                isOldDeposit
                   ? 'Deposit yang sudah Anda pegang (boleh kosong)'
                   : 'Deposit diterima sekarang (boleh kosong)'
               }
               testId="lease-deposit-paid"
               {...form.money('depositPaidIdr', {
                 check: (paid) => paid > deposit.value && 'Lebih besar dari deposit',
-                ...(billing && { help: 'Saldo awal, tidak masuk kas hari ini' }),
+                ...(isOldDeposit && { help: 'Saldo awal, tidak masuk kas hari ini' }),
               })}
             />
             {rest > 0 && (
               <Box>
                 <ChoiceChip
-                  label={`${billing ? 'Dipegang' : 'Diterima'} penuh ${rupiahText(rest)}`}
+                  label={`${isOldDeposit ? 'Dipegang' : 'Diterima'} penuh ${rupiahText(rest)}`}
                   chosen={isAllPaid}
                   onClick={() => set({ depositPaidIdr: isAllPaid ? 0 : rest })}
                   testId="lease-deposit-all"
                 />
               </Box>
             )}
-            {depositPaidIdr > 0 && !billing && (
+            {depositPaidIdr > 0 && !isOldDeposit && (
               <OptionChips
                 options={methods}
                 value={values.method}

@@ -1,7 +1,8 @@
 import type { Day } from '../../../../values/days'
-import { billingStarts } from '../../../leases/billing-start'
+import { type BillingStart, billingStarts } from '../../../leases/billing-start'
 import type { NewLeaseInput } from '../../../leases/new-lease'
 import type { FeeChoice, NewLeaseOrigin, NewLeaseRoom } from '../../../leases/new-lease-form'
+import { mayHavePaidBefore } from '../../../rooms/house-since'
 import type { UtilityRule } from '../../../settings/utility-rules'
 
 /** Somebody who was picked. */
@@ -34,7 +35,7 @@ export interface TypedLease {
   periodPriceIdr: number | null
   startOn: Day
   /** Of somebody who already lives there. */
-  billingStartOn: Day | null
+  billingStart: BillingStart | null
   depositIdr: number | null
   depositPaidIdr: number
   method: string
@@ -54,7 +55,7 @@ export const usualLease = {
   periodMonths: 0,
   monthlyIdr: null,
   periodPriceIdr: null,
-  billingStartOn: null,
+  billingStart: null,
   depositIdr: null,
   depositPaidIdr: 0,
   method: 'CASH',
@@ -75,9 +76,13 @@ export function billingChoice(typed: TypedLease, room: NewLeaseRoom) {
   const dueRule = dueRuleOf(typed, room)
   const options = billingStarts({ ...typed, dueRule, fixedDay, houseSince }, today)
   // One that was chosen for another first day may be none any more.
-  const chosen = options.find(({ value }) => value === typed.billingStartOn) ?? options[0]
-  return chosen && { options, value: chosen.value }
+  const chosen = options.find(({ value }) => value === typed.billingStart) ?? options[0]
+  return chosen && { options, ...chosen }
 }
+
+/** Whether they left it before the app knew of them. */
+export const isOldDeposit = ({ startOn }: TypedLease, { houseSince, today }: NewLeaseRoom) =>
+  mayHavePaidBefore(startOn, today, houseSince)
 
 /** What the core is asked to make of it. */
 export function leaseInput(
@@ -115,14 +120,14 @@ export function leaseInput(
     ),
     depositIdr: typed.depositIdr ?? room.depositIdr,
     depositPaidIdr: typed.depositPaidIdr,
-    method: billing ? 'OPENING' : typed.method,
+    method: isOldDeposit(typed, room) ? 'OPENING' : typed.method,
     bookingLeaseId: bookingId,
     pets: typed.pets,
     isCouple: typed.isCouple,
     warningReason: typed.warningReason,
     prospectId,
     renewedLeaseId: null,
-    billingStartOn: billing?.value ?? null,
+    billingStartOn: billing?.from ?? null,
   }
 }
 

@@ -5,7 +5,7 @@ import { coreQuery, useCoreClient } from '../../../../ui/core'
 import { useForm } from '../../../../ui/form'
 import type { CreatedLease } from '../../../leases/new-lease'
 import type { NewLeaseForm, NewLeaseOrigin, NewLeaseRoom } from '../../../leases/new-lease-form'
-import { billingChoice, leaseInput, type TypedLease, usualLease } from './typed-lease'
+import { billingChoice, isOldDeposit, leaseInput, type TypedLease, usualLease } from './typed-lease'
 
 /** The form, the room that was chosen in it, and what the house rules say to it. */
 export function useNewLeaseForm(origin: NewLeaseOrigin, start: NewLeaseForm) {
@@ -33,6 +33,7 @@ export function useNewLeaseForm(origin: NewLeaseOrigin, start: NewLeaseForm) {
     room,
     /** undefined: somebody new, billed from the first day. */
     billing: room && billingChoice(values, room),
+    isOldDeposit: room !== undefined && isOldDeposit(values, room),
     warnings: check?.warnings ?? [],
     quotaNotes: check?.quotaNotes ?? [],
     /** Another room has its own prices. */
