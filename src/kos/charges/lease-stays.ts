@@ -33,6 +33,8 @@ export interface Stay {
   movedInOn: Day
   /** No later than the day on which the tenant signed. */
   signedOn: Day
+  /** When the app heard of them. */
+  enteredOn: Day
   /** The first and last day billed. */
   startOn: Day
   endOn: Day | null
@@ -44,6 +46,7 @@ const stayColumns = `l.id AS leaseId, l.number AS leaseNumber, l.status AS lease
   l.prev_lease_id AS previousId, s.id AS scheduleId, s.number_base AS numberBase,
   s.status = 'ACTIVE' AS isActive, coalesce(l.start_on, s.start_on) AS movedInOn,
   min(coalesce(l.start_on, s.start_on), substr(l.created_at, 1, 10)) AS signedOn,
+  substr(l.created_at, 1, 10) AS enteredOn,
   s.start_on AS startOn, s.end_on AS endOn, l.move_out_on AS moveOutOn,
   EXISTS (SELECT 1 FROM kos_leases next WHERE next.prev_lease_id = l.id
     AND next.deleted_at IS NULL AND next.status IN ${RUNNING}) AS isRenewed`

@@ -1,6 +1,6 @@
 import type { Month } from '../../billing/terms/terms'
 import type { LocalDb } from '../../db/local-db'
-import { addDays, type Day, dayBefore } from '../../values/days'
+import { addDays, type Day, dayBefore, laterDay } from '../../values/days'
 import { groupBy } from '../../values/group-by'
 import { isObject, isText, readJsonObject } from '../../values/json'
 import { meteredUtilities, utilityOfMeter } from '../settings/utility-rules'
@@ -39,7 +39,7 @@ const isUndone = (leaseId: string) => `EXISTS (SELECT 1 FROM kos_leases undone
 const columns = (
   scope: BillScope,
 ) => `, iif(${isUndone('m.lease_id')}, NULL, m.lease_id) AS leaseId,
-  place.place,
+  m.lease_id IS NULL AS isOfNoLease, place.place,
   m.deleted_at IS NOT NULL AS isDeleted, (
     SELECT json_object('lineId', b.id, 'period', i.period, 'milli', b.qty_milli,
       'detail', json(iif(json_valid(b.detail_json), b.detail_json, '{}')))
@@ -104,12 +104,10 @@ export function loadMeterHistories(
     const { isOwn, from } = owners[index]!
     return { readings, own: readings.filter(isOwn), movedInOn: from, firstOpen }
   })
-  const places = histories
-    .flatMap(placeIfNew)
-    .filter((place) => !isBilledLater(meters[place]!.tenancy[0]))
-  const before = loadValuesBefore(db, meters, owners, places)
+  const before = loadValuesBefore(db, meters, owners, histories.flatMap(placeIfNew))
   return histories.map((history, index): MeterHistory => {
-    const { value, leftOn = '' } = before.get(index) ?? {}
+    const { value: last, leftOn = '' } = before.get(index) ?? {}
+    const value = last && isTheirStart(last, meters[index]!, history.own) ? last : undefined
     const known = history.readings.find(({ id }) => id === value?.id)
     const readings = value && !known ? [value, ...history.readings] : history.readings
     return { ...history, readings, before: known ?? value, leftOn }
@@ -124,6 +122,19 @@ function placeIfNew(
   const billed = own.flatMap((reading) => reading.billed ?? [])
   const isNew = billed.every(({ period }) => period >= firstOpen)
   return isNew || billed[0]!.fromOn <= movedInOn ? [place] : []
+}
+
+/**
+ * Who was entered late has paid without the app what they used before: they begin with what was read for their
+ * first bill, or else in their room while it counted as empty.
+ */
+function isTheirStart(
+  { takenOn }: UseReading,
+  { tenancy: [first] }: HeldMeter,
+  own: readonly UseReading[],
+) {
+  if (!first || !isBilledLater(first)) return true
+  return takenOn > first.movedInOn && !own.some((reading) => reading.takenOn <= first.startOn)
 }
 
 /** The use of a cancelled bill is open again, also where later bills are out. */
@@ -207,6 +218,10 @@ function ownerOf({ tenancy, since = '' }: HeldMeter) {
     const others = [since && dayBefore(since), null]
     return { from: since, others, key: [since, '', '', ''], isOwn }
   }
+  // Until somebody who came long ago is entered, the room counts as empty.
+  const emptyUntil = isBilledLater(first)
+    ? laterDay(first.movedInOn, dayBefore(first.enteredOn))
+    : first.movedInOn
   const leaseIds = new Set(tenancy.map(({ leaseId }) => leaseId)).add(first.previousId ?? '')
   const end = last.leaseStatus === 'SELESAI' ? lastDayOf(last) : null
   const current = tenancy.findLast(({ isActive }) => isActive) ?? last
@@ -218,11 +233,11 @@ function ownerOf({ tenancy, since = '' }: HeldMeter) {
   ]
   return {
     from: first.movedInOn,
-    others: [first.movedInOn, first.leaseId],
+    others: [first.movedInOn, first.leaseId, emptyUntil],
     key: [first.signedOn, ...around],
-    isOwn: ({ leaseId, takenOn }: UseReading) =>
+    isOwn: ({ leaseId, takenOn, isOfNoLease }: UseReading) =>
       leaseId === null
-        ? takenOn > first.movedInOn && (end === null || takenOn <= end)
+        ? takenOn > (isOfNoLease ? emptyUntil : first.movedInOn) && (end === null || takenOn <= end)
         : leaseIds.has(leaseId),
   }
 }
@@ -248,7 +263,8 @@ function loadValuesBefore(
   const rows = selectMeterReadings<ReadingRow & { leftOn: Day }>(
     db,
     `(SELECT value ->> 0 AS place, value ->> 1 AS unit_id, value ->> 2 AS meter,
-        value ->> 3 AS moved_in_on, value ->> 4 AS lease FROM json_each(?) LIMIT -1) place
+        value ->> 3 AS moved_in_on, value ->> 4 AS lease, value ->> 5 AS empty_until
+      FROM json_each(?) LIMIT -1) place
      CROSS JOIN kos_meter_readings m ON m.id = (
        SELECT r.id FROM ${othersUntilThen}
          AND r.context NOT IN ('GANTI_METER_TUTUP', 'GANTI_METER_BUKA')
@@ -269,7 +285,8 @@ function loadValuesBefore(
 const othersUntilThen = `kos_meter_readings r
   WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.deleted_at IS NULL
     AND coalesce(r.lease_id, '') IS NOT place.lease
-    AND (r.taken_on <= place.moved_in_on OR (r.context = 'KELUAR' AND EXISTS (
+    AND (r.taken_on <= place.moved_in_on OR (r.lease_id IS NULL AND r.taken_on <= place.empty_until)
+      OR (r.context = 'KELUAR' AND EXISTS (
       SELECT 1 FROM kos_leases gone WHERE gone.id = r.lease_id
         AND coalesce(gone.move_out_on, gone.end_on) <= place.moved_in_on)
       AND NOT ${isUndone('r.lease_id')}))`

@@ -20,7 +20,9 @@ export interface BilledUse {
 
 /** A value of a meter, with what was told of the meter when it was read. */
 export interface UseReading extends MeterReading {
+  /** null: it was read for none, or for one that was undone. */
   leaseId: string | null
+  isOfNoLease?: 0 | 1
   /** null: no bill that stands takes the use up to it. */
   billed: BilledUse | null
   /** Replaced since; it still counts as the end of what it billed. */

@@ -479,6 +479,17 @@ test('who is entered late has paid what they used until then, also after somebod
   expect(usesOn('2026-05-18', budi)).toContain('2026-05 Listrik 750 → 900, 150 kWh = 235000')
 })
 
+test('who is entered late begins with what was read last while the room counted as empty', () => {
+  leftWith(500, '2026-02-10')
+  read('2026-02-28', 530)
+  read('2026-03-28', 650)
+  atDay('2026-04-01')
+  const budi = moveIn('2026-02-20', { name: 'Budi', phone: '0812', billingStartOn: '2026-04-20' })
+  expect(app.core.leases.page(budi).unreadMeters).toEqual([])
+  read('2026-05-18', 780)
+  expect(usesOn('2026-05-18', budi)).toContain('2026-05 Listrik 650 → 780, 130 kWh = 205000')
+})
+
 test('a first value that was mistyped is put right in the next days', () => {
   atDay('2026-03-05')
   const sari = moveIn('2025-06-10', { billingStartOn: '2026-04-10' })

@@ -257,6 +257,6 @@ function openingOf({ tenancy: [first], leaseId }: UnitMeterRules, history: Meter
     (value) => !value.isDeleted && (first !== undefined || value.leaseId === leaseId),
   )
   const isOfToday = ({ context, takenOn }: UseReading) => context === 'MASUK' && takenOn === day
-  const isAsked = isNew || isBilledLater(first)
+  const isAsked = isNew || (isBilledLater(first) && !history.before)
   return { isUnread: isAsked && values.length === 0, isOpening: isNew && values.every(isOfToday) }
 }
