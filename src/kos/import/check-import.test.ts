@@ -41,6 +41,7 @@ test('columns are known by other names, and unknown ones are passed over', async
     rowsWithErrors: 0,
     isReady: true,
     hasNew: false,
+    canTakeBack: true,
   })
   const titled = await read('Kos Melati;;\nPer Maret 2026\n\nNama;Kamar;HP\n;A1;\n')
   expect(app.core.kosImport.check(titled)).toMatchObject({
@@ -233,6 +234,10 @@ test('days that Excel took for months are refused, and only where it can be noth
     [refused('Tgl Masuk', '8 Mei 2026')],
   ])
   expect(await check(['13/10/2026', '2027-01-01'], ['2026-03-03', '2027-02-01'])).toEqual([[], []])
+  // 5 January looks like May.
+  expect((await check(['13/10/2026', '2027-05-01'], ['2026-03-03', '']))[0]).toEqual([
+    refused('Lunas s/d', '1 Mei 2027'),
+  ])
   // Made a text afterwards, but not typed anew.
   expect(await check(['13/10/2026', ''], ['46150', ''])).toEqual([
     [],
@@ -240,7 +245,7 @@ test('days that Excel took for months are refused, and only where it can be noth
   ])
   // Whoever has a date after the 12th has a program that knows them, and so may who mistyped one.
   expect(
-    await check(['13/10/2026', '01/2027'], ['2026-05-08', '2027-02-01'], ['2026-05-25', '']),
+    await check(['2026-05-08', '20/01/2027'], ['2026-05-25', '2027-02-05'], ['13/10/2026', '']),
   ).toEqual([[], [], []])
   const [mistyped, right] = await check(['31/11/2026', ''], ['2026-08-01', ''])
   expect([mistyped, right]).toEqual([[expect.stringContaining('tidak ada di kalender')], []])
@@ -294,15 +299,15 @@ test('who comes in again because the number of their room was corrected has two 
   expect(await messages()).toEqual([
     `${both} Kode kamarnya dibetulkan? Pulihkan dulu backup dari sebelum impor yang salah.`,
   ])
-  const { canTakeBack, canCopy } = app.core.kosImport.target()
-  expect([canTakeBack, canCopy]).toEqual([true, true])
+  expect((await check(...rows('1'))).canTakeBack).toBe(true)
   // From the first payment on it would be lost with the older copy.
   const [bill] = app.db.select<{ id: string }>(
     "SELECT id FROM bill_invoices WHERE status <> 'VOID' ORDER BY period LIMIT 1",
   )
   payInFull(app, [bill!.id])
   expect((await messages()).at(-1)).toBe(both)
-  expect(app.core.kosImport.target()).toMatchObject({ canTakeBack: false, canCopy: true })
+  expect((await check(...rows('1'))).canTakeBack).toBe(false)
+  expect(app.core.kosImport.target().canCopy).toBe(true)
 })
 
 test('a room counts once, and only new rooms need a type', async () => {

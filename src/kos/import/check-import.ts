@@ -28,6 +28,8 @@ export interface KosImportPreview {
   isReady: boolean
   /** Otherwise all its rooms and tenants are here already. */
   hasNew: boolean
+  /** An earlier import, by a copy from before it: nothing was paid since that would be lost. */
+  canTakeBack: boolean
 }
 
 const needed: readonly PermissionKey[] = [
@@ -56,17 +58,12 @@ export function importTarget(store: StoreService, isDemo: boolean) {
     dueTexts: Object.fromEntries(ids.map((id) => [id, dueText(effectiveKosSettings(db, id))])),
     /** An import can be taken back by a copy from before it. The sample house has none. */
     canCopy: !isDemo && copiesHelp(store),
-    canTakeBack: !isDemo && canTakeBack(store),
   }
 }
 
 /** Other phones would bring back all that a copy doesn't have. */
 const copiesHelp = (store: StoreService) =>
   store.hasPermission('backup.manage') && !loadSyncSettings(store.db).enabled
-
-/** The same for an earlier import: what was paid since would be lost. */
-const canTakeBack = (store: StoreService) =>
-  copiesHelp(store) && !store.db.selectOne('SELECT 1 FROM bill_payments LIMIT 1')
 
 /** Afterwards nobody can change it for them. */
 function dueText(settings: KosSettings) {
@@ -85,6 +82,8 @@ export function checkKosImport(
   requireImportRights(store)
   const { rows, headers, messages, house } = planKosImport(store.db, sheet, building)
   const { today } = house
+  const canTakeBack =
+    copiesHelp(store) && !store.db.selectOne('SELECT 1 FROM bill_payments LIMIT 1')
   const rowsWithErrors = rows.filter(({ errors }) => errors.length > 0).length
   return {
     rows: rows.map(({ number, roomCode, tenant, errors, notes }) => ({
@@ -93,13 +92,11 @@ export function checkKosImport(
       errors,
       notes,
     })),
-    messages: [
-      ...messages,
-      ...wholeFileTexts(rows, { headers, today, canTakeBack: canTakeBack(store) }),
-    ],
+    messages: [...messages, ...wholeFileTexts(rows, { headers, today, canTakeBack })],
     rowsWithErrors,
     isReady: rows.length > 0 && rowsWithErrors === 0,
     hasNew: rows.some(({ unit, resident, lease }) => !unit || (resident && !lease)),
+    canTakeBack,
   }
 }
 
@@ -108,7 +105,7 @@ export function planKosImport(db: LocalDb, sheet: ImportSheet, building?: string
   const table = withoutTitle(sheet)
   const headers = mapImportHeaders(table.headers, messages)
   const house = houseNow(db, chosenBuildingId(db, building))
-  const checkDay = swappedDayCheck(table, headers)
+  const checkDay = swappedDayCheck(table, headers, house.today)
   const rows = planRows(
     house,
     table.rows.map((row) => parseKosImportRow(row, headers, checkDay)),

@@ -1,7 +1,7 @@
 import { refuseCell } from '../../data_io/import-cells'
 import type { ImportRow } from '../../data_io/import-sheet'
 import { excelSerialDate } from '../../data_io/serial-date'
-import { type Day, isDay, shortDateText } from '../../values/days'
+import { type Day, isDay, monthsLater, shortDateText } from '../../values/days'
 import type { ImportHeaders } from './import-columns'
 
 const dayColumns = ['tanggal_masuk', 'sudah_bayar_sampai'] as const
@@ -12,24 +12,28 @@ export type CheckDay = (row: ImportRow, key: DayColumn) => void
 
 /**
  * A program that is set to American days takes 12/01 for 1 December and leaves 13/01 a text. So where a column has
- * such texts, and no date after the 12th, days and months of its dates have changed places. They have in the other
- * column, too, unless its dates may all be months: 01/2027 is kept as the 1st.
+ * such texts, and there is no date after the 12th, days and months of its dates have changed places. They have in
+ * the other column, too, unless its dates may all be months: 01/2027 is kept as the 1st.
  */
 export function swappedDayCheck(
   { headers, rows }: { headers: readonly string[]; rows: readonly ImportRow[] },
   places: ImportHeaders,
+  today: Day,
 ): CheckDay {
-  const columns = dayColumns.flatMap((key) => {
+  const columns = dayColumns.map((key) => {
     const column = places.get(key) ?? -1
     const days = rows.flatMap((row) => storedDay(row, column) ?? [])
-    if (days.length === 0 || days.some((day) => Number(day.slice(8)) > 12)) return []
-    const isProof = rows.some(({ cells }) => isTextAfter12(cells[column] ?? ''))
-    return { key, isProof, areDays: days.some((day) => !day.endsWith('-01')) }
+    const hasTexts = rows.some(({ cells }) => isTextAfter12(cells[column] ?? ''))
+    return { key, days, isProof: hasTexts && days.length > 0 }
   })
-  const isAmerican = columns.some(({ isProof }) => isProof)
+  const isAmerican =
+    columns.some(({ isProof }) => isProof) &&
+    columns.every(({ days }) => days.every((day) => Number(day.slice(8)) <= 12))
+  const soon = monthsLater(today, 2)
+  const isMonth = (day: Day) => day.endsWith('-01') && day <= soon
   const swapped = new Set(
     columns
-      .filter(({ isProof, areDays }) => isProof || (isAmerican && areDays))
+      .filter(({ isProof, days }) => isAmerican && (isProof || !days.every(isMonth)))
       .map(({ key }) => key),
   )
   return (row, key) => {

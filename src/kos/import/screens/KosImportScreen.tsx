@@ -22,8 +22,10 @@ import type { KosImportPreview } from '../check-import'
 import { importInstructions } from '../import-instructions'
 
 interface SavedFile extends KosImportResult {
-  /** Of the house as it was before. */
-  hasCopy: boolean
+  /** All of it was here already. */
+  isKnown: boolean
+  /** By a copy from before. */
+  canTakeBack: boolean
 }
 
 interface CheckedFile {
@@ -54,7 +56,9 @@ export function Component() {
     // Where nothing is new, the copy from before an earlier import stays the newest one.
     const hasCopy = Boolean(target?.canCopy && preview.hasNew)
     if (hasCopy) await core.backups.make()
-    return { ...(await core.kosImport.apply(sheet, place)), hasCopy }
+    const counts = await core.kosImport.apply(sheet, place)
+    const isKnown = Object.values(counts).every((count) => count === 0)
+    return { ...counts, isKnown, canTakeBack: isKnown ? preview.canTakeBack : hasCopy }
   })
   const isReady = checked?.preview.isReady ?? false
 
@@ -117,7 +121,7 @@ export function Component() {
           </Button>
         </ActionRow>
         {isChecking && <Working>Memeriksa file…</Working>}
-        {result && <Done result={result} canTakeBack={target?.canTakeBack} />}
+        {result && <Done result={result} />}
         {checked && <Preview {...checked} />}
         {checked && isReady && (
           <BottomBar>
@@ -169,24 +173,16 @@ function useIntoView(shown: unknown) {
   return ref
 }
 
-interface DoneProps {
-  result: SavedFile
-  /** An earlier import. */
-  canTakeBack: boolean | undefined
-}
-
-function Done({ result, canTakeBack }: DoneProps) {
-  const { hasCopy, ...counts } = result
-  const { rooms, types, tenants, leases, guardians } = counts
+function Done({ result }: { result: SavedFile }) {
+  const { rooms, types, tenants, leases, guardians, isKnown, canTakeBack } = result
   const waiting = guardians > 0 ? `, ${guardians} wali menunggu persetujuan` : ''
-  const isKnown = Object.values(counts).every((count) => count === 0)
   return (
     <Alert ref={useIntoView(result)} severity="success" data-testid="kimp-done">
       <AlertTitle>Impor selesai</AlertTitle>
       {isKnown
         ? 'Semua sudah tercatat, tidak ada yang diubah.'
         : `${rooms} kamar baru, ${types} jenis kamar baru, ${tenants} penghuni baru, ${leases} kontrak${waiting}.`}
-      {(isKnown ? canTakeBack : hasCopy) &&
+      {canTakeBack &&
         ` ${isKnown ? 'Impor sebelumnya salah?' : 'Ada yang salah di semua baris?'} Pulihkan backup dari sebelum impor itu, lalu impor lagi.`}
     </Alert>
   )
