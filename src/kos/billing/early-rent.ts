@@ -154,13 +154,15 @@ export function earlyRent(store: StoreService, customerId: string) {
     creditIdr,
   )
   const next = certain.length > 0 ? certain : nextBills(db, rooms, creditIdr)
+  const asked = next.filter(({ amountIdr }) => amountIdr > 0)
   return {
     billId: payer.billId,
     title: payer.title,
     creditText: creditIdr > 0 ? rupiahText(creditIdr) : undefined,
     amountIdr: sumOf(next, ({ amountIdr }) => amountIdr),
     /** Without it there is no next bill. */
-    needsRenewal: next.length > 0 ? next.every(isOfRenewal(rooms)) : !payer.getsBills,
+    needsRenewal:
+      asked.length > 0 ? asked.every(({ isOfRenewal }) => isOfRenewal) : !payer.getsBills,
     /** What the meters will show comes on top of it. */
     lacksUse: next.some(({ amountIdr, isWaiting }) => isWaiting && amountIdr > 0),
   }
@@ -170,16 +172,20 @@ export function earlyRent(store: StoreService, customerId: string) {
 const TOGETHER_DAYS = 5
 /** Rent is brought so long before its time: nobody who has just paid for a year brings the next one. */
 export const SOON_DAYS = 62
+/** Soon after it was due, rent that waits for a meter or a renewal may be noted again by somebody else. */
+const HELD_UP_DAYS = 10
 
 /** The bills that come next if the tenant stays, with what their credit leaves of them. */
 function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number) {
   const today = businessToday(db)
+  const endOf = (id: string) => rooms.find(({ scheduleId }) => scheduleId === id)?.endOn ?? '9999'
   const bills = forecastBills(db, schedulesIfTheyStay(db, rooms), addDays(today, SOON_DAYS))
     .filter(({ amountIdr, isWaiting }) => amountIdr > 0 || isWaiting)
+    .map((bill) => ({ ...bill, isOfRenewal: endOf(bill.scheduleId) < bill.from }))
     .sort((a, b) => (a.from < b.from ? -1 : 1))
   // Bills that could have been sent out by now are not the next ones.
-  const isDue = (bill: (typeof bills)[number]) =>
-    bill.from <= today && !bill.isWaiting && !isOfRenewal(rooms)(bill)
+  const isDue = ({ from, isWaiting, isOfRenewal }: (typeof bills)[number]) =>
+    from <= (isWaiting || isOfRenewal ? addDays(today, -HELD_UP_DAYS) : today)
   const isNext = ({ scheduleId, from }: (typeof bills)[number]) =>
     from === bills.find((bill) => bill.scheduleId === scheduleId && !isDue(bill))?.from
   let leftIdr = creditIdr
@@ -195,12 +201,6 @@ function nextBills(db: LocalDb, rooms: readonly EarlyPayer[], creditIdr: number)
   const until = addDays(laterDay(today, first?.from), TOGETHER_DAYS)
   return open.filter(({ from }) => from <= until)
 }
-
-/** Of bills that only a renewal brings. */
-const isOfRenewal =
-  (rooms: readonly EarlyPayer[]) =>
-  ({ scheduleId, from }: { scheduleId: string; from: Day }) =>
-    rooms.some((room) => room.scheduleId === scheduleId && room.endOn && room.endOn < from)
 
 /** Their rent for several months begins anew with a renewal, also where the first was paid before the app was in use. */
 const schedulesIfTheyStay = (db: LocalDb, rooms: readonly EarlyPayer[]) =>

@@ -18,15 +18,12 @@ export function proposedLastDay(db: LocalDb, lease: KosLease, today: Day): Day {
   return end_on ?? lastDayPaid(db, lease, today, today)
 }
 
-/** What a bill asks for, of lines of these kinds. */
-const askedFor = (
-  kinds: string,
-) => `(SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines line
-  WHERE line.invoice_id = bill_invoices.id AND line.kind ${kinds} AND line.deleted_at IS NULL)`
+const RENT = `(SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines line
+  WHERE line.invoice_id = bill_invoices.id AND line.kind IN ('RENT', 'DISCOUNT')
+    AND line.deleted_at IS NULL)`
 
-/** Who pays no more than that pays for the time before. */
-const USE = askedFor("NOT IN ('RENT', 'DISCOUNT', 'LATE_FEE')")
-const RENT = askedFor("IN ('RENT', 'DISCOUNT')")
+/** What stands beside the rent of a bill was used before. */
+const USE = `iif(${RENT} > 0, subtotal_idr - coalesce(late_fee_idr, 0) - ${RENT}, 0)`
 
 /** So long ago somebody who is still there has changed their mind. */
 const FORGOTTEN_DAYS = 31

@@ -10,7 +10,6 @@ import {
 } from '../lease-pages/screens/new-lease/typed-lease'
 import { saveKosSettings } from '../settings/kos-settings'
 import { depositHeld } from '../tenancies/held-money'
-import type { BillingStart } from './billing-start'
 import type { NewLeaseOrigin } from './new-lease-form'
 
 let store: TestApp
@@ -117,20 +116,22 @@ test('who already lives there is billed from the present month on, with the depo
     sent({ unitId }, { startOn: '2025-08-31', ...typed })
   expect(since({}).billingStartOn).toBe('2026-12-31')
   expect(since({ dueRule: 'FIXED_DAY' }).billingStartOn).toBe('2027-01-01')
-  expect(since({ billingStart: 'NONE' }).billingStartOn).toBe('2027-01-31')
+  expect(since({ billingStart: '2027-01-31' }).billingStartOn).toBe('2027-01-31')
   expect(since({ billingStart: 'ALL' }).billingStartOn).toBe('2025-08-31')
-  // What was chosen holds for another first day as well.
-  expect(since({ startOn: '2025-08-30', billingStart: 'NONE' }).billingStartOn).toBe('2027-01-30')
+  // What was chosen holds for another first day as well, but a month that is paid is no contract.
+  const corrected = { startOn: '2025-09-02', billingStart: '2027-01-31' }
+  expect(since(corrected).billingStartOn).toBe('2027-02-02')
+  expect(since({ ...corrected, startOn: '2025-08-03' }).billingStartOn).toBe('2027-02-03')
   expect(since({ startOn: '2026-08-15', periodMonths: 6 }).billingStartOn).toBe('2027-02-15')
   // Whoever came a few weeks before the app may have paid that month, too, or a whole year.
   expect(since({ startOn: '2026-12-05' }).billingStartOn).toBe('2026-12-05')
-  const chosen = { startOn: '2026-12-05', billingStart: 'NONE' } as const
+  const chosen = { startOn: '2026-12-05', billingStart: '2027-01-05' }
   expect(since(chosen)).toMatchObject({ billingStartOn: '2027-01-05', method: 'OPENING' })
   // Rent for a year was paid as it began, unless somebody says otherwise.
   const year = { startOn: '2026-12-05', periodMonths: 12 }
   expect(since(year)).toMatchObject({ billingStartOn: '2027-12-05', method: 'OPENING' })
   expect(since({ ...year, billingStart: 'ALL' }).billingStartOn).toBe('2026-12-05')
-  const month = { startOn: '2026-12-20', periodMonths: 1, billingStart: 'NONE' } as const
+  const month = { startOn: '2026-12-20', periodMonths: 1, billingStart: '2027-01-20' }
   expect(since(month).billingStartOn).toBe('2027-01-20')
   // Rooms are entered over some weeks.
   const old101 = addRoom(store, { code: '101' })
@@ -143,11 +144,13 @@ test('who already lives there is billed from the present month on, with the depo
   // More than a month late: by now they may have paid without the app.
   const late = { startOn: '2026-12-03' }
   expect(since(late)).toMatchObject({ billingStartOn: '2026-12-03', method: 'OPENING' })
-  const from = (billingStart: BillingStart) => since({ ...late, billingStart }).billingStartOn
-  expect([from('THIS_MONTH'), from('NONE')]).toEqual(['2027-01-03', '2027-02-03'])
+  for (const day of ['2027-01-03', '2027-02-03']) {
+    expect(since({ ...late, billingStart: day }).billingStartOn).toBe(day)
+  }
   const half = { ...late, periodMonths: 6 }
   expect(since(half).billingStartOn).toBe('2026-12-03')
-  expect(since({ ...half, billingStart: 'NONE' }).billingStartOn).toBe('2027-06-03')
+  expect(since({ ...half, billingStart: 'NO_RENT' }).billingStartOn).toBe('2027-06-03')
+  expect(since({ ...half, billingStart: '2027-02-03' }).billingStartOn).toBe('2026-12-03')
   const over = { startOn: '2026-11-05', periodMonths: 1 }
   expect(since(over)).toMatchObject({ billingStartOn: null, method: 'OPENING' })
 

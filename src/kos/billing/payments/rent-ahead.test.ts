@@ -252,6 +252,9 @@ test('rent that was noted is not proposed again while its bill waits for the met
   receive(house, customerId, 1_000_000)
   setMoment(noon('2026-02-12'))
   expect(proposed()).toBe(0)
+  // Nobody has read it since, and the next rent comes.
+  setMoment(noon('2026-02-25'))
+  expect(proposed()).toBe(1_000_000)
 })
 
 test('only a renewal brings the next bill of a contract that ends', async () => {

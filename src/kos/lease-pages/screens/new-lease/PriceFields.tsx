@@ -7,7 +7,6 @@ import { OptionChips } from '../../../../ui/OptionChips'
 import { PaddedSectionTitle } from '../../../../ui/rows'
 import { shortDateText } from '../../../../values/days'
 import { rupiahText } from '../../../../values/money'
-import type { BillingStart } from '../../../leases/billing-start'
 import { leaseEndDate } from '../../../leases/lease-period'
 import { leasePeriodLabel } from '../../../leases/lease-period-text'
 import type { NewLeaseForm } from '../../../leases/new-lease-form'
@@ -73,7 +72,7 @@ export function RentFields({ form, start }: PartProps) {
         </Alert>
       )}
       {form.billing && (
-        <BillingStartChoice
+        <BillingStart
           options={form.billing.options}
           value={form.billing.value}
           onChange={(billingStart) => set({ billingStart })}
@@ -85,14 +84,14 @@ export function RentFields({ form, start }: PartProps) {
 }
 
 interface BillingStartProps {
-  options: { value: BillingStart; label: string }[]
-  value: BillingStart
-  onChange: (start: BillingStart) => void
+  options: { value: string; label: string }[]
+  value: string
+  onChange: (start: string) => void
   canImport: boolean
 }
 
 /** Of somebody who has lived there for a while: what they paid so far stands in the old books. */
-const BillingStartChoice = ({ canImport, ...choice }: BillingStartProps) => (
+const BillingStart = ({ canImport, ...choice }: BillingStartProps) => (
   <Stack spacing={1} sx={{ pb: 1 }}>
     <Typography variant="subtitle2">Ditagih mulai</Typography>
     <OptionChips {...choice} testId="lease-billing" />

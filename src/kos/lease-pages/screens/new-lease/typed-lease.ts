@@ -1,5 +1,5 @@
 import type { Day } from '../../../../values/days'
-import { type BillingStart, billingStarts } from '../../../leases/billing-start'
+import { billingStarts, chosenStart } from '../../../leases/billing-start'
 import type { NewLeaseInput } from '../../../leases/new-lease'
 import type { FeeChoice, NewLeaseOrigin, NewLeaseRoom } from '../../../leases/new-lease-form'
 import { mayHavePaidBefore } from '../../../rooms/house-since'
@@ -35,7 +35,7 @@ export interface TypedLease {
   periodPriceIdr: number | null
   startOn: Day
   /** Of somebody who already lives there. */
-  billingStart: BillingStart | null
+  billingStart: string | null
   depositIdr: number | null
   depositPaidIdr: number
   method: string
@@ -75,8 +75,7 @@ export function billingChoice(typed: TypedLease, room: NewLeaseRoom) {
   const { fixedDay, houseSince, today } = room
   const dueRule = dueRuleOf(typed, room)
   const options = billingStarts({ ...typed, dueRule, fixedDay, houseSince }, today)
-  // One that was chosen for another first day may be none any more.
-  const chosen = options.find(({ value }) => value === typed.billingStart) ?? options[0]
+  const chosen = chosenStart(options, typed.billingStart)
   return chosen && { options, ...chosen }
 }
 
