@@ -245,7 +245,7 @@ test('days that Excel took for months are refused, and only where it can be noth
   ])
   // Whoever has a date after the 12th has a program that knows them, and so may who mistyped one.
   expect(
-    await check(['2026-05-08', '20/01/2027'], ['2026-05-25', '2027-02-05'], ['13/10/2026', '']),
+    await check(['13/10/2026', '01/2027'], ['2026-05-08', '2027-02-05'], ['2026-05-25', '']),
   ).toEqual([[], [], []])
   const [mistyped, right] = await check(['31/11/2026', ''], ['2026-08-01', ''])
   expect([mistyped, right]).toEqual([[expect.stringContaining('tidak ada di kalender')], []])

@@ -12,28 +12,27 @@ export type CheckDay = (row: ImportRow, key: DayColumn) => void
 
 /**
  * A program that is set to American days takes 12/01 for 1 December and leaves 13/01 a text. So where a column has
- * such texts, and there is no date after the 12th, days and months of its dates have changed places. They have in
- * the other column, too, unless its dates may all be months: 01/2027 is kept as the 1st.
+ * such texts, and no date after the 12th, days and months of its dates have changed places. They have in the other
+ * column, too, unless that has such dates, or all may be months: 01/2027 is kept as the 1st.
  */
 export function swappedDayCheck(
   { headers, rows }: { headers: readonly string[]; rows: readonly ImportRow[] },
   places: ImportHeaders,
   today: Day,
 ): CheckDay {
-  const columns = dayColumns.map((key) => {
-    const column = places.get(key) ?? -1
-    const days = rows.flatMap((row) => storedDay(row, column) ?? [])
-    const hasTexts = rows.some(({ cells }) => isTextAfter12(cells[column] ?? ''))
-    return { key, days, isProof: hasTexts && days.length > 0 }
-  })
-  const isAmerican =
-    columns.some(({ isProof }) => isProof) &&
-    columns.every(({ days }) => days.every((day) => Number(day.slice(8)) <= 12))
   const soon = monthsLater(today, 2)
   const isMonth = (day: Day) => day.endsWith('-01') && day <= soon
+  const columns = dayColumns.flatMap((key) => {
+    const column = places.get(key) ?? -1
+    const days = rows.flatMap((row) => storedDay(row, column) ?? [])
+    if (days.length === 0 || days.some((day) => Number(day.slice(8)) > 12)) return []
+    const isProof = rows.some(({ cells }) => isTextAfter12(cells[column] ?? ''))
+    return { key, isProof, areMonths: days.every(isMonth) }
+  })
+  const isAmerican = columns.some(({ isProof }) => isProof)
   const swapped = new Set(
     columns
-      .filter(({ isProof, days }) => isAmerican && (isProof || !days.every(isMonth)))
+      .filter(({ isProof, areMonths }) => isProof || (isAmerican && !areMonths))
       .map(({ key }) => key),
   )
   return (row, key) => {
