@@ -285,8 +285,8 @@ function loadValuesBefore(
 const othersUntilThen = `kos_meter_readings r
   WHERE r.unit_id = place.unit_id AND r.meter = place.meter AND r.deleted_at IS NULL
     AND coalesce(r.lease_id, '') IS NOT place.lease
-    AND (r.taken_on <= place.moved_in_on OR (r.lease_id IS NULL AND r.taken_on <= place.empty_until)
-      OR (r.context = 'KELUAR' AND EXISTS (
-      SELECT 1 FROM kos_leases gone WHERE gone.id = r.lease_id
-        AND coalesce(gone.move_out_on, gone.end_on) <= place.moved_in_on)
-      AND NOT ${isUndone('r.lease_id')}))`
+    AND (r.taken_on <= place.moved_in_on
+      OR (r.lease_id IS NULL AND r.taken_on <= place.empty_until)
+      OR (r.context = 'KELUAR' AND NOT ${isUndone('r.lease_id')} AND EXISTS (
+        SELECT 1 FROM kos_leases gone WHERE gone.id = r.lease_id
+          AND coalesce(gone.move_out_on, gone.end_on) <= place.moved_in_on)))`

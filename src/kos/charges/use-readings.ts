@@ -22,6 +22,7 @@ export interface BilledUse {
 export interface UseReading extends MeterReading {
   /** null: it was read for none, or for one that was undone. */
   leaseId: string | null
+  /** Tells the first of these from the second. */
   isOfNoLease?: 0 | 1
   /** null: no bill that stands takes the use up to it. */
   billed: BilledUse | null

@@ -1,4 +1,4 @@
-import { addDays, type Day } from '../../values/days'
+import { type Day, dayBefore } from '../../values/days'
 import { rupiahText } from '../../values/money'
 import { sumOf } from '../../values/sum-of'
 import { leaseEndDate } from '../leases/lease-period'
@@ -17,10 +17,11 @@ export function wholeFileTexts(
     newcomers.flatMap(({ tenant, isSecondRoom }) => (isSecondRoom ? [] : tenant?.phone)),
   ).size
   const isComplete = rows.every(({ errors }) => errors.length === 0)
-  const inAMonth = addDays(leaseEndDate(today, 1)!, 1)
+  const monthEndsOn = leaseEndDate(today, 1)!
   // Rent for several months is paid ahead by its nature.
   const paidAhead = newcomers.filter(
-    ({ tenant, firstBillOn }) => tenant!.months < 2 && firstBillOn && firstBillOn > inAMonth,
+    ({ tenant, firstBillOn }) =>
+      tenant!.months < 2 && firstBillOn && dayBefore(firstBillOn) > monthEndsOn,
   )
   return [
     !headers.has('deposit') && 'Kolom "deposit" tidak ada: semua penghuni masuk tanpa deposit',

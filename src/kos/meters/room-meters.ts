@@ -55,17 +55,12 @@ function meterRow(db: LocalDb, unitId: string, rules: UnitMeterRules, utility: U
   const { meter, label, unit } = meteredUtilities[utility]
   const last = lastReadingOf(db, unitId, meter)
   const isUnread = needsOpeningValue(db, unitId, rules, meter)
-  const isOld = isBilledLater(rules.tenancy[0])
+  const opening = last ? 'awal penghuni baru' : 'awal saat penghuni masuk'
+  const wanted = isBilledLater(rules.tenancy[0]) ? 'yang terakhir ditagih' : opening
   if (!last) {
-    const wanted = isOld ? 'yang terakhir ditagih' : 'awal saat penghuni masuk'
-    return {
-      meter,
-      title: `${label}: belum ada angka`,
-      details: `Isi angka ${wanted}`,
-      isUnread: true,
-    }
+    const title = `${label}: belum ada angka`
+    return { meter, title, details: `Isi angka ${wanted}`, isUnread: true }
   }
-  const wanted = isOld ? 'yang terakhir ditagih' : 'awal penghuni baru'
   return {
     meter,
     title: `${label}: ${milliText(last.valueMilli)} ${unit}`,

@@ -16,6 +16,6 @@ export function houseSince(db: LocalDb, { location_id, created_at }: KosUnit): D
   return localDateInZone(new Date(at ?? created_at), businessZone(db))
 }
 
-/** So does whoever is entered more than a month after they came. */
+/** Whoever came before that, or is entered more than a month late, may have paid without the app. */
 export const mayHavePaidBefore = (cameOn: Day, enteredOn: Day, since: Day) =>
   cameOn < since || monthsLater(cameOn, 1) < enteredOn
